@@ -1,0 +1,166 @@
+import { siteinfo } from '@/config/siteinfo'
+import { raise } from '@/frame/news'
+import { hint_text } from '@/frame/overlays'
+import { shell } from '@/platform/shell'
+import { getItem } from '@/store/cache'
+import { useUser } from '@/store/user'
+
+/** The body of every reply of the main server; only `code` 200 is success. */
+export interface ApiEnvelope<T = unknown> {
+  code: number
+  message: string
+  data: T
+  /** Replies to a sign-in only */
+  token?: string
+}
+
+export interface AjaxOptions {
+  /** A path of the main server, or a whole address */
+  url: string
+  method?: string
+  data?: object
+  params?: Record<string, unknown>
+  header?: Record<string, string>
+  /** A JSON body; a form otherwise */
+  isJson?: boolean
+  needToken?: boolean
+  /** Sent in place of the signed-in user's */
+  token?: string
+  /** A file to upload with `formData`, as the field `name` */
+  file?: Blob
+  name?: string
+  formData?: Record<string, string>
+  progressBack?: (share: number) => void
+  /** A background call: no notice when it fails */
+  quiet?: boolean
+  signal?: AbortSignal
+}
+
+/** A call that didn't end in success. `code` is the server's, 0 when no answer came. */
+export class ApiError extends Error {
+  constructor(message: string, readonly code: number, readonly data?: unknown) {
+    super(message)
+    this.name = 'ApiError'
+  }
+}
+
+const TIME_OUT_MS = 60_000
+const NO_CONNECTION = '网络连接失败，请稍后重试'
+const MAINTENANCE = '系统维护中...'
+const BLOCKED_BY_PEER = '您已被对方拉黑'
+const EXPIRED = 401
+
+function addressOf({ url, params = {} }: AjaxOptions): string {
+  const address = new URL(/^https?:\/\//.test(url) ? url : siteinfo.baseUrl + url)
+  for (const [key, value] of Object.entries(params)) {
+    if (value !== undefined && value !== null)
+      address.searchParams.append(key, String(value))
+  }
+  return address.href
+}
+
+function form(data: object): URLSearchParams {
+  const fields = new URLSearchParams()
+  for (const [key, value] of Object.entries(data)) {
+    if (value !== undefined && value !== null)
+      fields.append(key, typeof value === 'object' ? JSON.stringify(value) : String(value))
+  }
+  return fields
+}
+
+interface Reply { status: number, text: string }
+
+/** Uploads report their progress, which only this kind of request can. */
+function upload(url: string, header: Record<string, string>, options: AjaxOptions): Promise<Reply> {
+  return new Promise((resolve, reject) => {
+    const body = new FormData()
+    for (const [key, value] of Object.entries(options.formData ?? {}))
+      body.append(key, value)
+    body.append(options.name ?? 'file', options.file!)
+
+    const request = new XMLHttpRequest()
+    request.open('POST', url)
+    request.timeout = TIME_OUT_MS
+    for (const [key, value] of Object.entries(header))
+      request.setRequestHeader(key, value)
+    request.upload.onprogress = event => options.progressBack?.(event.loaded / event.total)
+    request.onload = () => resolve({ status: request.status, text: request.responseText })
+    request.onerror = request.ontimeout = request.onabort = () => reject(new TypeError('upload failed'))
+    options.signal?.addEventListener('abort', () => request.abort())
+    request.send(body)
+  })
+}
+
+async function send(options: AjaxOptions, token: string): Promise<Reply> {
+  const method = (options.method ?? 'GET').toUpperCase()
+  const header: Record<string, string> = {
+    ...options.header,
+    'x-app-language': 'zh-CN',
+    'x-app-type': shell === 'ios' ? '6' : '5',
+    'x-app-version': '1',
+  }
+  if (options.needToken)
+    header['access-token'] = token
+  if (options.file)
+    return upload(addressOf(options), header, options)
+
+  const hasBody = method !== 'GET' && method !== 'HEAD'
+  if (hasBody)
+    header['Content-Type'] = options.isJson ? 'application/json' : 'application/x-www-form-urlencoded'
+  const signals = [AbortSignal.timeout(TIME_OUT_MS), ...options.signal ? [options.signal] : []]
+  const response = await fetch(addressOf(options), {
+    method,
+    headers: header,
+    body: hasBody ? options.isJson ? JSON.stringify(options.data ?? {}) : form(options.data ?? {}) : undefined,
+    signal: AbortSignal.any(signals),
+  })
+  return { status: response.status, text: await response.text() }
+}
+
+function read(text: string): Partial<ApiEnvelope> | undefined {
+  try {
+    const body = JSON.parse(text)
+    return body !== null && typeof body === 'object' ? body : {}
+  }
+  catch {
+    return text ? {} : undefined
+  }
+}
+
+/** Resolves with the reply's envelope when the server agreed, and rejects with an `ApiError` in every other case. */
+export async function ajax<T = unknown>(options: AjaxOptions): Promise<ApiEnvelope<T>> {
+  const user = useUser()
+  const asUser = options.needToken && options.token === undefined
+  const token = options.token ?? user.token
+  const fail = (message: string, code: number, data?: unknown): never => {
+    const unwanted = message === BLOCKED_BY_PEER && !getItem('isBlackTipShow')
+    if (message && !options.quiet && !unwanted)
+      hint_text(message)
+    throw new ApiError(message, code, data)
+  }
+  /** What was asked for a user who has signed out meanwhile concerns nobody any more. */
+  const outlived = () => asUser && user.token !== token
+
+  let reply: Reply
+  try {
+    reply = await send(options, token)
+  }
+  catch {
+    if (outlived() || options.signal?.aborted)
+      throw new ApiError('', 0)
+    return fail(NO_CONNECTION, 0)
+  }
+  if (outlived())
+    throw new ApiError('', 0)
+
+  const body = read(reply.text)
+  const answered = reply.status >= 200 && reply.status < 300
+  if (answered && (!body || body.code === 200))
+    return { code: 200, message: '', data: undefined as T, ...body } as ApiEnvelope<T>
+  if (!answered && Number(body?.code) === EXPIRED) {
+    if (options.needToken)
+      raise('tokenRefused', token)
+    throw new ApiError(body?.message ?? '', EXPIRED)
+  }
+  return fail(body?.message || (answered ? '' : MAINTENANCE), Number(body?.code) || reply.status, body?.data)
+}

@@ -1,0 +1,62 @@
+/** Settings of a deployment. Values come from the build's environment (`VITE_…`); secrets have no default here. */
+const env = import.meta.env ?? {}
+const origin = globalThis.location?.origin ?? ''
+
+export interface IceServer {
+  uri: string
+  username?: string
+  password?: string
+}
+
+function iceServers(): IceServer[] {
+  const servers: IceServer[] = []
+  if (env.VITE_TURN_HOST)
+    servers.push({ uri: `turn:${env.VITE_TURN_HOST}:3478`, username: env.VITE_TURN_USERNAME, password: env.VITE_TURN_PASSWORD })
+  if (env.VITE_STUN_HOST)
+    servers.push({ uri: `stun:${env.VITE_STUN_HOST}:19302` })
+  return servers
+}
+
+export const siteinfo = {
+  baseUrl: env.VITE_BASE_URL || origin,
+  im_host: env.VITE_IM_HOST || `${origin.replace(/^http/, 'ws')}/im`,
+  livekit_host: env.VITE_LIVEKIT_HOST || '',
+  baseUrlShop: env.VITE_SHOP_URL || `${origin}/shop`,
+  /** Base of share pages and QR codes; ends with "/". */
+  html_url: env.VITE_SHARE_URL || `${origin}/share/`,
+  /** 16 characters that the server shares; the sign-in, pay and railway texts travel under it. */
+  aesKey: env.VITE_AES_KEY || '',
+  mapKey: env.VITE_MAP_KEY || '',
+  roomEngineAppId: Number(env.VITE_ROOM_ENGINE_APP_ID || 0),
+
+  avatarConst: '/file/user-icon/',
+  groupAvatar: '/file/group-icon/',
+  userBanner: '/file/user-banner/',
+  chatImage: '/file/chat-space/',
+  friendImage: '/file/moment-space/',
+  friendBanner: '/file/moment-wallpaper/',
+  emoticonLogo: '/file/emoticon-logo/',
+  emoticon: '/file/emoticon-item/',
+  micro: '/file/micro-server-icon/',
+  robotAcatar: '/file/robot-logo/',
+  robotLogo: 'robot-logo',
+  groupIconBucket: 'group-icon',
+  userIconBucket: 'user-icon',
+
+  iceServers: iceServers(),
+  rtcGroupMemberLimit: 200,
+  /** Largest uploads, in MB of 1024 × 1024 bytes. */
+  img_size: 10,
+  video_size: 500,
+  file_size: 500,
+
+  appName: 'Mivora',
+  appid: '__MINI__7D0E2F4',
+  versionName: '4.7.7',
+  versionCode: 407007,
+  icp: env.VITE_ICP || '',
+  isShowConsole: env.DEV ?? true,
+} as const
+
+if (!siteinfo.isShowConsole)
+  console.debug = () => {}

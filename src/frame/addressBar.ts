@@ -1,0 +1,90 @@
+import { watch } from 'vue'
+import { askBack } from './leave'
+import { navigate, pages } from './stack'
+
+/**
+ * The browser's history holds one entry a page of the stack, so that its back button closes one page
+ * and a reload opens the page that the address names.
+ */
+interface Entry { at: number }
+
+const LONGEST_JUMP_MS = 500
+
+export const addressOf = (url: string) => `#${url}`
+
+export function pageInAddress(): string {
+  return location.hash.startsWith('#/') ? location.hash.slice(1) : ''
+}
+
+export function followAddressBar(): void {
+  let at = (history.state as Entry | null)?.at ?? 0
+  /** History entries below the lowest page, left by a reload in the middle */
+  let below = Math.max(0, at - (pages.length - 1))
+  let jumped: (() => void) | undefined
+  let syncing = Promise.resolve()
+
+  function jump(steps: number): Promise<void> {
+    return new Promise((resolve) => {
+      const done = () => {
+        clearTimeout(late)
+        jumped = undefined
+        resolve()
+      }
+      const late = setTimeout(done, LONGEST_JUMP_MS)
+      jumped = done
+      history.go(steps)
+    })
+  }
+
+  async function follow(): Promise<void> {
+    const wanted = below + pages.length - 1
+    if (at > wanted) {
+      await jump(wanted - at)
+      at = wanted
+    }
+    while (at < below + pages.length - 1) {
+      at++
+      history.pushState({ at }, '', addressOf(pages[at - below].url))
+    }
+    const address = addressOf(pages.at(-1)!.url)
+    if (location.hash !== address || (history.state as Entry | null)?.at !== at)
+      history.replaceState({ at }, '', address)
+  }
+
+  const sync = () => {
+    syncing = syncing.then(follow)
+  }
+
+  async function moved(event: PopStateEvent): Promise<void> {
+    if (jumped)
+      return jumped()
+    const entry = event.state as Entry | null
+    if (!entry) {
+      // Somebody typed an address.
+      const typed = pageInAddress()
+      at++
+      history.replaceState({ at }, '')
+      if (!navigate('navigateTo', typed) && !navigate('switchTab', typed))
+        sync()
+      return
+    }
+    const steps = at - entry.at
+    if (steps > 0 && pages.length === 1) {
+      at = below = entry.at
+      return sync()
+    }
+    at = entry.at
+    if (steps < 0 || !askBack()) {
+      // Pages that were closed stay closed, and a page that refuses stays.
+      syncing = syncing.then(async () => {
+        await jump(steps)
+        at += steps
+      })
+    }
+    sync()
+  }
+
+  window.addEventListener('popstate', moved)
+  watch(() => pages.map(page => page.key), sync, { flush: 'sync' })
+  sync()
+}

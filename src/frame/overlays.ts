@@ -1,0 +1,133 @@
+import { reactive, shallowReactive } from 'vue'
+
+/** Hint strip, toast, dialog, action sheet and loading mask: each stands once, above all pages. */
+export type HintType = 'success' | 'failed'
+
+const HINT_MS = 2000
+const TOAST_MS = 1500
+
+export interface Dialog {
+  title: string
+  content: string
+  confirmText: string
+  /** Empty: the dialog has one button. */
+  cancelText: string
+  close: (confirmed: boolean) => void
+}
+
+export interface SheetAction {
+  text: string
+  danger?: boolean
+}
+
+export interface ActionSheet {
+  title?: string
+  actions: SheetAction[]
+  close: (chosen: number | undefined) => void
+}
+
+export const overlays = reactive({
+  hint: { show: false, text: '', type: 'failed' as HintType },
+  toast: { show: false, text: '', icon: undefined as 'success' | undefined },
+})
+export const dialogs = shallowReactive<Dialog[]>([])
+export const sheets = shallowReactive<ActionSheet[]>([])
+/** What the app is busy with; the mask shows the newest and goes with the last. */
+export const busy = shallowReactive<{ text: string }[]>([])
+
+function take<T>(list: T[], item: T): void {
+  const place = list.indexOf(item)
+  if (place >= 0)
+    list.splice(place, 1)
+}
+
+/** A short notice at the top. A second one within the 2 s takes the first one's place and time. */
+export function hint_text(text: string, type: HintType = 'failed'): void {
+  const { hint } = overlays
+  hint.text = text
+  hint.type = type
+  if (hint.show)
+    return
+  hint.show = true
+  setTimeout(() => hint.show = false, HINT_MS)
+}
+
+let toastTimer: ReturnType<typeof setTimeout> | undefined
+
+export function toast(text: string, icon?: 'success'): void {
+  clearTimeout(toastTimer)
+  Object.assign(overlays.toast, { show: true, text, icon })
+  toastTimer = setTimeout(() => overlays.toast.show = false, TOAST_MS)
+}
+
+export interface DialogOptions {
+  title?: string
+  confirmText?: string
+  cancelText?: string
+}
+
+/** Answers whether the user agreed. A second dialog waits for the first. */
+export function confirm(content: string, options: DialogOptions = {}): Promise<boolean> {
+  return new Promise((resolve) => {
+    const dialog: Dialog = {
+      title: '',
+      confirmText: '确定',
+      cancelText: '取消',
+      ...options,
+      content,
+      close(confirmed) {
+        take(dialogs, dialog)
+        resolve(confirmed)
+      },
+    }
+    dialogs.push(dialog)
+  })
+}
+
+/** A dialog with one button. */
+export function tell(content: string, options: DialogOptions = {}): Promise<boolean> {
+  return confirm(content, { cancelText: '', ...options })
+}
+
+/** Answers the place of the chosen action, or nothing. */
+export function chooseAction(actions: (string | SheetAction)[], title?: string): Promise<number | undefined> {
+  return new Promise((resolve) => {
+    const sheet: ActionSheet = {
+      title,
+      actions: actions.map(action => typeof action === 'string' ? { text: action } : action),
+      close(chosen) {
+        take(sheets, sheet)
+        resolve(chosen)
+      },
+    }
+    sheets.push(sheet)
+  })
+}
+
+/** Masks the app until the returned function is called. */
+export function showLoading(text = '加载中'): () => void {
+  const owner = { text }
+  busy.push(owner)
+  return () => take(busy, owner)
+}
+
+export async function whileLoading<T>(text: string, work: Promise<T>): Promise<T> {
+  const done = showLoading(text)
+  try {
+    return await work
+  }
+  finally {
+    done()
+  }
+}
+
+/** The back key closes a sheet or a dialog before it closes a page. */
+export function closeTopOverlay(): boolean {
+  const sheet = sheets.at(-1)
+  const dialog = dialogs[0]
+  if (sheet)
+    sheet.close(undefined)
+  else if (dialog?.cancelText)
+    dialog.close(false)
+  return !!sheet || !!dialog || busy.length > 0
+}

@@ -1,0 +1,75 @@
+import type { InjectionKey } from 'vue'
+import type { Query } from './address'
+import type { Hook, OpenPage } from './stack'
+import { inject, onScopeDispose } from 'vue'
+import { back, run, topPage } from './stack'
+
+export const pageKey: InjectionKey<OpenPage> = Symbol('page')
+
+/** What a page is opened with, and its life. Parts of a page may ask for it too; what they registered ends with them. */
+export function usePage<Handover = unknown, Answer = unknown>() {
+  const page = inject(pageKey)
+  if (!page)
+    throw new Error('usePage belongs into the setup of a page or of a part of one')
+
+  const on = (hook: Hook) => (listener: () => unknown) => {
+    page.hooks[hook].add(listener)
+    if (hook !== 'unload')
+      onScopeDispose(() => page.hooks[hook].delete(listener))
+    const late = (hook === 'show' && page.shown) || (hook === 'ready' && page.ready)
+    if (late)
+      listener()
+  }
+
+  const timers = new Set<ReturnType<typeof setTimeout>>()
+  onScopeDispose(() => timers.forEach(clearTimeout))
+
+  function after(ms: number, work: () => unknown) {
+    const timer = setTimeout(() => {
+      timers.delete(timer)
+      work()
+    }, ms)
+    timers.add(timer)
+    return () => clearTimeout(timer)
+  }
+
+  const isTop = () => topPage() === page
+
+  return {
+    query: page.query as Query,
+    handover: page.handover as Handover | undefined,
+    /** Each time that the page comes to the top or the app to the front, the first time too. */
+    onShow: on('show'),
+    onHide: on('hide'),
+    onReady: on('ready'),
+    onUnload: on('unload'),
+    onReachBottom: on('reachBottom'),
+    onPullDown: on('pullDown'),
+    /** Asked before the user's step back; answering false keeps the page. */
+    onBack(handler: () => boolean | void) {
+      page.backHandlers.push(handler)
+      onScopeDispose(() => page.backHandlers.splice(page.backHandlers.indexOf(handler), 1))
+    },
+    /** A timer that ends with the page. */
+    after,
+    /** Repeats until the page ends. */
+    every(ms: number, work: () => unknown) {
+      const timer = setInterval(work, ms)
+      onScopeDispose(() => clearInterval(timer))
+      return () => clearInterval(timer)
+    },
+    isTop,
+    /** Goes back, but only while this page is on top. */
+    close() {
+      if (isTop())
+        back()
+    },
+    /** Hands a value to the page that asked, and goes back. */
+    answer(value: Answer) {
+      page.answer?.(value)
+      if (isTop())
+        back()
+    },
+    refresh: () => run(page, 'pullDown'),
+  }
+}

@@ -1,0 +1,88 @@
+import type { Ref, ShallowRef } from 'vue'
+import type { Id } from '@/common/ids'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+
+export interface PageRequest {
+  pageNum: number
+  pageSize: number
+}
+
+export interface PagerOptions<T> {
+  pageSize?: number
+  /** What makes an item the same one; its `id` when not given */
+  key?: (item: T) => Id
+}
+
+export interface Pager<T> {
+  items: ShallowRef<T[]>
+  /** The four faces of a list: loading, empty, failed, full */
+  loading: Ref<boolean>
+  failed: Ref<boolean>
+  ended: Ref<boolean>
+  empty: Ref<boolean>
+  restart: () => Promise<void>
+  more: () => Promise<void>
+  remove: (item: T) => void
+}
+
+/**
+ * A list that comes page by page: one request at a time, replies of an older start dropped,
+ * the page number raised only by success, no item twice.
+ */
+export function usePager<T extends object>(
+  load: (request: PageRequest) => Promise<T[]>,
+  { pageSize = 20, key = item => (item as { id: Id }).id }: PagerOptions<T> = {},
+): Pager<T> {
+  const items = shallowRef<T[]>([])
+  const loading = ref(false)
+  const failed = ref(false)
+  const ended = ref(false)
+  let pageNum = 1
+  let start = 0
+
+  async function request(): Promise<void> {
+    const own = start
+    loading.value = true
+    failed.value = false
+    try {
+      const page = await load({ pageNum, pageSize })
+      if (own !== start)
+        return
+      const known = new Set(pageNum === 1 ? [] : items.value.map(item => String(key(item))))
+      const fresh = page.filter(item => !known.has(String(key(item))) && known.add(String(key(item))))
+      items.value = pageNum === 1 ? fresh : [...items.value, ...fresh]
+      ended.value = page.length < pageSize
+      pageNum++
+    }
+    catch {
+      failed.value ||= own === start
+    }
+    finally {
+      if (own === start)
+        loading.value = false
+    }
+  }
+
+  onScopeDispose(() => start++)
+
+  return {
+    items,
+    loading,
+    failed,
+    ended,
+    empty: computed(() => ended.value && !items.value.length),
+    restart() {
+      start++
+      pageNum = 1
+      ended.value = false
+      return request()
+    },
+    async more() {
+      if (!loading.value && !ended.value)
+        await request()
+    },
+    remove(item) {
+      items.value = items.value.filter(other => other !== item)
+    },
+  }
+}

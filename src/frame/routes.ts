@@ -1,0 +1,52 @@
+import type { Component } from 'vue'
+import table from './routes.json'
+
+export interface PageRoute {
+  /** "pages/…", without a leading slash */
+  path: string
+  title: string | null
+  /** Who builds the page; a route whose page isn't there opens a plain one. */
+  subsystem: number
+  /** Place in the tab bar */
+  tab?: number
+  /** The page below stays visible behind this one. */
+  transparent?: boolean
+  enters?: 'fade' | 'slide'
+  /** false: the page as a whole doesn't scroll */
+  scrolls?: boolean
+  pullDown?: boolean
+  /** With the keyboard open the page shrinks; others are pushed up. */
+  keyboardResize?: boolean
+  lightText?: boolean
+  /** The frame draws a title bar above the page. */
+  systemBar?: boolean
+  native?: boolean
+}
+
+export const routes = table as PageRoute[]
+
+export const ENTRY_PAGE = '/pages/index/index'
+export const WELCOME_PAGE = '/pages/auth/login_arr'
+
+const byPath = new Map(routes.map(route => [route.path, route]))
+
+/** A route is found with or without its leading slash. */
+export function findRoute(path: string): PageRoute | undefined {
+  return byPath.get(path.replace(/^\//, ''))
+}
+
+export const tabRoutes = routes
+  .filter(route => route.tab !== undefined)
+  .sort((one, other) => one.tab! - other.tab!)
+
+/** A page's file begins with a small letter, the parts beside it with a capital one. */
+const files = import.meta.glob<{ default: Component }>('../pages/**/[a-z]*.vue')
+
+export function isBuilt(route: PageRoute): boolean {
+  return `../${route.path}.vue` in files
+}
+
+export async function loadPage(route: PageRoute): Promise<Component> {
+  const load = files[`../${route.path}.vue`] ?? (() => import('./PlainPage.vue'))
+  return (await load()).default
+}

@@ -1,0 +1,182 @@
+import type { PageParams, Query } from './address'
+import type { PageRoute } from './routes'
+import { shallowReactive, shallowRef } from 'vue'
+import { get_page_url, get_url_obj } from './address'
+import { ENTRY_PAGE, findRoute } from './routes'
+
+export type Hook = 'show' | 'hide' | 'ready' | 'unload' | 'reachBottom' | 'pullDown'
+type BackHandler = () => boolean | void
+
+export interface OpenPage {
+  key: number
+  route: PageRoute
+  /** The address that it was opened with */
+  url: string
+  query: Query
+  /** What the page that opened it handed over in memory */
+  handover?: unknown
+  /** Takes the answer to the page that asked */
+  answer?: (value: unknown) => void
+  hooks: Record<Hook, Set<() => unknown>>
+  backHandlers: BackHandler[]
+  /** Its component stands */
+  ready: boolean
+  /** It is on top and the app in front */
+  shown: boolean
+}
+
+export type Navigation = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab' | 'navigateBack'
+
+export interface NavigationRequest {
+  method: Navigation
+  /** Missing on the way back */
+  url?: string
+}
+
+export interface OpenOptions {
+  params?: PageParams
+  handover?: unknown
+  answer?: (value: unknown) => void
+}
+
+/** The open pages, bottom first. Tabs that were left stay alive beside them. */
+export const pages = shallowReactive<OpenPage[]>([])
+export const sleepingTabs = shallowReactive<OpenPage[]>([])
+const inFront = shallowRef(true)
+
+let lastKey = 0
+let interceptor: (request: NavigationRequest) => boolean = () => true
+
+/** Asked before every navigation; false cancels it. */
+export function interceptNavigation(ask: (request: NavigationRequest) => boolean): void {
+  interceptor = ask
+}
+
+export function topPage(): OpenPage | undefined {
+  return pages.at(-1)
+}
+
+export function run(page: OpenPage, hook: Hook): Promise<unknown> {
+  return Promise.all([...page.hooks[hook]].map(async (listener) => {
+    try {
+      await listener()
+    }
+    catch (error) {
+      console.error(page.route.path, hook, error)
+    }
+  }))
+}
+
+/** Exactly one page is shown at a time: the top one, while the app is in front. */
+export function settle(): void {
+  const top = inFront.value ? topPage() : undefined
+  for (const page of [...sleepingTabs, ...pages]) {
+    if (page.shown && page !== top) {
+      page.shown = false
+      run(page, 'hide')
+    }
+  }
+  if (top?.ready && !top.shown) {
+    top.shown = true
+    run(top, 'show')
+  }
+}
+
+export function setInFront(front: boolean): void {
+  inFront.value = front
+  settle()
+}
+
+function open(route: PageRoute, url: string, options: OpenOptions): OpenPage {
+  return {
+    key: ++lastKey,
+    route,
+    url,
+    query: url.includes('?') ? get_url_obj(url.slice(url.indexOf('?'))) : {},
+    handover: options.handover,
+    answer: options.answer,
+    hooks: { show: new Set(), hide: new Set(), ready: new Set(), unload: new Set(), reachBottom: new Set(), pullDown: new Set() },
+    backHandlers: [],
+    ready: false,
+    shown: false,
+  }
+}
+
+function close(closing: OpenPage[]): void {
+  for (const page of closing.reverse()) {
+    if (page.shown) {
+      page.shown = false
+      run(page, 'hide')
+    }
+    run(page, 'unload')
+    page.answer?.(undefined)
+  }
+}
+
+/** Opens the page, or answers false and leaves everything as it is. */
+export function navigate(method: Exclude<Navigation, 'navigateBack'>, address: string, options: OpenOptions = {}): boolean {
+  const url = get_page_url(address.startsWith('/') ? address : `/${address}`, options.params)
+  const route = findRoute(url.split('?')[0])
+  const isTab = route?.tab !== undefined
+  if (!route || (method === 'switchTab') !== isTab && method !== 'reLaunch') {
+    console.debug('no such page', method, url.split('?')[0])
+    return false
+  }
+  if (!interceptor({ method, url }))
+    return false
+
+  if (method === 'switchTab') {
+    showTab(route, url)
+  }
+  else {
+    const page = open(route, url, options)
+    if (method === 'navigateTo') {
+      pages.push(page)
+    }
+    else if (method === 'redirectTo') {
+      const replaced = pages.splice(-1, 1, page)
+      close(replaced)
+    }
+    else {
+      const closing = [...sleepingTabs.splice(0), ...pages.splice(0, pages.length, page)]
+      close(closing)
+    }
+  }
+  settle()
+  return true
+}
+
+/** Every page that isn't a tab closes; the tabs stay alive. */
+function showTab(route: PageRoute, url: string): void {
+  const living = [...sleepingTabs, ...pages.filter(page => page.route.tab !== undefined)]
+  const closing = pages.filter(page => page.route.tab === undefined)
+  const tab = living.find(page => page.route === route) ?? open(route, url, {})
+  pages.splice(0, pages.length, tab)
+  sleepingTabs.splice(0, sleepingTabs.length, ...living.filter(page => page !== tab))
+  close(closing)
+}
+
+/** Closes pages from the top; the lowest one stays. */
+export function back(steps = 1): boolean {
+  const closing = Math.min(steps, pages.length - 1)
+  if (closing < 1 || !interceptor({ method: 'navigateBack' }))
+    return false
+  close(pages.splice(-closing))
+  settle()
+  return true
+}
+
+/** The back key, the browser's back button and the arrow ask the page first; it may refuse. */
+export function mayLeave(): boolean {
+  const top = topPage()
+  return !top || [...top.backHandlers].reverse().every(handler => handler() !== false)
+}
+
+/** What the app opens with: the chat tab, and above it the page that the address names. */
+export function openFirst(url: string): void {
+  const route = findRoute(url.split('?')[0])
+  const tab = route?.tab === undefined ? ENTRY_PAGE : url
+  pages.push(open(findRoute(tab.split('?')[0])!, tab, {}))
+  if (route && route.tab === undefined)
+    pages.push(open(route, url, {}))
+}

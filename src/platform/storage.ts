@@ -1,0 +1,88 @@
+import { onPhone } from './shell'
+
+/**
+ * Key-value storage that is read and written at once and survives restarts.
+ * In a browser it is the page's own storage. On phones everything is read into memory by `openStorage`,
+ * and each change is written on: tokens to the system's secure store, the rest to the app's preferences.
+ */
+const SECRET_KEYS = new Set(['accessToken', 'userAll', 'kvt_token'])
+
+interface Backing {
+  read(): Promise<Map<string, string>>
+  write(key: string, text: string): Promise<unknown>
+  remove(key: string): Promise<unknown>
+}
+
+let memory: Map<string, string> | undefined
+let backing: Backing | undefined
+let writes = Promise.resolve()
+
+async function phoneBacking(): Promise<Backing> {
+  const [{ Preferences }, { SecureStorage }] = await Promise.all([
+    import('@capacitor/preferences'),
+    import('@aparajita/capacitor-secure-storage'),
+  ])
+  return {
+    async read() {
+      const found = new Map<string, string>()
+      const { keys } = await Preferences.keys()
+      await Promise.all(keys.map(async (key) => {
+        const { value } = await Preferences.get({ key })
+        if (value !== null)
+          found.set(key, value)
+      }))
+      for (const key of SECRET_KEYS) {
+        const value = await SecureStorage.getItem(key)
+        if (value !== null)
+          found.set(key, value)
+      }
+      return found
+    },
+    write: (key, value) => SECRET_KEYS.has(key) ? SecureStorage.setItem(key, value) : Preferences.set({ key, value }),
+    remove: key => SECRET_KEYS.has(key) ? SecureStorage.removeItem(key) : Preferences.remove({ key }),
+  }
+}
+
+/** Must have ended before the first read. */
+export async function openStorage(): Promise<void> {
+  if (!onPhone || memory)
+    return
+  backing = await phoneBacking()
+  memory = await backing.read()
+}
+
+/** Writes reach the phone's store in the order in which they were made. */
+function later(write: () => Promise<unknown>): void {
+  writes = writes.then(async () => {
+    await write()
+  }).catch(error => console.error('storage', error))
+}
+
+export function getStorage<T>(key: string): T | undefined {
+  const text = memory ? memory.get(key) : localStorage.getItem(key)
+  if (text === null || text === undefined)
+    return undefined
+  try {
+    return JSON.parse(text) as T
+  }
+  catch {
+    return undefined
+  }
+}
+
+export function setStorage(key: string, value: unknown): void {
+  if (value === undefined)
+    return removeStorage(key)
+  const text = JSON.stringify(value)
+  if (!memory)
+    return localStorage.setItem(key, text)
+  memory.set(key, text)
+  later(() => backing!.write(key, text))
+}
+
+export function removeStorage(key: string): void {
+  if (!memory)
+    return localStorage.removeItem(key)
+  memory.delete(key)
+  later(() => backing!.remove(key))
+}

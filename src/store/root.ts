@@ -1,0 +1,72 @@
+import type { KvtUser, KvtVipUser } from './cache'
+import type { Id } from '@/common/ids'
+import { defineStore } from 'pinia'
+import { siteinfo } from '@/config/siteinfo'
+
+/**
+ * What pages of several features share. Any page reads and assigns the fields;
+ * a field that mirrors storage is written there by the module that owns it.
+ */
+export const useRoot = defineStore('root', {
+  state: () => ({
+    html_url: siteinfo.html_url,
+    mapKey: siteinfo.mapKey,
+    TX_sdk_appID: siteinfo.roomEngineAppId,
+
+    /** Preferences, mirrored in storage. */
+    page_font_size: 'page_font_size',
+    title_font_size: 'title_font_size',
+    content_font_size: 'content_font_size',
+    is_teenagers: false,
+    kvt_user: { kvtUsername: '' } as KvtUser,
+    kvt_vip_user: { autoDays: 0 } as KvtVipUser,
+    qv_vip: { flag: false },
+
+    /** Set at every return to the front; the first page that checks the version clears it. */
+    is_onShow: true,
+    /** A mini-program has just opened a page: the next show leaves the launch link alone. */
+    miniProgram_event: false,
+    miniProgram_id_list: [
+      '__MINI__3F8A0C7',
+      '__MINI__6A4E2B0',
+      '__MINI__B05F3D8',
+      '__MINI__4C8D1E6',
+      '__MINI__C7D2A95',
+      '__MINI__E26D4B9',
+      '__MINI__9C1E7A2',
+    ],
+
+    /** Unread messages and unread friend requests: together the badge of the chat tab. */
+    index_num: 0,
+    book_num: 0,
+    menu_id: 0,
+    index_long_press_show: false,
+    plusCircleIndex_show: false,
+
+    /** The chat window and what it hands on. */
+    isCheckMore: false,
+    check_msg_list: [] as unknown[],
+    chat_record_obj: [] as unknown[],
+    chat_type: 1,
+    leave_used_chat_obj: {} as Record<string, unknown>,
+    leave_used_chat_show: false,
+
+    /** Objects that one page prepares and another draws or sends. */
+    merchant_share_obj: {} as Record<string, unknown>,
+    public_welfare_share_obj: {} as Record<string, unknown>,
+    turntable_share_obj: {} as Record<string, unknown>,
+    hotel_share_obj: {} as Record<string, unknown>,
+    leave_used_share_obj: {} as Record<string, unknown>,
+    gongfen_mall_share_obj: {} as Record<string, unknown>,
+    merchant_img_list: [] as string[],
+    auditIdea: '',
+    vq_web_view: '',
+    visible_content: {} as Record<string, unknown>,
+    follow_us_obj: {} as Record<string, unknown>,
+    dynamics_user_obj: {} as Record<string, unknown>,
+    payment_method_obj: {} as Record<string, unknown>,
+    kvt_login_obj: {} as Record<string, unknown>,
+    /** The password sign-in that waits for the check of an unfamiliar device. */
+    uso_emergencial_obj: { telephone: '', area_code: '+86', version: '' as Id, cid: '' },
+  }),
+})

@@ -1,0 +1,32 @@
+import type { AcceptedPlugin } from 'postcss'
+import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
+import icons from 'unplugin-icons/vite'
+import { defineConfig } from 'vite'
+
+/** 750rpx are the width of the phone frame, 100rpx are 1rem. Vant counts in px of a 375px screen. */
+const phoneUnits: AcceptedPlugin = {
+  postcssPlugin: 'phone-units',
+  Declaration(declaration) {
+    const ofVant = declaration.source?.input.file?.includes('/vant/')
+    if (declaration.value.includes('rpx'))
+      declaration.value = declaration.value.replace(/(\d*\.?\d+)rpx/g, (_, size) => `${+(size / 100).toFixed(4)}rem`)
+    else if (ofVant && declaration.value.includes('px'))
+      declaration.value = declaration.value.replace(/(\d*\.?\d+)px/g, (_, size) => size > 1 ? `${+(size / 50).toFixed(4)}rem` : `${size}px`)
+  },
+}
+
+export default defineConfig({
+  plugins: [vue(), icons({ compiler: 'vue3' })],
+  resolve: {
+    alias: { '@': fileURLToPath(new URL('src', import.meta.url)) },
+  },
+  css: { postcss: { plugins: [phoneUnits] } },
+  worker: { format: 'es' },
+  optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
+  build: { target: 'es2022', chunkSizeWarningLimit: 1500 },
+  test: {
+    include: ['src/**/*.test.ts', 'server/**/*.test.ts'],
+    testTimeout: 20_000,
+  },
+} as Parameters<typeof defineConfig>[0])
