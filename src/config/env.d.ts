@@ -12,4 +12,5 @@ interface ImportMetaEnv {
   readonly VITE_TURN_PASSWORD?: string
   readonly VITE_STUN_HOST?: string
   readonly VITE_ICP?: string
+  readonly VITE_DOWNLOAD_URL?: string
 }

@@ -55,6 +55,8 @@ export const siteinfo = {
   versionName: '4.7.7',
   versionCode: 407007,
   icp: env.VITE_ICP || '',
+  /** Where phones fetch a new version */
+  downloadUrl: env.VITE_DOWNLOAD_URL || `${origin}/download`,
   isShowConsole: env.DEV ?? true,
 } as const
 

@@ -25,13 +25,13 @@ export function followAddressBar(): void {
 
   function jump(steps: number): Promise<void> {
     return new Promise((resolve) => {
-      const done = () => {
-        clearTimeout(late)
-        jumped = undefined
+      const arrived = () => {
+        if (jumped === arrived)
+          jumped = undefined
         resolve()
       }
-      const late = setTimeout(done, LONGEST_JUMP_MS)
-      jumped = done
+      jumped = arrived
+      setTimeout(arrived, LONGEST_JUMP_MS)
       history.go(steps)
     })
   }

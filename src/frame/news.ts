@@ -10,6 +10,8 @@ export interface News {
   appShow: void
   appHide: void
   networkBack: void
+  /** The app was opened by a link of its own scheme. */
+  launchLink: string
   /** Two quick taps on the tab that is open */
   tabDoubleTap: number
   /** The server refuses the token that a request was sent with. */

@@ -42,11 +42,13 @@ export const tabRoutes = routes
 /** A page's file begins with a small letter, the parts beside it with a capital one. */
 const files = import.meta.glob<{ default: Component }>('../pages/**/[a-z]*.vue')
 
+const fileOf = ({ path }: PageRoute) => `../pages/${path.replace(/^pages\//, '')}.vue`
+
 export function isBuilt(route: PageRoute): boolean {
-  return `../${route.path}.vue` in files
+  return fileOf(route) in files
 }
 
 export async function loadPage(route: PageRoute): Promise<Component> {
-  const load = files[`../${route.path}.vue`] ?? (() => import('./PlainPage.vue'))
+  const load = files[fileOf(route)] ?? (() => import('./PlainPage.vue'))
   return (await load()).default
 }

@@ -82,6 +82,13 @@ export function settle(): void {
   }
 }
 
+/** Its component stands: from now on it can be shown. */
+export function becomeReady(page: OpenPage): void {
+  page.ready = true
+  settle()
+  run(page, 'ready')
+}
+
 export function setInFront(front: boolean): void {
   inFront.value = front
   settle()
@@ -117,8 +124,8 @@ function close(closing: OpenPage[]): void {
 export function navigate(method: Exclude<Navigation, 'navigateBack'>, address: string, options: OpenOptions = {}): boolean {
   const url = get_page_url(address.startsWith('/') ? address : `/${address}`, options.params)
   const route = findRoute(url.split('?')[0])
-  const isTab = route?.tab !== undefined
-  if (!route || (method === 'switchTab') !== isTab && method !== 'reLaunch') {
+  const fits = method === 'reLaunch' || (method === 'switchTab') === (route?.tab !== undefined)
+  if (!route || !fits) {
     console.debug('no such page', method, url.split('?')[0])
     return false
   }

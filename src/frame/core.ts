@@ -1,0 +1,93 @@
+import type { PageParams } from './address'
+import { writeClipboard } from '@/platform/clipboard'
+import { get_page_url } from './address'
+import { toast as showToast } from './overlays'
+import { ENTRY_PAGE } from './routes'
+import { back, navigate } from './stack'
+
+/** Texts that many pages share */
+export const langs = {
+  text_back: '返回',
+  text_contentover: '松开手开始加载',
+  text_contentdown: '下拉加载更早的信息',
+  text_confirm_title: '温馨提示',
+  text_confirm_delete: '确定要删除吗？',
+  text_delete_confirm: '删除后不可恢复，是否确定要删除？',
+  text_friends_album: '动态',
+  text_groupname: '群聊',
+  text_empty: '空空如也',
+  text_please_input_remark: '请填写备注信息',
+  text_alert_app_action: '请在APP上使用此功能',
+  text_dialog_delete: '您可以通过联系人重新发起会话',
+  msg_no_anymore: '没有更多了~',
+} as const
+
+export const sounds = {
+  call: '/static/music/call.mp3',
+  close: '/static/music/close.wav',
+  msg: '/static/music/msg.mp3',
+  camera: '/static/music/camera.wav',
+} as const
+
+const REDIRECT_MS = 800
+
+/** A page's address from a short path; addresses of the web open in the app's own browser page. */
+export function page(path = 'index/index', params: PageParams = {}): string {
+  if (!path || path === '#' || path.startsWith('javascript:'))
+    return ''
+  const hash = path.indexOf('#/pages/')
+  const short = hash >= 0 ? path.slice(hash + '#/pages/'.length) : path
+  const url = get_page_url(short, params)
+  if (url.startsWith('http'))
+    return get_page_url('/pages/web/index', { url })
+  return url.startsWith('/pages/') ? url : `/pages/${url}`
+}
+
+const METHODS = ['navigateTo', 'redirectTo', 'reLaunch', undefined, 'switchTab'] as const
+
+/** Opens a short path: 0 above this page, 1 in its place, 2 alone, 4 a tab. "tel:" dials. */
+export function navito(path = '', params: PageParams = {}, mode: 0 | 1 | 2 | 4 = 0): boolean {
+  if (path.startsWith('tel:')) {
+    location.href = path
+    return true
+  }
+  const url = page(path, params)
+  return url !== '' && navigate(METHODS[mode]!, url)
+}
+
+export function goBack(): void {
+  if (!back())
+    navigate('switchTab', ENTRY_PAGE)
+}
+
+/** A toast that leads on 800 ms later: "back", "home", "login" or a short path. */
+export function toast(text: string, redirect = '', type?: 'success'): void {
+  showToast(text, type)
+  if (!redirect)
+    return
+  setTimeout(() => {
+    if (redirect === 'back')
+      goBack()
+    else if (redirect === 'home')
+      navito('index/index', {}, 2)
+    else if (redirect === 'login')
+      navito('auth/index', { act: 'login' }, 1)
+    else
+      navito(redirect, {}, 1)
+  }, REDIRECT_MS)
+}
+
+export async function copy(text = '', done = '已复制到剪切板'): Promise<void> {
+  if (!text)
+    return showToast('复制的内容为空')
+  try {
+    await writeClipboard(text)
+    showToast(done, 'success')
+  }
+  catch (error) {
+    console.debug('clipboard', error)
+    showToast('复制失败')
+  }
+}
+
+export const notopen = (): void => showToast('暂未开放')

@@ -1,0 +1,41 @@
+import { onPanel } from './panel'
+import { onPhone } from './shell'
+
+export interface LifeListener {
+  front: () => void
+  hidden: () => void
+  /** The phone's back key */
+  backKey: () => void
+  /** The app was opened by a link of its own scheme. */
+  link: (text: string) => void
+}
+
+/** Follows the app between front and back. */
+export async function followLife(listener: LifeListener): Promise<void> {
+  onPanel('show', listener.front)
+  onPanel('hide', listener.hidden)
+  onPanel('back', listener.backKey)
+  onPanel('link', ({ text }) => {
+    listener.front()
+    listener.link(text)
+  })
+  if (!onPhone) {
+    document.addEventListener('visibilitychange', () => document.hidden ? listener.hidden() : listener.front())
+    return
+  }
+  const { App } = await import('@capacitor/app')
+  App.addListener('appStateChange', ({ isActive }) => isActive ? listener.front() : listener.hidden())
+  App.addListener('backButton', listener.backKey)
+  App.addListener('appUrlOpen', ({ url }) => listener.link(url))
+  const launched = await App.getLaunchUrl()
+  if (launched?.url)
+    listener.link(launched.url)
+}
+
+/** Sends the app to the back; it keeps running. */
+export async function leaveToBack(): Promise<void> {
+  if (onPhone)
+    await (await import('@capacitor/app')).App.minimizeApp()
+  else if (window.parent !== window)
+    window.parent.postMessage({ source: 'mivora-app', type: 'minimised' }, location.origin)
+}

@@ -1,0 +1,29 @@
+/**
+ * In a browser the development panel plays the phone: it refuses permissions, taps notices,
+ * sends the app to the back. It stands around the app and speaks by messages.
+ */
+export interface PanelMessages {
+  permission: { name: string, state: 'granted' | 'refused' | 'blocked' | 'ask' }
+  back: object
+  hide: object
+  show: object
+  link: { text: string }
+  notice: { payload: { type: string, id: string | number } }
+  keyboard: { height: number }
+  network: { online: boolean }
+  open: { url: string }
+  signIn: { token: string, user: object }
+}
+
+type Listener = (message: never) => void
+const listeners = new Map<keyof PanelMessages, Set<Listener>>()
+
+export function onPanel<K extends keyof PanelMessages>(type: K, listener: (message: PanelMessages[K]) => void): void {
+  listeners.set(type, (listeners.get(type) ?? new Set()).add(listener as Listener))
+}
+
+globalThis.addEventListener?.('message', ({ data, origin, source }) => {
+  const fromPanel = origin === location.origin && data?.source === 'mivora-panel'
+  if (fromPanel && (source === window.parent || source === window))
+    listeners.get(data.type)?.forEach(listener => listener(data as never))
+})

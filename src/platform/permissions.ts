@@ -1,0 +1,67 @@
+import { onPanel } from './panel'
+import { onPhone } from './shell'
+
+export type PermissionName = 'photos' | 'camera' | 'position' | 'microphone' | 'calendar' | 'overlay'
+/** blocked: refused for good, only the system's settings help */
+export type PermissionState = 'granted' | 'refused' | 'blocked' | 'ask'
+
+/** What the panel plays in place of the browser's own answer */
+const played = new Map<string, PermissionState>()
+onPanel('permission', ({ name, state }) => played.set(name, state))
+
+const FROM_PLUGIN: Record<string, PermissionState> = {
+  'granted': 'granted',
+  'limited': 'granted',
+  'denied': 'blocked',
+  'prompt': 'ask',
+  'prompt-with-rationale': 'refused',
+}
+
+async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionState> {
+  if (name === 'photos' || name === 'camera') {
+    const { Camera } = await import('@capacitor/camera')
+    const states = await (ask ? Camera.requestPermissions({ permissions: [name] }) : Camera.checkPermissions())
+    return FROM_PLUGIN[states[name]]
+  }
+  if (name === 'position') {
+    const { Geolocation } = await import('@capacitor/geolocation')
+    const states = await (ask ? Geolocation.requestPermissions() : Geolocation.checkPermissions())
+    return FROM_PLUGIN[states.location]
+  }
+  if (name === 'microphone')
+    return ofBrowser(name, ask)
+  // The calendar and the floating window ask by their own operations.
+  return 'granted'
+}
+
+const MEDIA = { camera: { video: true }, microphone: { audio: true } }
+
+async function ofBrowser(name: PermissionName, ask: boolean): Promise<PermissionState> {
+  if (name !== 'camera' && name !== 'microphone')
+    return 'granted'
+  if (!ask) {
+    const status = await navigator.permissions.query({ name: name as globalThis.PermissionName }).catch(() => undefined)
+    return status?.state === 'granted' ? 'granted' : 'ask'
+  }
+  try {
+    const stream = await navigator.mediaDevices.getUserMedia(MEDIA[name])
+    stream.getTracks().forEach(track => track.stop())
+    return 'granted'
+  }
+  catch (error) {
+    const dismissed = error instanceof DOMException && /dismissed/i.test(error.message)
+    return dismissed ? 'refused' : 'blocked'
+  }
+}
+
+const ask = (name: PermissionName, prompt: boolean) => onPhone ? ofPhone(name, prompt) : ofBrowser(name, prompt)
+
+/** The state without asking the user. */
+export async function grantOf(name: PermissionName): Promise<PermissionState> {
+  return played.get(name) ?? ask(name, false)
+}
+
+export async function request(name: PermissionName): Promise<PermissionState> {
+  const state = played.get(name)
+  return state && state !== 'ask' ? state : ask(name, true)
+}

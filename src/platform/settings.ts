@@ -1,0 +1,10 @@
+import { onPhone } from './shell'
+
+/** Opens the system's page of this app. A browser has none: its address bar leads there. */
+export async function open_settings(): Promise<boolean> {
+  if (!onPhone)
+    return false
+  const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
+  await NativeSettings.open({ optionAndroid: AndroidSettings.ApplicationDetails, optionIOS: IOSSettings.App })
+  return true
+}
