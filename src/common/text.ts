@@ -1,3 +1,5 @@
+import { findFace } from './faces'
+
 /** What foreign text is drawn from; whatever isn't one of ours stays text. */
 export type TextPiece
   = | { kind: 'text', text: string }
@@ -6,9 +8,43 @@ export type TextPiece
     | { kind: 'link', text: string, address: string }
     | { kind: 'phone', text: string }
 
-export function splitText(text: string, _links = false): TextPiece[] {
-  return text.split('\n').flatMap((line, index): TextPiece[] => [
-    ...index ? [{ kind: 'break' } as const] : [],
-    { kind: 'text', text: line },
-  ])
+const PLAIN = /(?<break>\n)|(?<face>\{[^{}\n]{1,2}\})/g
+/** An address ends before Chinese text and before the punctuation of the sentence around it. */
+const WITH_LINKS = /(?<break>\n)|(?<face>\{[^{}\n]{1,2}\})|(?<link>https?:\/\/[-\w+&@#/%?=~|!:,.;]*[-\w+&@#/%=~|])/g
+const WITH_PHONES = /(?<break>\n)|(?<face>\{[^{}\n]{1,2}\})|(?<phone>\+?(?:86)?0?1\d{10})/g
+
+/** A mobile number and nothing else */
+export const phone_pattern = /^\+?(?:86)?0?1\d{10}$/
+
+/** A text that names a web address keeps its numbers plain: they often belong to the address. */
+function patternFor(text: string, links: boolean): RegExp {
+  if (!links)
+    return PLAIN
+  return text.includes('http') ? WITH_LINKS : WITH_PHONES
+}
+
+export function splitText(text: string, links = false): TextPiece[] {
+  const pieces: TextPiece[] = []
+  let done = 0
+  for (const match of text.matchAll(patternFor(text, links))) {
+    const [found] = match
+    const { face, link, phone } = match.groups!
+    const known = face ? findFace(face) : undefined
+    if (face && !known)
+      continue
+    if (match.index > done)
+      pieces.push({ kind: 'text', text: text.slice(done, match.index) })
+    if (known)
+      pieces.push({ kind: 'face', code: found, url: known.url })
+    else if (link)
+      pieces.push({ kind: 'link', text: found, address: found })
+    else if (phone)
+      pieces.push({ kind: 'phone', text: found })
+    else
+      pieces.push({ kind: 'break' })
+    done = match.index + found.length
+  }
+  if (done < text.length)
+    pieces.push({ kind: 'text', text: text.slice(done) })
+  return pieces
 }

@@ -1,0 +1,90 @@
+export type Moment = number | string | null | undefined
+
+const MINUTE_S = 60
+const HOUR_S = 3600
+const DAY_S = 86_400
+const DAY_MS = 86_400_000
+const WEEKDAYS = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
+
+/** Milliseconds since the epoch; now when nothing is given. Ten digits are seconds, a date without a zone is China time. */
+export function readMoment(moment: Moment): number {
+  if (moment === undefined || moment === null || moment === '')
+    return Date.now()
+  const text = String(moment).trim()
+  if (/^-?\d+(?:\.\d+)?$/.test(text)) {
+    const time = Math.trunc(Number(text))
+    return /^\d{10}$/.test(String(time)) ? time * 1000 : time
+  }
+  const [, date, time = '00:00:00', zone = '+08:00'] = /^(\d{4}[-/]\d{1,2}[-/]\d{1,2})(?:[T ]([\d:.]+))?(Z|[+-]\d{2}:?\d{2})?$/i.exec(text) ?? []
+  if (!date)
+    return Date.parse(text)
+  const day = date.split(/[-/]/).map(part => part.padStart(2, '0')).join('-')
+  return Date.parse(`${day}T${time.length === 5 ? `${time}:00` : time}${zone.replace(/(\d{2})(\d{2})$/, '$1:$2')}`)
+}
+
+const two = (value: number) => String(value).padStart(2, '0')
+
+/** Writes a moment by a pattern: y year, m month, d day, h hour, M minute, s second; the rest stays as it is. */
+export function formatTime(moment?: Moment, pattern = 'yyyy-mm-dd'): string {
+  const date = new Date(readMoment(moment))
+  const year = String(date.getFullYear())
+  return pattern
+    .replace(/y+/, run => run.length === 2 ? year.slice(-2) : year)
+    .replace(/m+/, two(date.getMonth() + 1))
+    .replace(/d+/, two(date.getDate()))
+    .replace(/h+/, two(date.getHours()))
+    .replace(/M+/, two(date.getMinutes()))
+    .replace(/s+/, two(date.getSeconds()))
+}
+
+function partOfDay(hour: number): string {
+  if (hour <= 10)
+    return '早上'
+  if (hour <= 14)
+    return '中午'
+  return hour <= 18 ? '下午' : '晚上'
+}
+
+function longAgo(time: number): string {
+  const days = Math.floor((Date.now() - time) / DAY_MS)
+  return days < 365 ? `${Math.max(1, Math.floor(days / 30))}个月前` : `${Math.floor(days / 365)}年前`
+}
+
+/**
+ * The time as lists and chats show it: the nearer, the shorter. Dates outside of the current year take the pattern;
+ * with false they read as months or years ago.
+ */
+export function timeFrom(moment?: Moment, pattern: string | false = 'yyyy-mm-dd'): string {
+  const time = readMoment(moment)
+  const date = new Date(time)
+  const now = new Date()
+  const today = new Date(now.getFullYear(), now.getMonth(), now.getDate()).getTime()
+  const yesterday = today - DAY_MS
+  const clock = formatTime(time, 'hh:MM')
+  // Today's midnight itself still belongs to yesterday.
+  if (time > today && time <= today + DAY_MS)
+    return `${partOfDay(date.getHours())} ${clock}`
+  if (time > yesterday && time <= today)
+    return `昨天  ${clock}`
+
+  const monday = today - ((now.getDay() || 7) - 1) * DAY_MS
+  if (time >= monday && time <= yesterday)
+    return `${WEEKDAYS[date.getDay()]} ${clock}`
+  const newYear = new Date(now.getFullYear(), 0, 1).getTime()
+  if (time >= newYear && time < monday)
+    return formatTime(time, 'mm月dd日 hh:MM')
+  return pattern === false ? longAgo(time) : formatTime(time, pattern)
+}
+
+/** How long ago something was, or its date after a day. */
+export function newTimeFrom(moment?: Moment, pattern = 'yyyy年mm月dd hh:MM'): string {
+  const time = readMoment(moment)
+  const seconds = Math.trunc((Date.now() - time) / 1000)
+  if (seconds < 5 * MINUTE_S)
+    return '刚刚'
+  if (seconds < HOUR_S)
+    return `${Math.floor(seconds / MINUTE_S)}分钟前`
+  if (seconds < DAY_S)
+    return `${Math.floor(seconds / HOUR_S)}小时前`
+  return formatTime(time, pattern)
+}
