@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { effectScope } from 'vue'
+import { usePager } from './pager'
+
+const rows = (...ids: number[]) => ids.map(id => ({ id }))
+
+it('drops late replies of an earlier start, repeats no item, and goes on after a failure where it stood', async () => {
+  const waiting: { pageNum: number, answer: (items: { id: number }[]) => void, fail: () => void }[] = []
+  const pager = effectScope().run(() => usePager<{ id: number }>(
+    ({ pageNum }) => new Promise((answer, fail) => waiting.push({ pageNum, answer, fail: () => fail(new Error('no')) })),
+    { pageSize: 2 },
+  ))!
+
+  const early = pager.restart()
+  const late = pager.restart()
+  waiting[1].answer(rows(1, 2))
+  waiting[0].answer(rows(8, 9))
+  await Promise.all([early, late])
+  expect(pager.items.value).toEqual(rows(1, 2))
+
+  const failing = pager.more()
+  pager.more()
+  expect(waiting).toHaveLength(3)
+  waiting[2].fail()
+  await failing
+  expect(pager.failed.value).toBe(true)
+
+  const again = pager.more()
+  expect(waiting[3].pageNum).toBe(2)
+  waiting[3].answer(rows(2))
+  await again
+  expect(pager.items.value).toEqual(rows(1, 2))
+  expect(pager.ended.value).toBe(true)
+})
