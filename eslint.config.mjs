@@ -9,6 +9,8 @@ export default antfu({
     'no-alert': 'error',
     'no-console': ['error', { allow: ['warn', 'error', 'debug'] }],
     'vue/no-v-html': 'error',
+    'vue/prop-name-casing': 'off',
+    'vue/custom-event-name-casing': 'off',
     'node/prefer-global/process': 'off',
     'ts/method-signature-style': 'off',
     'antfu/top-level-function': 'off',
