@@ -1,0 +1,118 @@
+import type { ApiEnvelope } from './client'
+import type { CurrentUser } from '@/store/cache'
+import { transformPassword } from '@/common/password'
+import { ajax } from './client'
+
+/** What every way of signing in answers with; `login_call_back` takes it. */
+export type SignInReply = ApiEnvelope<CurrentUser>
+
+export interface DeviceFields {
+  deviceId: string
+  deviceBrand: string
+  deviceModel: string
+}
+
+export interface LoginFields {
+  /** Area code and account in one */
+  telephone: string
+  password: string
+  code: string
+  version: number
+  /** Names this installation */
+  cid: string
+}
+
+/** A sign-in with an account of the sister platform or of the partner */
+export interface PartnerLoginFields extends DeviceFields {
+  areaCode: string
+  telephone: string
+  password: string
+  code: string
+  cid: string
+}
+
+interface Credentials {
+  telephone: string
+  code: string
+  password: string
+}
+
+async function saltOf(account: string): Promise<string> {
+  return (await ajax<string>({ url: '/user/salt', params: { account } })).data
+}
+
+/** The typed password stays on the device; its transform goes in its place. */
+async function withTransform<T extends { telephone: string, password: string }>(fields: T): Promise<T> {
+  return { ...fields, password: await transformPassword(fields.password, await saltOf(fields.telephone)) }
+}
+
+const post = <T>(url: string, data: object, needToken = false) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken })
+
+/** `data.isLogin` false: the account doesn't know this device, and a code must follow before anybody is signed in. */
+export async function login(fields: LoginFields): Promise<ApiEnvelope<CurrentUser & { isLogin: boolean }>> {
+  return ajax({ url: '/user/login', method: 'POST', data: await withTransform(fields) })
+}
+
+export const loginByCode = (fields: Omit<LoginFields, 'password'>): Promise<SignInReply> => post('/user/loginByCode', fields)
+
+export const loginQuick = (offer: { accessToken: string, openid: string }): Promise<SignInReply> => post('/user/loginQuick', offer)
+
+/** The reply's token serves to send the new user's picture. */
+export async function fetchRegister(fields: Credentials & { name: string }): Promise<SignInReply> {
+  return post('/user/register', await withTransform(fields))
+}
+
+export async function forgot(fields: Credentials): Promise<ApiEnvelope> {
+  return post('/user/forgot', await withTransform(fields))
+}
+
+/** With `password` and `mvrxPwd` it makes the account that a sister-platform number doesn't have here yet. */
+export const authCodeLogin = (fields: PartnerLoginFields & { mvrxPwd?: string }): Promise<SignInReply> => post('/kvt/authCodeLogin', fields)
+
+export async function kvtLogin(fields: PartnerLoginFields): Promise<SignInReply> {
+  return post('/kvt/authLogin', await withTransform(fields))
+}
+
+/** Whether a sister-platform number has an account here. */
+export function userIsExist(fields: PartnerLoginFields): Promise<ApiEnvelope<{ isRegister: boolean }>> {
+  return ajax({ url: '/user/userIsExist', params: { ...fields } })
+}
+
+export const qvAuthCodeLogin = (fields: PartnerLoginFields): Promise<SignInReply> => post('/qvplUser/authCodeLogin', fields)
+
+export function generateKvt(device: DeviceFields): Promise<ApiEnvelope<{ tokenHead: string, token: string }>> {
+  return post('/kvt/generateKvt', device, true)
+}
+
+export interface CodeRequest {
+  telephone: string
+  captchaVerifyParam: string
+  version: number
+  [field: string]: unknown
+}
+
+const codeTo = (purpose: string, needToken = false) => (request: CodeRequest) => ajax({ url: `/code/${purpose}/${encodeURIComponent(request.telephone)}`, params: request, needToken })
+
+export const getCode = codeTo('register')
+export const getCodeForgot = codeTo('forgot')
+export const getCodeLogin = codeTo('login')
+export const getCodeKVTLogin = codeTo('kvtCode')
+export const qvplCode = codeTo('qvplCode', true)
+export const boundKvtCode = (request: CodeRequest) => ajax({ url: '/code/boundKvtCode', params: request, needToken: true })
+
+export const logout = () => ajax({ url: '/user/logout', needToken: true })
+
+/** Whether a remembered account's token, carried in `cutEncrypt`, still opens it. */
+export const switchAccount = (cutEncrypt: string): Promise<ApiEnvelope<{ flag: boolean }>> => post('/user/switchAccount', { cutEncrypt }, true)
+
+/** What others may know of a user */
+export const getUserInfo = (id: number | string) => ajax<CurrentUser>({ url: `/user/${id}`, needToken: true })
+
+export function userCustomerInfo(customerId?: number) {
+  return ajax<{ isCustomer: boolean, customerId: number, customerName: string }>({ url: '/userStranger/userCustomerInfo', params: { customerId }, needToken: true })
+}
+
+/** Stores a file under its name with the right of the given token. */
+export function uploadFile(token: string, bucket: string, name: string, file: Blob, progressBack?: (share: number) => void) {
+  return ajax({ url: `/file/${bucket}/${name}`, method: 'POST', file, needToken: true, token, progressBack })
+}
