@@ -1,0 +1,6 @@
+import { expect, it } from 'vitest'
+import { get_encryption } from './encryption'
+
+it('encrypts as the server decrypts', () => {
+  expect(get_encryption('13800138000', '0123456789abcdef')).toBe('8fIrGTYAQzFR+tN2Wt0yDQ==')
+})
