@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest'
+import { get_https_list, getFileType, getImageType, localFile, showIconByFileType, storedFile } from './fileKinds'
+
+it('tells picked files from stored ones by their kind, never by their address', () => {
+  const picked = localFile(new Blob(['x']), 'https.png')
+  const stored = storedFile('/file/album/1.png')
+  expect(get_https_list([stored, picked])).toEqual({ img: [picked], http: ['/file/album/1.png'] })
+})
+
+it.each([
+  ['报表.xls', 'xlsx'],
+  ['报表.xlsx', 'file'],
+  ['合同.pdf', 'PDF'],
+  ['合同.PDF', 'file'],
+  ['歌.mp3', 'mp3'],
+  ['x.constructor', 'file'],
+  ['', 'file'],
+])('draws %s as %s', (name, icon) => {
+  expect(showIconByFileType(name)).toBe(`/static/fileIcon/${icon}.svg`)
+})
+
+it('reads the ending of a name', () => {
+  expect(getImageType('a.GIF')).toEqual(['.gif', undefined])
+  expect(getImageType('a.webp')).toEqual(['.jpg', 'jpeg'])
+  expect(getFileType('a.tar.gz')).toBe('.gz')
+  expect(getFileType('README')).toBe('README')
+})

@@ -1,0 +1,45 @@
+export interface DonorGrade {
+  /** From this sum on, in yuan */
+  min: number
+  /** The first sum of the next grade */
+  max: number
+  title: string
+  icon: string
+  /** Size of the badge in rpx */
+  width: number
+  height: number
+}
+
+const donorGrade = (min: number, max: number, title: string, letter: string, width: number): DonorGrade =>
+  ({ min, max, title, icon: `/static/love_list/grade_${letter}.svg`, width, height: 32 })
+
+const DONOR_GRADES = [
+  donorGrade(0, 0.01, '人', 'A', 0),
+  donorGrade(0.01, 100, '好心人', 'A', 88),
+  donorGrade(100, 1000, '爱心达人', 'B', 104),
+  donorGrade(1000, 5000, '爱心大使', 'C', 104),
+  donorGrade(5000, 20_000, '爱心天使', 'D', 104),
+  donorGrade(20_000, 1e21, '慈善家', 'E', 88),
+]
+
+/** The badge of somebody who gave this much; nothing for a sum that isn't one. */
+export function get_grade(amount: number | string): DonorGrade | undefined {
+  const sum = Number(amount)
+  return DONOR_GRADES.find(({ min, max }) => sum >= min && sum < max)
+}
+
+export interface LiveGrade {
+  icon: string
+  bg: string
+}
+
+const LIVE_GRADES: LiveGrade[] = Array.from({ length: 8 }, (_, index) => ({
+  icon: `/static/live_broadcast/grade/grade-${index}.svg`,
+  bg: `/static/live_broadcast/grade/grade-bg-${index}.svg`,
+}))
+
+/** The badge of a live user: 1 to 9 have the first, 10 to 19 the second; from 70 on there is none. */
+export function gradeInfo(grade: number | string = 0): LiveGrade | undefined {
+  const number = Number(grade)
+  return LIVE_GRADES[number ? Math.floor(number / 10) + 1 : 0]
+}

@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest'
+import { get_time } from './chineseDate'
+import { get_grade, gradeInfo } from './grades'
+import { price } from './money'
+import { fill_in_zero, format_file_size, get_distance } from './number'
+import { get_text_length } from './shorten'
+import { convertRepeatTime, parseRepeatString } from './weekdays'
+
+it.each([
+  [get_distance(1.2), '2公里以内'],
+  [get_distance(0.5), '500米以内'],
+  [get_distance(0.0004, ''), '1米'],
+  [get_distance(0, ''), '1米'],
+  [get_distance(0.29, ''), '290米'],
+  [format_file_size(1023), '1023B'],
+  [format_file_size(1024), '1.00KB'],
+  [format_file_size(1_048_576), '1.00MB'],
+  [fill_in_zero(7), '07'],
+  [fill_in_zero(7, 3), '007'],
+  [fill_in_zero(123), '123'],
+  [price('1.005'), '1.01'],
+  [price(19.9), '19.90'],
+  [price(null), '0.00'],
+  [get_text_length('呼伦贝尔市', 4), '呼伦贝尔市...'],
+  [get_text_length('北京市', 4), '北京市'],
+])('writes %s', (written, expected) => {
+  expect(written).toBe(expected)
+})
+
+it('names the days on which something repeats', () => {
+  expect(convertRepeatTime('1,2,3,4,5,6,7')).toBe('每天')
+  expect(convertRepeatTime('7,1,8')).toBe('日一')
+  expect(parseRepeatString('周一、周日')).toEqual(['日', '一'])
+  expect(parseRepeatString('每天')).toEqual([])
+})
+
+it('reads a Chinese date as China time', () => {
+  expect(get_time('2024年5月6日 10:30')).toBe(Date.UTC(2024, 4, 6, 2, 30))
+  expect(get_time('下周')).toBeNaN()
+})
+
+it('gives each grade its badge and the grades beyond the last one none', () => {
+  const live = [0, 9, 10, 69].map(grade => gradeInfo(grade)?.icon.match(/\d/)?.[0])
+  expect(live).toEqual(['0', '1', '2', '7'])
+  expect(gradeInfo(70)).toBeUndefined()
+  expect(get_grade(100)?.title).toBe('爱心达人')
+  expect(get_grade(0)?.title).toBe('人')
+  expect(get_grade(-1)).toBeUndefined()
+})

@@ -1,0 +1,24 @@
+/** 0.5 km read "500米以内", 1.2 km "2公里以内". */
+export function get_distance(km: number | string, suffix = '以内'): string {
+  const distance = Number(km)
+  if (distance >= 1)
+    return `${Math.ceil(distance)}公里${suffix}`
+  // Metres that only arithmetic added don't count.
+  return `${Math.max(1, Math.ceil(+(distance * 1000).toFixed(6)))}米${suffix}`
+}
+
+export function fill_in_zero(value: number | string, width = 2): string {
+  return String(value).padStart(width, '0')
+}
+
+const KB = 1024
+const MB = KB * KB
+const GB = MB * KB
+
+export function format_file_size(bytes: number): string {
+  if (bytes < KB)
+    return `${bytes}B`
+  if (bytes < MB)
+    return `${(bytes / KB).toFixed(2)}KB`
+  return bytes < GB ? `${(bytes / MB).toFixed(2)}MB` : `${(bytes / GB).toFixed(2)}GB`
+}
