@@ -1,0 +1,58 @@
+import type { Directive } from 'vue'
+
+type Handler = (event: MouseEvent) => void
+
+const HOLD_MS = 400
+/** A finger that moves further scrolls. */
+const STILL_PX = 10
+
+const handlers = new WeakMap<HTMLElement, Handler | undefined>()
+
+function watchFinger(element: HTMLElement): void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let from = { x: 0, y: 0 }
+  let held = false
+
+  const letGo = () => clearTimeout(timer)
+  const hold = (event: MouseEvent) => {
+    letGo()
+    if (held || !element.isConnected)
+      return
+    held = true
+    handlers.get(element)?.(event)
+  }
+
+  element.addEventListener('pointerdown', (event) => {
+    letGo()
+    held = false
+    from = { x: event.clientX, y: event.clientY }
+    if (event.button === 0)
+      timer = setTimeout(hold, HOLD_MS, event)
+  })
+  element.addEventListener('pointermove', (event) => {
+    if (Math.hypot(event.clientX - from.x, event.clientY - from.y) > STILL_PX)
+      letGo()
+  })
+  for (const end of ['pointerup', 'pointercancel', 'pointerleave'])
+    element.addEventListener(end, letGo)
+  element.addEventListener('contextmenu', (event) => {
+    event.preventDefault()
+    event.stopPropagation()
+    hold(event)
+  })
+  element.addEventListener('click', (event) => {
+    if (held)
+      event.stopImmediatePropagation()
+    held = false
+  }, { capture: true })
+}
+
+/** `v-longpress="handler"`: a finger held on the element, or the mouse's second button. The tap that ends it is no click. */
+export const vLongpress: Directive<HTMLElement, Handler | undefined> = {
+  created: (element, { value }) => {
+    handlers.set(element, value)
+    if (value)
+      watchFinger(element)
+  },
+  updated: (element, { value }) => void handlers.set(element, value),
+}
