@@ -28,7 +28,11 @@ export const routes = table as PageRoute[]
 export const ENTRY_PAGE = '/pages/index/index'
 export const WELCOME_PAGE = '/pages/auth/login_arr'
 
-const byPath = new Map(routes.map(route => [route.path, route]))
+/** Builders see every shared part here. The app that people get doesn't hold it. */
+export const SAMPLES: PageRoute = { path: 'pages/samples', title: '组件样例', subsystem: 1 }
+const hasSamples = import.meta.env.MODE !== 'production'
+
+const byPath = new Map([...routes, ...hasSamples ? [SAMPLES] : []].map(route => [route.path, route]))
 
 /** A route is found with or without its leading slash. */
 export function findRoute(path: string): PageRoute | undefined {
@@ -49,6 +53,8 @@ export function isBuilt(route: PageRoute): boolean {
 }
 
 export async function loadPage(route: PageRoute): Promise<Component> {
+  if (hasSamples && route === SAMPLES)
+    return (await import('../samples/SamplesPage.vue')).default
   const load = files[fileOf(route)] ?? (() => import('./PlainPage.vue'))
   return (await load()).default
 }

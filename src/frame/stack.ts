@@ -62,7 +62,9 @@ export function run(page: OpenPage, hook: Hook): Promise<unknown> {
       await listener()
     }
     catch (error) {
-      console.error(page.route.path, hook, error)
+      // The user has already read why a request failed.
+      if (!(error instanceof Error) || error.name !== 'ApiError')
+        console.error(page.route.path, hook, error)
     }
   }))
 }

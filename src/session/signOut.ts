@@ -1,7 +1,10 @@
 import type { StoredKey } from '@/store/cache'
+import { logout as endOnServer } from '@/api/login'
+import { whileLoading } from '@/frame/overlays'
 import { WELCOME_PAGE } from '@/frame/routes'
 import { navigate, topPage } from '@/frame/stack'
 import { removeItem } from '@/store/cache'
+import { forgetAccount } from '@/store/token'
 import { useUser } from '@/store/user'
 import { inTurn } from './queue'
 import { services } from './services'
@@ -31,9 +34,9 @@ export async function closeServices(): Promise<void> {
   await quietly('database', services.closeStore)
 }
 
-async function forgetUser(): Promise<void> {
+/** Ends whatever sign-in there is on this device. For those whose turn it is. */
+export async function forgetUser(): Promise<void> {
   const user = useUser()
-  user.isChangeAccount = false
   await closeServices()
   user.SET_TOKEN('')
   user.SET_USER(undefined)
@@ -48,16 +51,31 @@ export function reopenWelcome(): void {
   }, WELCOME_AFTER_MS)
 }
 
-let leaving: Promise<void> | undefined
-
 /** Signs out and stays on the page, for callers that say why first. */
 export function remove_user_no(): Promise<void> {
-  leaving ??= inTurn(forgetUser).finally(() => leaving = undefined)
-  return leaving
+  const user = useUser()
+  const { token } = user
+  return inTurn(async () => {
+    // Whoever has signed in while this waited stays.
+    if (user.token !== token)
+      return
+    user.isChangeAccount = false
+    await forgetUser()
+  })
 }
 
 /** Signs out on this device and ends on the welcome page. */
 export async function remove_user(): Promise<void> {
   await remove_user_no()
-  reopenWelcome()
+  if (!useUser().token)
+    reopenWelcome()
+}
+
+/** The user's own sign-out: the server ends the token too, and this device no longer offers the account. */
+export async function logout(): Promise<void> {
+  const { user } = useUser()
+  await whileLoading('退出登录中...', endOnServer())
+  if (user)
+    forgetAccount(user.id)
+  await remove_user()
 }

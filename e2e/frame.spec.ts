@@ -1,0 +1,83 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from '@playwright/test'
+import routes from '../src/frame/routes.json' with { type: 'json' }
+import { appOf, newPerson, panel } from './people'
+
+const top = (page: Page) => page.locator('.page:not([inert])')
+const open = (page: Page, url: string) => panel(page, 'open', { url })
+
+test.beforeEach(({ request }) => request.post('/dev/reset'))
+
+test('without a sign-in the chat tab gives way to the welcome page', async ({ page }) => {
+  await page.goto('/')
+  await expect(page.getByRole('button', { name: '聊天' })).toBeVisible()
+  await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()
+  await expect(page.getByRole('button', { name: '登录' })).toBeVisible()
+  await expect(page.getByRole('button', { name: '注册' })).toBeVisible()
+  await page.goto('/#/pages/dialog/index?id=1')
+  await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()
+})
+
+test('every route opens and closes again, and what is no page leaves the top one', async ({ browser, request }) => {
+  test.setTimeout(180_000)
+  const page = await appOf(browser, await newPerson(request, '林夏'))
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  const broken: string[] = []
+  page.on('pageerror', error => broken.push(error.message))
+  for (const { path, tab } of routes) {
+    if (tab !== undefined)
+      continue
+    await open(page, `/${path}`)
+    await expect(top(page)).toHaveAttribute('data-page', path)
+    await panel(page, 'back')
+    // A page that shows a dialog closes it first.
+    if (await top(page).getAttribute('data-page') === path)
+      await panel(page, 'back')
+    await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  }
+  await open(page, '/pages/nowhere')
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  expect(broken).toEqual([])
+})
+
+test('the browser closes one page a step, a reload opens the page in the address', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'))
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  await open(page, '/pages/rtc/callDetail')
+  await open(page, '/pages/vip/index?name=A%26B')
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/vip/index')
+  await page.reload()
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/vip/index')
+  expect(page.url()).toContain('name=A%26B')
+  await page.goBack()
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  await open(page, '/pages/rtc/callDetail')
+  await open(page, '/pages/vip/index')
+  await page.goBack()
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/rtc/callDetail')
+})
+
+test('tabs switch, and the back key on a tab sends the app to the back', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'))
+  for (const [name, path] of [['动态', 'pages/dynamics/index'], ['直播', 'pages/live/live_list'], ['生态', 'pages/index/moments'], ['我的', 'pages/index/center'], ['聊天', 'pages/index/index']]) {
+    const tab = top(page).getByRole('button', { name, exact: true })
+    await tab.click()
+    await expect(top(page)).toHaveAttribute('data-page', path)
+    await expect(top(page).locator('[aria-current=page]')).toHaveCSS('color', 'rgb(68, 209, 1)')
+  }
+  await panel(page, 'back')
+  await panel(page, 'show')
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+})
+
+test('a camera refused for good leads to the settings, and the card goes too', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'))
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  await panel(page, 'permission', { name: 'camera', state: 'blocked' })
+  await open(page, '/pages/index/scan')
+  const dialog = page.getByRole('alertdialog')
+  await expect(dialog).toContainText('您未开启相机权限, 请去设置-权限管理开启权限')
+  await dialog.getByRole('button', { name: '取消' }).click()
+  await expect(dialog).toBeHidden()
+  await expect(page.getByText('相机权限说明')).toBeHidden()
+})

@@ -1,0 +1,19 @@
+import type { CurrentUser } from '@/store/cache'
+import { findRoute } from '@/frame/routes'
+import { navigate } from '@/frame/stack'
+import { onPanel } from '@/platform/panel'
+import { setItem } from '@/store/cache'
+
+/** The development panel opens any page and signs in as any seeded user. */
+export function obeyPanel(): void {
+  onPanel('open', ({ url }) => {
+    const isTab = findRoute(url.split('?')[0])?.tab !== undefined
+    navigate(isTab ? 'switchTab' : 'navigateTo', url)
+  })
+  onPanel('signIn', ({ token, user }) => {
+    setItem('accessToken', token)
+    setItem('user', user as CurrentUser)
+    location.hash = ''
+    location.reload()
+  })
+}

@@ -1,0 +1,61 @@
+import type { CurrentUser, KvtUser, KvtVipUser } from '@/store/cache'
+import { generateKvt } from '@/api/login'
+import { getUserInfo, getUserVipByUid, getVipUserInfo, kvtUser } from '@/api/user'
+import { readDevice } from '@/platform/device'
+import { getItem, setItem } from '@/store/cache'
+import { useRoot } from '@/store/root'
+import { useUser } from '@/store/user'
+
+/**
+ * What is known of the signed-in account beside its contacts. Each is kept for the next start and in the store;
+ * a fetch that fails rejects and leaves both as they were.
+ */
+
+export async function get_userInfo(): Promise<CurrentUser> {
+  const { data } = await getUserInfo()
+  useUser().SET_USER(data)
+  return data
+}
+
+/** The bound Quorvel account. One that is known is asked for again only by force. */
+export async function get_kvt_user(force = false): Promise<KvtUser> {
+  const known = getItem('kvt_user')
+  if (known?.kvtUsername && !force)
+    return known
+  const { data } = await kvtUser()
+  setItem('kvt_user', data)
+  useRoot().kvt_user = data
+  return data
+}
+
+/** Days and points of the Quorvel membership; nothing without a bound account. */
+export async function get_vip_user(): Promise<KvtVipUser | undefined> {
+  const username = getItem('kvt_user')?.kvtUsername
+  if (!username)
+    return undefined
+  const { data } = (await getVipUserInfo(username)).data
+  setItem('kvt_vip_user', data)
+  useRoot().kvt_vip_user = data
+  return data
+}
+
+/** This device's token for the services of Quorvel; nothing without a bound account. */
+export async function get_generateKvt(): Promise<string | undefined> {
+  if (!getItem('kvt_user')?.kvtUsername)
+    return undefined
+  const { data } = await generateKvt(await readDevice())
+  const token = data.tokenHead + data.token
+  setItem('kvt_token', token)
+  return token
+}
+
+/** The Daresk membership */
+export async function get_qv_vip_user(): Promise<{ flag: boolean } | undefined> {
+  const { user } = useUser()
+  if (!user)
+    return undefined
+  const { data } = await getUserVipByUid(user.id)
+  setItem('qv_vip', data)
+  useRoot().qv_vip = data
+  return data
+}

@@ -1,0 +1,108 @@
+import type { SignInReply } from '@/api/login'
+import type { CurrentUser } from '@/store/cache'
+import { ApiError } from '@/api/client'
+import { hint_text, showLoading, toast, whileLoading } from '@/frame/overlays'
+import { ENTRY_PAGE, WELCOME_PAGE } from '@/frame/routes'
+import { navigate } from '@/frame/stack'
+import { setUserAll } from '@/store/token'
+import { useUser } from '@/store/user'
+import { loadAccountData } from './accountData'
+import { getBlackList } from './blackList'
+import { inTurn } from './queue'
+import { get_kvt_user } from './records'
+import { services } from './services'
+import { closeServices, forgetUser } from './signOut'
+import { state } from './state'
+
+/** How long each step of a switch shows: the account that goes, then the welcome page. */
+const SWITCH_STEP_MS = 2000
+/** Somebody who was away for long sees the chats fill up. */
+const LONGEST_CATCH_UP_MS = 3000
+
+const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
+
+/**
+ * Every way of signing in ends here: with the new account on the chat tab, or, when a step fails,
+ * with nobody signed in. With somebody signed in already it changes over to the new account.
+ */
+export async function login_call_back({ token, data: account }: SignInReply): Promise<void> {
+  if (!token || !account?.id) {
+    hint_text('登录失败，请重试')
+    throw new TypeError('a sign-in without a token or a user')
+  }
+  await inTurn(() => useUser().token ? change(token, account) : enter(token, account))
+}
+
+async function change(token: string, account: CurrentUser): Promise<void> {
+  const user = useUser()
+  user.isChangeAccount = true
+  try {
+    await whileLoading('切换账号中...', wait(SWITCH_STEP_MS))
+    await forgetUser()
+    navigate('reLaunch', WELCOME_PAGE)
+    await wait(SWITCH_STEP_MS)
+    await enter(token, account)
+  }
+  finally {
+    user.isChangeAccount = false
+  }
+}
+
+async function enter(token: string, account: CurrentUser): Promise<void> {
+  const user = useUser()
+  const stored = showLoading('初始化本地数据库')
+  try {
+    await closeServices()
+    user.SET_TOKEN(token)
+    user.SET_USER(account)
+    setUserAll({ ...account, token })
+    await openStore(account)
+    await loadAccountData(account.id).catch(giveUp)
+    state.phase = 'ready'
+    services.connect()
+    fetchTheRest()
+    navigate('switchTab', ENTRY_PAGE)
+  }
+  finally {
+    stored()
+  }
+}
+
+/** Nobody waits for these; what fails is fetched again by the pages that show it. */
+function fetchTheRest(): void {
+  const caughtUp = showLoading('初始化离线消息')
+  Promise.race([inBackground('catch up', services.catchUp), wait(LONGEST_CATCH_UP_MS)]).then(caughtUp)
+  inBackground('block lists', getBlackList)
+  inBackground('sister platform', () => get_kvt_user(true))
+}
+
+/** The start of the app offers to try again as long as the database doesn't open. */
+async function openStore(account: CurrentUser): Promise<void> {
+  try {
+    await services.openStore(account)
+  }
+  catch (error) {
+    console.error('database', error)
+    location.reload()
+    await new Promise(() => {})
+  }
+}
+
+/** Without the account's contacts nobody is signed in by half. */
+async function giveUp(error: unknown): Promise<never> {
+  await forgetUser()
+  if (!(error instanceof ApiError))
+    hint_text('本地数据没有保存，请重试')
+  else if (error.code)
+    toast('验证失败，请重新登录。')
+  throw error
+}
+
+async function inBackground(name: string, work: () => Promise<unknown>): Promise<void> {
+  try {
+    await work()
+  }
+  catch (error) {
+    console.error(name, error)
+  }
+}
