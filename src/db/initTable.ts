@@ -1,0 +1,32 @@
+import type { TableDefinition } from './definition'
+import * as contacts from './contactTables'
+import * as messages from './messageTables'
+
+/** Every table of a user's database, in the order in which they are created */
+export const initTable: TableDefinition[] = [
+  contacts.EmoticonTable,
+  contacts.EmoticonItemTable,
+  contacts.GroupTable,
+  contacts.MemeberTable,
+  contacts.GroupRobotTable,
+  messages.ReplyTable,
+  messages.MessageTable,
+  messages.ChatappendixTable,
+  messages.DisturbTable,
+  messages.readCountTable,
+  contacts.OfficialTable,
+  contacts.OfficialMenuTable,
+  contacts.OrganizationTable,
+  contacts.DepartmentTable,
+  contacts.DepartmentMemberTable,
+  contacts.UserTable,
+  contacts.FriendTable,
+  contacts.OrgRelationTable,
+  contacts.BothTable,
+  contacts.MomentPermisionTable,
+  messages.NewTable,
+  messages.CallTable,
+  messages.MomentTable,
+  messages.CommentTable,
+  messages.MomentRecordTable,
+]

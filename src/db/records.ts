@@ -1,0 +1,77 @@
+import type { Where } from './conditions'
+import type { Column, NewRow, RowOf, TableDefinition } from './definition'
+import type { SqlValue, Statement } from './engine'
+import { whereClause } from './conditions'
+import { database } from './session'
+
+const MISSING_NUMBER = -1
+
+function toNumber(value: unknown): number {
+  if (value === undefined)
+    return MISSING_NUMBER
+  const number = Number(value)
+  return Number.isNaN(number) ? MISSING_NUMBER : number
+}
+
+/** What a column keeps of a value: no column is ever empty in the sense of the database. */
+function stored({ dataType }: Column, value: unknown): SqlValue {
+  return dataType === 'number' ? toNumber(value) : value ? String(value) : ''
+}
+
+function insertion(table: TableDefinition, rows: NewRow<TableDefinition>[], known: 'REPLACE' | 'IGNORE'): Statement {
+  const columns = Object.entries(table.columns).filter(([, column]) => !column.autoIncrement)
+  return {
+    sql: `INSERT OR ${known} INTO ${table.name} (${columns.map(([name]) => name)}) VALUES (${columns.map(() => '?')})`,
+    rows: rows.map(row => columns.map(([name, column]) => stored(column, row[name]))),
+  }
+}
+
+/** Writes rows, each in the place of a known one with the same key. Answers the id of the last. */
+export async function insert<Table extends TableDefinition>(table: Table, rows: NewRow<Table>[], db = database()): Promise<number | null> {
+  if (!rows.length)
+    return null
+  return (await db.batch([insertion(table, rows, 'REPLACE')])).lastId
+}
+
+/** Writes the rows whose key isn't known yet and leaves the others as they are. Answers how many were new. */
+export async function insertNew<Table extends TableDefinition>(table: Table, rows: NewRow<Table>[], db = database()): Promise<number> {
+  if (!rows.length)
+    return 0
+  return (await db.batch([insertion(table, rows, 'IGNORE')])).changes
+}
+
+export function select<Table extends TableDefinition>(table: Table, where: Where<Table> = {}, db = database()): Promise<RowOf<Table>[]> {
+  const { sql, values } = whereClause(table, where)
+  return db.all(`SELECT * FROM ${table.name}${sql}`, values)
+}
+
+export async function selectFirst<Table extends TableDefinition>(table: Table, where: Where<Table>, db = database()): Promise<RowOf<Table> | undefined> {
+  const { sql, values } = whereClause(table, where)
+  const [row] = await db.all<RowOf<Table>>(`SELECT * FROM ${table.name}${sql} LIMIT 1`, values)
+  return row
+}
+
+/** New values; `{ '+': 1 }` adds. */
+export type Changed<Table extends TableDefinition> = { [Name in keyof Table['columns']]?: SqlValue | boolean | { '+': number } }
+
+/** Changes every row that matches; fields that the table doesn't have are left out. */
+export async function update<Table extends TableDefinition>(table: Table, where: Where<Table>, changed: Changed<Table>, db = database()): Promise<number> {
+  const fields = Object.entries(changed).filter(([name, value]) => value !== undefined && Object.hasOwn(table.columns, name))
+  if (!fields.length)
+    return 0
+  const set = fields.map(([name, value]) => value !== null && typeof value === 'object'
+    ? { sql: `${name} = ${name} + ?`, value: toNumber(value['+']) }
+    : { sql: `${name} = ?`, value: stored(table.columns[name], value) })
+  const { sql, values } = whereClause(table, where)
+  const { changes } = await db.run(`UPDATE ${table.name} SET ${set.map(part => part.sql).join(', ')}${sql}`, [...set.map(part => part.value), ...values])
+  return changes
+}
+
+export async function remove<Table extends TableDefinition>(table: Table, where: Where<Table>, db = database()): Promise<void> {
+  const { sql, values } = whereClause(table, where)
+  await db.run(`DELETE FROM ${table.name}${sql}`, values)
+}
+
+export function clear(table: TableDefinition, db = database()): Promise<void> {
+  return remove(table, {}, db)
+}

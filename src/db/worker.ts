@@ -1,0 +1,92 @@
+import type { Statement } from './engine'
+import type { SqliteFile } from './sqlite'
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
+import { DatabaseBusy } from './engine'
+import { openSqlite } from './sqlite'
+
+/** A page that reloads waits for its former self to let go; another tab won't within this time. */
+const LONGEST_WAIT_MS = 2000
+const NEXT_TRY_MS = 50
+
+let file: SqliteFile
+let release: () => void
+
+/** Held until this worker closes the file or ends. */
+function lock(userId: number): Promise<void> {
+  return new Promise((resolve, reject) => {
+    navigator.locks.request(`database of ${userId}`, { signal: AbortSignal.timeout(LONGEST_WAIT_MS) }, () => {
+      resolve()
+      return new Promise<void>(letGo => release = letGo)
+    }).catch(() => reject(new DatabaseBusy()))
+  })
+}
+
+async function openPool(userId: number) {
+  const sqlite3 = await sqlite3InitModule()
+  const options = {
+    name: `user-${userId}`,
+    directory: `/databases/${userId}`,
+    // Without this a file that can't be opened is deleted.
+    preserveOnInitFailure: true,
+    forceReinitIfPreviouslyFailed: true,
+  }
+  const lastTry = Date.now() + LONGEST_WAIT_MS
+  for (;;) {
+    try {
+      return { sqlite3, pool: await sqlite3.installOpfsSAHPoolVfs(options) }
+    }
+    catch (error) {
+      // The handles of a page that has just gone are freed a moment after its lock.
+      if (Date.now() > lastTry)
+        throw error
+      await new Promise(resolve => setTimeout(resolve, NEXT_TRY_MS))
+    }
+  }
+}
+
+const work = {
+  async open(userId: number) {
+    await lock(userId)
+    const { sqlite3, pool } = await openPool(userId)
+    const sqlite = openSqlite(sqlite3, new pool.OpfsSAHPoolDb(`/xxx_${userId}.db`))
+    sqlite.all('PRAGMA journal_mode = truncate', [])
+    sqlite.all('PRAGMA synchronous = normal', [])
+    file = {
+      ...sqlite,
+      close() {
+        sqlite.close()
+        pool.pauseVfs()
+        release()
+      },
+    }
+  },
+  all: (sql: string, values: (string | number | null)[]) => file.all(sql, values),
+  batch: (statements: Statement[], alone: boolean) => file.batch(statements, alone),
+  close: () => file.close(),
+}
+
+export type Work = typeof work
+
+export interface Question {
+  id: number
+  name: keyof Work
+  given: unknown[]
+}
+
+export interface Answer {
+  id: number
+  result?: unknown
+  error?: { name: string, message: string }
+}
+
+globalThis.onmessage = async ({ data: { id, name, given } }: MessageEvent<Question>) => {
+  const answer: Answer = { id }
+  try {
+    answer.result = await (work[name] as (...given: unknown[]) => unknown)(...given)
+  }
+  catch (error) {
+    const { name, message } = error as Error
+    answer.error = { name, message }
+  }
+  postMessage(answer)
+}
