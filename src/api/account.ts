@@ -90,12 +90,12 @@ export interface InitialAccountData {
 export type AccountData = ApiEnvelope<Partial<InitialAccountData>>
 
 /** The first half. It also tells the server where the push notices of this device go. */
-export function getData(clientId: string): Promise<AccountData> {
-  return ajax({ url: '/account/data', params: { clientId }, needToken: true, quiet: true })
+export function getData(clientId: string, quiet = false): Promise<AccountData> {
+  return ajax({ url: '/account/data', params: { clientId }, needToken: true, quiet })
 }
 
-export function getDataSecond(): Promise<AccountData> {
-  return ajax({ url: '/account/data/second', needToken: true, quiet: true })
+export function getDataSecond(quiet = false): Promise<AccountData> {
+  return ajax({ url: '/account/data/second', needToken: true, quiet })
 }
 
 const post = <T>(url: string, data: object = {}) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true })

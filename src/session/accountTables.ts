@@ -1,10 +1,11 @@
 import type { InitialAccountData } from '@/api/account'
-import type { NewRow, TableDefinition } from '@/db/definition'
+import type { TableDefinition } from '@/db/definition'
 import { sameId } from '@/common/ids'
 import { BothTable, DepartmentMemberTable, DepartmentTable, EmoticonItemTable, EmoticonTable, FriendTable, GroupRobotTable, GroupTable, MemeberTable, MomentPermisionTable, OfficialMenuTable, OfficialTable, OrganizationTable, OrgRelationTable, UserTable } from '@/db/contactTables'
 import { DisturbTable } from '@/db/messageTables'
 
-export type TableRows = [table: TableDefinition, rows: NewRow<TableDefinition>[]]
+/** The rows may hold more than the table has columns. */
+export type TableRows = [table: TableDefinition, rows: object[]]
 
 const MUTED_USER = 1
 const MUTED_GROUP = 2

@@ -1,6 +1,8 @@
-import { confirm } from '@/frame/overlays'
+import { onNews } from '@/frame/news'
+import { confirm, whileLoading } from '@/frame/overlays'
 import { pages } from '@/frame/stack'
 import { useUser } from '@/store/user'
+import { isFilled, loadAccountData } from './accountData'
 import { isOpenToAll, RouteGuard } from './guard'
 import { inTurn } from './queue'
 import { services } from './services'
@@ -26,6 +28,23 @@ async function openStore(): Promise<boolean> {
   }
 }
 
+/**
+ * Somebody who left in the middle of the first sign-in gets the contacts at the next start.
+ * Without a connection the app starts all the same, and tries again when it comes back.
+ */
+async function finishFirstSignIn(): Promise<void> {
+  const { user } = useUser()
+  if (!user || isFilled(user.id))
+    return
+  try {
+    await loadAccountData(user.id, true)
+    services.recount()
+  }
+  catch (error) {
+    console.error('account data', error)
+  }
+}
+
 /** Brings a stored sign-in back to life, or leads to the welcome page. */
 export async function ISLOGIN(): Promise<void> {
   const user = useUser()
@@ -39,6 +58,11 @@ export async function ISLOGIN(): Promise<void> {
   }
   if (!await openStore())
     return remove_user()
+  if (!isFilled(user.user!.id))
+    await whileLoading('初始化本地数据库', finishFirstSignIn())
+  // The server may have refused the token meanwhile.
+  if (!user.token)
+    return
   state.phase = 'ready'
   services.connect()
   services.catchUp().catch(error => console.error('catch up', error))
@@ -46,5 +70,7 @@ export async function ISLOGIN(): Promise<void> {
 
 export async function init(): Promise<void> {
   RouteGuard()
+  for (const occasion of ['networkBack', 'appShow'] as const)
+    onNews(occasion, () => state.phase === 'ready' && finishFirstSignIn())
   await ISLOGIN()
 }
