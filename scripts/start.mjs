@@ -1,0 +1,11 @@
+import { spawn } from 'node:child_process'
+import process from 'node:process'
+import { ensurePackages } from './install.mjs'
+
+ensurePackages()
+
+const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { stdio: 'inherit' })
+server.on('exit', code => process.exit(code ?? 0))
+// Ctrl+C reaches the server too: it keeps the world and ends, and this process after it.
+process.on('SIGINT', () => {})
+process.on('SIGTERM', () => server.kill())

@@ -1,0 +1,43 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { resolve } from 'node:path'
+import statics from '@fastify/static'
+
+/** What the app asks of an area that isn't here; everything else that has no route is a file of the app. */
+const isCall = ({ method, headers }: FastifyRequest) => !['GET', 'HEAD'].includes(method) || 'x-app-version' in headers
+const NOT_HERE = { code: 404, message: '该功能暂未开通' }
+
+/** The app as it is built for users */
+export function serveBuiltApp(server: FastifyInstance, dist: string): void {
+  server.register(statics, {
+    root: resolve(dist),
+    decorateReply: false,
+    cacheControl: false,
+    setHeaders: (reply, path) => {
+      reply.setHeader('cache-control', path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache')
+    },
+  })
+  server.setNotFoundHandler((_, reply) => reply.code(404).send(NOT_HERE))
+}
+
+/** The app from its sources, each change shown at once */
+export async function serveSources(server: FastifyInstance, port: number): Promise<void> {
+  const { createServer } = await import('vite')
+  const vite = await createServer({
+    // Several servers may run in one folder; each prepares the packages for itself.
+    cacheDir: `node_modules/.vite/${port}`,
+    server: {
+      middlewareMode: true,
+      ws: { server: server.server },
+      watch: { ignored: ['**/world/**', '**/dist/**', '**/shots/**', '**/android/**', '**/ios/**'] },
+    },
+  })
+  server.addHook('onClose', () => vite.close())
+  server.setNotFoundHandler((request, reply) => {
+    if (isCall(request))
+      return reply.code(404).send(NOT_HERE)
+    reply.hijack()
+    vite.middlewares(request.raw, reply.raw, () => {
+      reply.raw.writeHead(404).end()
+    })
+  })
+}

@@ -1,0 +1,93 @@
+import type { Routes } from '../kernel'
+import type { MuteType } from '../world/people'
+import { Refusal } from '../refusal'
+import { endSessionsOf } from '../signIn/sessions'
+import { emoticonItemsOf, emoticons, emoticonSubscriptionsOf } from '../world/emoticons'
+import { groups, membershipsOf, membersOf, robotsOf } from '../world/groups'
+import { followsOf, officialMenusOf, officials } from '../world/officials'
+import { departmentMembersOf, departmentsOf, organizationOf } from '../world/organization'
+import { friends, friendsOf, momentRules, momentRulesOf, mutesOf, publicRecord, users } from '../world/people'
+
+const isThere = <T>(record: T | undefined): record is T => record !== undefined
+
+/** Friends, colleagues and those who are both stand in three lists. */
+function contactsOf(uid: number) {
+  const organization = organizationOf(uid)
+  const colleagueIds = new Set(organization ? departmentMembersOf(organization.id).map(member => member.uid) : [])
+  colleagueIds.delete(uid)
+  const friendIds = new Set(friendsOf(uid).map(friend => friend.fid))
+  const records = (ids: Iterable<number>) => [...ids].map(id => users.get(id)).filter(isThere).map(user => ({ ...publicRecord(user, uid), organizationId: colleagueIds.has(user.id) ? organization!.id : -1 }))
+  return {
+    friendList: records([...friendIds].filter(id => !colleagueIds.has(id))),
+    bothList: records([...friendIds].filter(id => colleagueIds.has(id))),
+    contactList: records([...colleagueIds].filter(id => !friendIds.has(id))),
+  }
+}
+
+function groupsOf(uid: number) {
+  return membershipsOf(uid).map(({ groupId }) => groups.get(groupId)).filter(isThere).map(group => ({
+    ...group,
+    memberList: membersOf(group.id).map(member => ({ ...member, name: users.get(member.uid)?.name ?? '' })),
+    robotList: robotsOf(group.id),
+  }))
+}
+
+function organizationRecord(uid: number) {
+  const organization = organizationOf(uid)
+  return organization && {
+    ...organization,
+    departmentList: departmentsOf(organization.id),
+    memberList: departmentMembersOf(organization.id),
+  }
+}
+
+/** Type 0: the other doesn't see mine; 1: I don't see the other's. */
+function momentTargets(uid: number, type: 0 | 1): number[] {
+  return momentRulesOf(uid).filter(rule => rule.type === type).map(rule => rule.targetId)
+}
+
+export function account(route: Routes) {
+  route.get('/account/data', ({ actor: { id } }) => ({
+    ...contactsOf(id),
+    silentNotificationList: mutesOf(id).map(({ targetId, type }): { targetId: number, type: MuteType } => ({ targetId, type })),
+    momentBlackedList: momentTargets(id, 0),
+    momentIgnoredList: momentTargets(id, 1),
+  }))
+
+  route.get('/account/data/second', ({ actor: { id } }) => ({
+    groupList: groupsOf(id),
+    microServerList: followsOf(id).map(({ serverId }) => officials.get(serverId)).filter(isThere).map(official => ({ ...official, menuList: officialMenusOf(official.id) })),
+    emoticonList: emoticonSubscriptionsOf(id).map(({ emoticonId }) => emoticons.get(emoticonId)).filter(isThere).map(emoticon => ({ ...emoticon, itemList: emoticonItemsOf(emoticon.id) })),
+    organization: organizationRecord(id),
+  }))
+
+  route.get('/moment/rule/list', ({ actor }) => momentRulesOf(actor.id))
+  route.get('/moment/rule/:uid', ({ actor, fields }) =>
+    momentRulesOf(actor.id).filter(rule => rule.targetId === fields.number('uid')))
+
+  const ruleOf = (uid: number, targetId: number, type: number) =>
+    momentRulesOf(uid).find(rule => rule.targetId === targetId && rule.type === type)
+  route.post('/moment/rule/:uid/:type', ({ actor, fields }) => {
+    const targetId = fields.number('uid')
+    const type = fields.number('type') === 1 ? 1 : 0
+    if (!users.get(targetId))
+      throw new Refusal('用户不存在')
+    if (!ruleOf(actor.id, targetId, type))
+      momentRules.add({ uid: actor.id, targetId, type })
+  })
+  route.delete('/moment/rule/:uid/:type', ({ actor, fields }) => {
+    const rule = ruleOf(actor.id, fields.number('uid'), fields.number('type'))
+    if (rule)
+      momentRules.remove(rule.id)
+  })
+
+  /** The account ends: nobody signs in with it or has it as a friend, and its number is free again. */
+  route.post('/user/unregister', ({ actor }) => {
+    for (const { id, fid } of friendsOf(actor.id)) {
+      friends.remove(id)
+      friendsOf(fid).filter(friend => friend.fid === actor.id).forEach(friend => friends.remove(friend.id))
+    }
+    users.change(actor.id, { telephone: '', name: '已注销用户', motto: '', email: '', banned: Date.now() })
+    endSessionsOf(actor.id)
+  })
+}

@@ -1,0 +1,46 @@
+import type { Fields } from '../fields'
+import type { Routes } from '../kernel'
+import type { CodePurpose } from '../signIn/codes'
+import { Refusal } from '../refusal'
+import { findAccount, mustBeFree } from '../signIn/accounts'
+import { makeCaptcha, solveCaptcha, takeCaptcha } from '../signIn/captcha'
+import { sendCode } from '../signIn/codes'
+import { partnersByTelephone } from '../world/partners'
+
+/** Who may get a code of each kind */
+const checks: Partial<Record<CodePurpose, (telephone: string) => void>> = {
+  register: mustBeFree,
+  forgot: mustBeHere,
+  login: mustBeHere,
+  kvtCode: telephone => mustBePartner('kvt', telephone, '该手机号未注册Quorvel账号'),
+  boundKvtCode: telephone => mustBePartner('kvt', telephone, '该手机号未注册Quorvel账号'),
+  qvplCode: telephone => mustBePartner('qv', telephone, '该手机号未注册Daresk账号'),
+}
+
+function mustBeHere(telephone: string): void {
+  if (findAccount(telephone)?.telephone !== telephone)
+    throw new Refusal('该手机号未注册')
+}
+
+function mustBePartner(platform: 'kvt' | 'qv', telephone: string, message: string): void {
+  if (!partnersByTelephone(`${platform} ${telephone}`).length)
+    throw new Refusal(message)
+}
+
+export function code(route: Routes) {
+  const send = (purpose: CodePurpose) => ({ fields }: { fields: Fields }) => {
+    const telephone = fields.text('telephone').trim()
+    takeCaptcha(fields.text('captchaVerifyParam', ''))
+    checks[purpose]?.(telephone)
+    sendCode(purpose, telephone)
+  }
+  route.open.get('/code/register/:telephone', send('register'))
+  route.open.get('/code/forgot/:telephone', send('forgot'))
+  route.open.get('/code/login/:telephone', send('login'))
+  route.open.get('/code/kvtCode/:telephone', send('kvtCode'))
+  route.open.get('/code/qvplCode/:telephone', send('qvplCode'))
+  route.get('/code/boundKvtCode', send('boundKvtCode'))
+
+  route.open.get('/captcha', () => makeCaptcha())
+  route.open.post('/captcha/verify', ({ fields }) => ({ captchaVerifyParam: solveCaptcha(fields.text('id'), fields.number('left')) }))
+}

@@ -1,0 +1,128 @@
+import type { Arrived } from '../files/store'
+import type { Routes, Visit } from '../kernel'
+import type { User } from '../world/people'
+import { randomUUID } from 'node:crypto'
+import { buckets, folders } from '../files/buckets'
+import { drawFigure, drawGroup, drawPortrait } from '../files/portraits'
+import { discard, filesFolder, findFile, keep, receive } from '../files/store'
+import { Refusal } from '../refusal'
+import { membersOf } from '../world/groups'
+import { users } from '../world/people'
+import { isSigned, sign } from '../world/secret'
+
+const SIGNED_MS = 10 * 60_000
+const FOR_GOOD = 'public, max-age=31536000, immutable'
+const FOR_A_WHILE = 'public, max-age=300'
+/** What a browser may show; anything else is only offered for saving. */
+const SHOWN = /^(?:image\/(?:png|jpeg|gif|webp|avif|bmp|svg\+xml)|audio\/[\w.+-]+|video\/[\w.+-]+)$/
+/** Whatever a file holds, it runs nothing in the app's name. */
+const HARMLESS = {
+  'content-security-policy': 'default-src \'none\'; style-src \'unsafe-inline\'; sandbox',
+  'x-content-type-options': 'nosniff',
+  'access-control-allow-origin': '*',
+}
+
+function drawn(bucket: string, name: string): string | undefined {
+  const sitter = (uid: number) => ({ seed: users.get(uid)?.portrait ?? uid, gender: users.get(uid)?.gender ?? 1 })
+  if (bucket === 'user-icon') {
+    const user = users.get(Number(name))
+    return user?.portrait ? drawPortrait(user.portrait, user.gender) : drawFigure()
+  }
+  if (bucket === 'group-icon')
+    return drawGroup(membersOf(Number(name)).slice(0, 9).map(({ uid }) => sitter(uid)))
+}
+
+/** The fields and the file of an upload, in whatever order they come */
+async function read({ request }: Visit): Promise<{ fields: Record<string, string>, file: Arrived, name: string }> {
+  const fields: Record<string, string> = {}
+  let file: { file: Arrived, name: string } | undefined
+  if (!request.isMultipart())
+    throw new Refusal('请选择文件', 400)
+  for await (const part of request.parts()) {
+    if (part.type === 'field')
+      fields[part.fieldname] = String(part.value)
+    else if (!file)
+      file = { file: await receive(part), name: part.fieldname }
+    else
+      part.file.resume()
+  }
+  if (!file)
+    throw new Refusal('请选择文件', 400)
+  return { fields, ...file }
+}
+
+function mustBeAllowed(actor: Readonly<User>, bucket: string, name: string): void {
+  if (!buckets.get(bucket)?.mayWrite(actor, name))
+    throw new Refusal('无权上传该文件')
+}
+
+export const originOf = ({ request }: Visit) => `${request.protocol}://${request.host}`
+
+function save(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string) {
+  keep(file, bucket, name, actor)
+  return { bucket, name, url: `${originOf(visit)}/file/${bucket}/${encodeURIComponent(name)}` }
+}
+
+async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string) {
+  try {
+    mustBeAllowed(actor, bucket, name)
+    return save(visit, actor, file, bucket, name)
+  }
+  catch (error) {
+    discard(file)
+    throw error
+  }
+}
+
+export function file(route: Routes) {
+  route.open.get('/file/:bucket/:name', ({ fields, reply }) => {
+    const [bucket, name] = [fields.text('bucket'), fields.text('name')]
+    const stored = findFile(bucket, name)
+    reply.headers({ ...HARMLESS, 'cache-control': buckets.get(bucket)?.changes ? FOR_A_WHILE : FOR_GOOD })
+    if (!stored) {
+      const picture = drawn(bucket, name)
+      reply.header('cache-control', FOR_A_WHILE)
+      return picture ? reply.type('image/svg+xml').send(picture) : reply.code(404).send({ code: 404, message: '文件不存在' })
+    }
+    const shown = SHOWN.test(stored.type)
+    if (!shown)
+      reply.header('content-disposition', 'attachment')
+    return reply.type(shown ? stored.type : 'application/octet-stream')
+      .sendFile(String(stored.id), filesFolder(), { contentType: false, cacheControl: false })
+  })
+
+  route.post('/file/:bucket/:name', async (call) => {
+    const { fields, actor } = call
+    const [bucket, name] = [fields.text('bucket'), fields.text('name')]
+    mustBeAllowed(actor, bucket, name)
+    return upload(call, actor, (await read(call)).file, bucket, name)
+  })
+
+  /** Who may write a file gets signed fields that let whoever holds them send it, for a while. */
+  route.get('/file/upload/sign', (call) => {
+    const [bucket, name] = [call.fields.text('bucket'), call.fields.text('name')]
+    mustBeAllowed(call.actor, bucket, name)
+    const policy = JSON.stringify({ bucket, name, uid: call.actor.id, until: Date.now() + SIGNED_MS })
+    return { host: `${originOf(call)}/file/upload/signed`, parameters: { policy, signature: sign(policy) } }
+  })
+  route.open.post('/file/upload/signed', async (visit) => {
+    const { fields: { policy = '', signature = '' }, file } = await read(visit)
+    const { bucket, name, uid, until } = isSigned(policy, signature) ? JSON.parse(policy) : { until: 0 }
+    const actor = users.get(uid)
+    if (!actor || until < Date.now()) {
+      discard(file)
+      throw new Refusal('上传已过期，请重试')
+    }
+    return upload(visit, actor, file, bucket, name)
+  })
+
+  /** The server chooses the name; the app's only gives the ending. */
+  route.post('/inner/file/upload/:folder', async (call) => {
+    const folder = call.fields.text('folder')
+    if (!folders.includes(folder))
+      throw new Refusal('无权上传该文件')
+    const { file, name } = await read(call)
+    const ending = /\.\w{1,8}$/.exec(name)?.[0].toLowerCase() ?? ''
+    return save(call, call.actor, file, folder, randomUUID() + ending)
+  })
+}

@@ -1,0 +1,136 @@
+import type { Call, Routes } from '../kernel'
+import type { FriendRequest, User } from '../world/people'
+import { BLOCKED_BY_PEER } from '@/common/refusals'
+import { channel } from '../channel'
+import { Refusal } from '../refusal'
+import { findMember } from '../world/groups'
+import { ACCEPTED, befriend, blocks, blocksAgainst, blocksOf, findFriend, findRequest, friends, publicRecord, REFUSED, requests, requestsOf, users, usersByKey, WAITING } from '../world/people'
+import { originOf } from './file'
+
+const PAGE = 20
+
+function tell(uid: number, action: string, from: number, content = ''): void {
+  channel.deliver(uid, { action, sender: String(from), receiver: String(uid), content, timestamp: Date.now() })
+}
+
+const blockOf = (uid: number, fid: number) => blocksOf(uid).find(block => block.fid === fid)
+
+function accept(request: Readonly<FriendRequest>, alias = ''): void {
+  const { id, fid, uid } = request
+  requests.change(id, { state: ACCEPTED })
+  befriend(uid, fid, alias)
+  // Both hear the same: in the chat of the one who asked it is the new friend's first word, in the other's it is the own.
+  const packet = { action: '106', sender: String(uid), receiver: String(fid), timestamp: Date.now() }
+  channel.deliver(fid, packet)
+  channel.deliver(uid, packet)
+}
+
+/** A profile is opened by its key; chats know only the id. */
+function asked({ fields }: Call): Readonly<User> {
+  const key = fields.text('userKey', '0')
+  const user = key === '0' ? users.get(fields.number('id')) : usersByKey(key).at(0)
+  if (!user || user.banned)
+    throw new Refusal('用户不存在')
+  return user
+}
+
+function ask(call: Call): void {
+  const { actor, fields } = call
+  const user = asked(call)
+  if (user.id === actor.id)
+    throw new Refusal('不能添加自己为好友')
+  if (findFriend(actor.id, user.id))
+    throw new Refusal('你们已经是好友了')
+  if (blockOf(user.id, actor.id))
+    throw new Refusal(BLOCKED_BY_PEER)
+  const fresh = { message: fields.text('message', ''), state: WAITING, createtime: Date.now() } as const
+  const known = findRequest(actor.id, user.id)
+  const request = known ? requests.change(known.id, fresh) : requests.add({ fid: actor.id, uid: user.id, ...fresh })
+  if (user.verify)
+    tell(user.id, '105', actor.id, request.message)
+  else
+    accept(request)
+}
+
+/** The request of `uid` that the actor hasn't answered yet */
+function openRequest({ actor, fields }: Call): Readonly<FriendRequest> {
+  const request = findRequest(fields.number('uid'), actor.id)
+  if (request?.state !== WAITING)
+    throw new Refusal('该申请已失效')
+  return request
+}
+
+/** How a request stands in the list of either side: with the name and the words of the other one */
+function rowOf(request: Readonly<FriendRequest>, call: Call) {
+  const other = users.get(request.fid === call.actor.id ? request.uid : request.fid)
+  return {
+    ...request,
+    name: other?.name ?? '',
+    userAvatar: `${originOf(call)}/file/user-icon/${other?.id ?? 0}`,
+    gender: other?.gender ?? 0,
+    motto: other?.motto ?? '',
+    imgList: [],
+    distance: 0,
+  }
+}
+
+export function friend(route: Routes) {
+  route.post('/friend/apply/:userKey', ask)
+  route.post('/friend/groupApply', (call) => {
+    const groupId = call.fields.number('groupId')
+    if (!findMember(groupId, call.actor.id) || !findMember(groupId, asked(call).id))
+      throw new Refusal('对方不在该群聊中')
+    ask(call)
+  })
+  route.post('/friend/accept', call => accept(openRequest(call), call.fields.text('alias', '')))
+  route.post('/friend/refuse', (call) => {
+    requests.change(openRequest(call).id, { state: REFUSED })
+  })
+  route.get('/newFriend/list', (call) => {
+    const all = requestsOf(call.actor.id).sort((one, other) => other.createtime - one.createtime)
+    const first = (call.fields.number('currentPage', 1) - 1) * PAGE
+    return { totalElements: all.length, content: all.slice(first, first + PAGE).map(request => rowOf(request, call)) }
+  })
+
+  route.post('/friend/alias', ({ actor, fields }) => {
+    const friend = findFriend(actor.id, fields.number('uid'))
+    if (!friend)
+      throw new Refusal('对方还不是您的好友')
+    friends.change(friend.id, { alias: fields.text('alias') })
+  })
+  route.delete('/friend/:uid', ({ actor, fields }) => {
+    const uid = fields.number('uid')
+    const friendship = [findFriend(actor.id, uid), findFriend(uid, actor.id)].flatMap(one => one ?? [])
+    friendship.forEach(({ id }) => friends.remove(id))
+    if (friendship.length)
+      tell(uid, '107', actor.id)
+  })
+
+  route.get('/friend/getBlackList', ({ actor }) => {
+    const records = (ids: number[]) => ids.flatMap((id) => {
+      const user = users.get(id)
+      return user ? [publicRecord(user, actor.id)] : []
+    })
+    return {
+      myBlackList: records(blocksOf(actor.id).map(block => block.fid)),
+      friendBlackList: records(blocksAgainst(actor.id).map(block => block.uid)),
+    }
+  })
+  /** DELETE takes a person out of one's life, POST lets the person in again. */
+  route.delete('/friend/blacklist/:uid', ({ actor, fields }) => {
+    const uid = fields.number('uid')
+    if (!users.get(uid) || uid === actor.id)
+      throw new Refusal('用户不存在')
+    if (blockOf(actor.id, uid))
+      return
+    blocks.add({ uid: actor.id, fid: uid })
+    tell(uid, '110', actor.id)
+  })
+  route.post('/friend/blacklist/:uid', ({ actor, fields }) => {
+    const block = blockOf(actor.id, fields.number('uid'))
+    if (!block)
+      return
+    blocks.remove(block.id)
+    tell(block.fid, '111', actor.id)
+  })
+}

@@ -1,0 +1,91 @@
+import type { Call, Routes } from '../kernel'
+import type { Group } from '../world/groups'
+import { by, tellMember, tellMembers } from '../messaging/groupNews'
+import { Refusal } from '../refusal'
+import { findMember, groups, leads, MANAGER, MEMBER, members, membersOf, OWNER, robots, robotsOf } from '../world/groups'
+import { mayInvite, pageOfMembers, takeIn } from './member'
+
+const FIRST_PAGE = 20
+
+function ledGroup({ actor, fields }: Call, name = 'id'): Readonly<Group> {
+  const group = groups.get(fields.number(name))
+  if (!group || !leads(actor.id, group.id))
+    throw new Refusal('只有群主和管理员可以操作')
+  return group
+}
+
+function ownGroup({ actor, fields }: Call): Readonly<Group> {
+  const group = groups.get(fields.number('id'))
+  if (group?.uid !== actor.id)
+    throw new Refusal('只有群主可以操作')
+  return group
+}
+
+export function group(route: Routes) {
+  route.post('/group', ({ actor, fields }) => {
+    const uids = fields.ids('idList')
+    mayInvite(actor, uids)
+    const createtime = Date.now()
+    const group = groups.add({ uid: actor.id, name: fields.filled('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
+    members.add({ groupId: group.id, uid: actor.id, alias: '', type: OWNER, createtime })
+    takeIn(group.id, actor, uids)
+    return group.id
+  })
+  /** Outsiders learn no more of a group than that they aren't in it. */
+  route.get('/group/:id', ({ actor, fields }) => {
+    const group = groups.get(fields.number('id'))
+    if (!group || !findMember(group.id, actor.id))
+      return null
+    return {
+      ...group,
+      memberPage: pageOfMembers(group.id, 0, FIRST_PAGE),
+      manageList: membersOf(group.id).filter(({ type }) => type === MANAGER),
+      robotList: robotsOf(group.id),
+    }
+  })
+
+  // The one who changes a name or a notice stands in `receiver`: the own change raises no badge.
+  route.patch('/group/:id/name', (call) => {
+    const name = call.fields.filled('name', '群名称不能为空')
+    const { id } = groups.change(ledGroup(call).id, { name })
+    tellMembers(id, '304', { content: name, receiver: String(call.actor.id), ...by(call.actor) })
+  })
+  route.post('/group/notice/add', (call) => {
+    const notice = call.fields.text('text')
+    const { id } = groups.change(ledGroup(call, 'groupId').id, { notice })
+    tellMembers(id, '305', { content: notice, receiver: String(call.actor.id), ...by(call.actor) })
+  })
+
+  const mute = (state: number, action: string) => (call: Call) => {
+    const { id } = groups.change(ledGroup(call).id, { state })
+    tellMembers(id, action)
+  }
+  route.post('/group/block/:id', mute(1, '308'))
+  route.delete('/group/block/:id', mute(0, '309'))
+
+  const admit = (allowjoin: number) => (call: Call) => {
+    groups.change(ledGroup(call).id, { allowjoin })
+  }
+  route.post('/group/allowed/:id', admit(0))
+  route.delete('/group/allowed/:id', admit(1))
+
+  route.post('/group/transfer/:id', (call) => {
+    const { id, uid } = ownGroup(call)
+    const next = findMember(id, call.fields.number('uid'))
+    if (!next || next.uid === uid)
+      throw new Refusal('请选择新群主')
+    members.change(findMember(id, uid)!.id, { type: MEMBER })
+    members.change(next.id, { type: OWNER })
+    groups.change(id, { uid: next.uid })
+    tellMembers(id, '307', { content: String(next.uid), ...by(call.actor) })
+  })
+  route.delete('/group/:id', (call) => {
+    const { id } = ownGroup(call)
+    const left = membersOf(id)
+    left.forEach(member => members.remove(member.id))
+    robotsOf(id).forEach(robot => robots.remove(robot.id))
+    groups.remove(id)
+    for (const { uid } of left)
+      tellMember(uid, id, '303', by(call.actor), uid === call.actor.id ? call.session : undefined)
+  })
+}

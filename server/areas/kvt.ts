@@ -1,0 +1,87 @@
+import type { Routes } from '../kernel'
+import { randomBytes } from 'node:crypto'
+import { Refusal } from '../refusal'
+import { forgetTries, mayTry, triedWrong } from '../signIn/attempts'
+import { takeCode } from '../signIn/codes'
+import { bindPartner, joinFromPartner, userOfPartner } from '../signIn/partner'
+import { matches, setPassword, verifierOf } from '../signIn/passwords'
+import { unseal } from '../signIn/sealed'
+import { signIn } from '../signIn/signIn'
+import { boundPartner, partnersByTelephone, partnersByUsername } from '../world/partners'
+
+function accountOfTelephone(telephone: string) {
+  const account = partnersByTelephone(`kvt ${telephone}`).at(0)
+  if (!account)
+    throw new Refusal('该手机号未注册Quorvel账号')
+  return account
+}
+
+/** The account of a number and its right password */
+function provenAccount(username: string, password: string) {
+  const tries = `kvt ${username}`
+  mayTry(tries)
+  const account = partnersByUsername(tries).at(0)
+  if (!account || !matches(password, account.verifier)) {
+    triedWrong(tries)
+    throw new Refusal('账号或密码错误')
+  }
+  forgetTries(tries)
+  return account
+}
+
+export function kvt(route: Routes) {
+  /** Whether the number of a code sign-in leads to a user; without one a password is set first. */
+  route.open.get('/user/userIsExist', ({ fields }) => {
+    const telephone = fields.text('areaCode', '') + unseal(fields.text('telephone'))
+    return { isRegister: !!userOfPartner(accountOfTelephone(telephone)) }
+  })
+
+  route.open.post('/kvt/authCodeLogin', async (visit) => {
+    const { fields } = visit
+    const telephone = fields.text('areaCode', '') + unseal(fields.text('telephone'))
+    const account = accountOfTelephone(telephone)
+    if (userOfPartner(account)) {
+      takeCode('kvtCode', telephone, fields.text('code'))
+      return signIn(joinFromPartner(account), visit)
+    }
+    const password = unseal(fields.filled('password', '请设置Mivora登录密码'))
+    if (password !== unseal(fields.text('mvrxPwd', '')))
+      throw new Refusal('俩次密码不一致')
+    takeCode('kvtCode', telephone, fields.text('code'))
+    const verifier = await verifierOf(password, telephone)
+    const user = joinFromPartner(account)
+    setPassword(user.id, verifier)
+    return signIn(user, visit)
+  })
+
+  route.open.post('/kvt/authLogin', (visit) => {
+    const account = provenAccount(visit.fields.text('telephone').trim(), visit.fields.text('password'))
+    return signIn(joinFromPartner(account), visit)
+  })
+
+  route.get('/kvt/kvtUser', ({ actor }) => {
+    const account = boundPartner('kvt', actor.id)
+    return { kvtUsername: account?.username ?? '', name: account?.name ?? '', telephone: account?.telephone ?? '' }
+  })
+
+  /** The record stands one level deeper, as the sister platform answers it. */
+  route.post('/kvt/getVipUserInfo', ({ actor }) => {
+    const account = boundPartner('kvt', actor.id)
+    return { data: { autoDays: account?.autoDays ?? 0, convertNum: account?.convertNum ?? 0 } }
+  })
+
+  route.post('/kvt/generateKvt', ({ actor }) => {
+    if (!boundPartner('kvt', actor.id))
+      throw new Refusal('您还未绑定Quorvel帐号')
+    return { tokenHead: 'Bearer ', token: randomBytes(24).toString('base64url') }
+  })
+
+  route.post('/kvt/bind', ({ actor, fields }) =>
+    bindPartner(provenAccount(fields.text('kvtUsername').trim(), fields.text('password')), actor.id))
+
+  route.post('/kvt/telephoneBind', ({ actor, fields }) => {
+    const telephone = fields.text('area_code', '') + fields.text('telephone')
+    takeCode('boundKvtCode', telephone, fields.text('code'))
+    bindPartner(accountOfTelephone(telephone), actor.id)
+  })
+}

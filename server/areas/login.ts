@@ -1,0 +1,83 @@
+import type { Routes } from '../kernel'
+import { withFields } from '../kernel'
+import { Refusal } from '../refusal'
+import { addUser, findAccount, mustBeFree } from '../signIn/accounts'
+import { forgetTries, mayTry, triedWrong } from '../signIn/attempts'
+import { takeCode } from '../signIn/codes'
+import { takeOneTap } from '../signIn/oneTap'
+import { loginOf, makeVerifier, matches, saltOf, setPassword } from '../signIn/passwords'
+import { unseal } from '../signIn/sealed'
+import { endSession, openRegistration, sessionOf } from '../signIn/sessions'
+import { signIn, signInWithPassword } from '../signIn/signIn'
+
+const RANDOM_AROUND_TOKEN = 6
+const LONGEST_NAME = 16
+
+const saltFor = (account: string) => {
+  const user = findAccount(account)
+  return (user && loginOf(user.id)?.salt) ?? saltOf(user?.telephone ?? account)
+}
+
+function registered(telephone: string) {
+  const user = findAccount(telephone)
+  if (!user)
+    throw new Refusal('该手机号未注册')
+  return user
+}
+
+export function login(route: Routes) {
+  /** What a password of this account is transformed with before it is sent */
+  route.open.get('/user/salt', ({ fields }) => saltFor(fields.text('account').trim()))
+
+  route.open.post('/user/login', (visit) => {
+    const account = visit.fields.text('telephone').trim()
+    const user = findAccount(account)
+    const tries = user ? `user ${user.id}` : account
+    mayTry(tries)
+    if (!user || !matches(visit.fields.text('password'), loginOf(user.id))) {
+      triedWrong(tries)
+      throw new Refusal('账号或密码错误')
+    }
+    forgetTries(tries)
+    return signInWithPassword(user, visit)
+  })
+
+  route.open.post('/user/loginByCode', (visit) => {
+    const telephone = visit.fields.text('telephone').trim()
+    takeCode('login', telephone, visit.fields.text('code'))
+    return signIn(registered(telephone), visit)
+  })
+
+  route.open.post('/user/loginQuick', (visit) => {
+    const telephone = takeOneTap(visit.fields.text('accessToken'), visit.fields.text('openid'))
+    return signIn(registered(telephone), visit)
+  })
+
+  route.open.post('/user/register', ({ fields }) => {
+    const telephone = fields.text('telephone').trim()
+    const name = fields.filled('name', '请输入昵称').slice(0, LONGEST_NAME)
+    mustBeFree(telephone)
+    const verifier = makeVerifier(fields.text('password'), saltFor(telephone))
+    takeCode('register', telephone, fields.text('code'))
+    const user = addUser({ name, telephone })
+    setPassword(user.id, verifier)
+    return withFields(user, { token: openRegistration(user.id) })
+  })
+
+  route.open.post('/user/forgot', ({ fields }) => {
+    const telephone = fields.text('telephone').trim()
+    const user = registered(telephone)
+    const verifier = makeVerifier(fields.text('password'), saltFor(telephone))
+    takeCode('forgot', telephone, fields.text('code', ''))
+    setPassword(user.id, verifier)
+    forgetTries(`user ${user.id}`)
+  })
+
+  route.get('/user/logout', ({ session }) => endSession(session))
+
+  /** Whether a remembered account's token still opens it. It comes reversed, between random signs, and encrypted. */
+  route.post('/user/switchAccount', ({ fields }) => {
+    const text = [...unseal(fields.text('cutEncrypt'))].reverse().join('')
+    return { flag: !!sessionOf(text.slice(RANDOM_AROUND_TOKEN, -RANDOM_AROUND_TOKEN)) }
+  })
+}

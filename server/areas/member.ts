@@ -1,0 +1,138 @@
+import type { Call, Routes } from '../kernel'
+import type { User } from '../world/people'
+import { by, tellMember, tellMembers } from '../messaging/groupNews'
+import { mustBeMember } from '../messaging/posting'
+import { Refusal } from '../refusal'
+import { findMember, groups, leads, MANAGER, MEMBER, members, membersOf, OWNER } from '../world/groups'
+import { areColleagues, findFriend, users } from '../world/people'
+
+const CLOSED = 1
+const MOST_MANAGERS = 30
+const MOST_MEMBERS = 5000
+const MOST_GROUPS = 500
+/** The owner, then the managers, then everybody else */
+const RANKS = [OWNER, MANAGER, MEMBER]
+
+const nameOf = (uid: number) => users.get(uid)?.name ?? ''
+const namesOf = (uids: number[]) => JSON.stringify(Object.fromEntries(uids.map(uid => [uid, nameOf(uid)])))
+
+export function pageOfMembers(groupId: number, currentPage: number, size: number, keyword = '') {
+  const found = membersOf(groupId)
+    .map(member => ({ ...member, name: member.alias || nameOf(member.uid) }))
+    .filter(({ uid, name }) => name.includes(keyword) || nameOf(uid).includes(keyword))
+    .sort((one, other) => RANKS.indexOf(one.type) - RANKS.indexOf(other.type))
+  return {
+    content: found.slice(currentPage * size, (currentPage + 1) * size),
+    totalElements: found.length,
+    totalPages: Math.ceil(found.length / size),
+  }
+}
+
+/** Takes people in. Whoever shares the group's code brings in nobody: who follows it comes alone. */
+export function takeIn(groupId: number, inviter: Readonly<User>, uids: number[]): void {
+  const fresh = uids.filter(uid => users.get(uid) && !findMember(groupId, uid))
+  if (!fresh.length)
+    return
+  tellMembers(groupId, '311', { content: namesOf(fresh), extra: String(inviter.id), ...by(inviter) })
+  for (const uid of fresh) {
+    members.add({ groupId, uid, alias: '', type: MEMBER, createtime: Date.now() })
+    tellMember(uid, groupId, '300', { extra: String(inviter.id), ...by(inviter) })
+  }
+}
+
+export function mayInvite(actor: Readonly<User>, uids: number[]): void {
+  if (uids.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
+    throw new Refusal('只能邀请自己的好友')
+}
+
+function mustBeOpen(groupId: number): void {
+  if (!groups.get(groupId) || groups.get(groupId)!.banned)
+    throw new Refusal('群聊不存在')
+  if (groups.get(groupId)!.allowjoin === CLOSED)
+    throw new Refusal('该群不允许加人')
+}
+
+function remove({ actor, fields }: Call): void {
+  const groupId = fields.number('groupId')
+  const removed = fields.ids('idList').flatMap(uid => findMember(groupId, uid) ?? [])
+  const isOwner = groups.get(groupId)?.uid === actor.id
+  const mayGo = removed.every(({ uid, type }) => uid !== actor.id && (isOwner || type === MEMBER))
+  if (!leads(actor.id, groupId) || !mayGo)
+    throw new Refusal('无权移除该成员')
+  for (const { id, uid } of removed) {
+    members.remove(id)
+    tellMember(uid, groupId, '301', by(actor))
+  }
+  tellMembers(groupId, '312', { content: removed.map(({ uid }) => uid).join(',') })
+}
+
+function changeManagers({ actor, fields }: Call): void {
+  const groupId = fields.number('groupId')
+  const toManager = fields.number('type') === 0
+  if (groups.get(groupId)?.uid !== actor.id)
+    throw new Refusal('只有群主可以设置管理员')
+  const changed = fields.ids('manageList').flatMap(uid => findMember(groupId, uid) ?? []).filter(({ type }) => type === (toManager ? MEMBER : MANAGER))
+  const managers = membersOf(groupId).filter(({ type }) => type === MANAGER).length
+  if (toManager && managers + changed.length > MOST_MANAGERS)
+    throw new Refusal('群管理最多只能有30个哦~')
+  if (!changed.length)
+    return
+  changed.forEach(({ id }) => members.change(id, { type: toManager ? MANAGER : MEMBER }))
+  tellMembers(groupId, toManager ? '327' : '328', { content: namesOf(changed.map(({ uid }) => uid)) })
+}
+
+export function member(route: Routes) {
+  route.get('/group/member/page', ({ actor, fields }) => {
+    const groupId = fields.number('id')
+    mustBeMember(actor.id, groupId)
+    return pageOfMembers(groupId, fields.number('currentPage', 0), fields.number('size', 20), fields.text('name', '').trim())
+  })
+  route.get('/group/getManageList', ({ actor, fields }) => {
+    const groupId = fields.number('groupId')
+    mustBeMember(actor.id, groupId)
+    return pageOfMembers(groupId, 0, MOST_MEMBERS).content.filter(({ type }) => type === MANAGER)
+  })
+  route.post('/group/inviteUser', ({ actor, fields }) => {
+    const [groupId, uids] = [fields.number('groupId'), fields.ids('idList')]
+    mustBeMember(actor.id, groupId)
+    mustBeOpen(groupId)
+    mayInvite(actor, uids)
+    takeIn(groupId, actor, uids)
+  })
+  route.post('/group/codeInviteUser', ({ actor, fields }) => {
+    const groupId = fields.number('groupId')
+    mustBeOpen(groupId)
+    if (!findMember(groupId, fields.number('inviteId')))
+      throw new Refusal('邀请已失效')
+    takeIn(groupId, actor, [actor.id])
+  })
+  route.delete('/group/member/quit/:id', ({ actor, fields }) => {
+    const groupId = fields.number('id')
+    mustBeMember(actor.id, groupId)
+    const own = findMember(groupId, actor.id)!
+    if (own.type === OWNER)
+      throw new Refusal('群主不能退出群聊，请先转让群主')
+    members.remove(own.id)
+    tellMembers(groupId, '302', { content: String(actor.id), ...by(actor) })
+  })
+  route.post('/group/member/delete', remove)
+  route.post('/group/member/alias', ({ actor, fields }) => {
+    const [groupId, alias] = [fields.number('groupId'), fields.text('alias')]
+    mustBeMember(actor.id, groupId)
+    members.change(findMember(groupId, actor.id)!.id, { alias })
+    tellMembers(groupId, '318', { content: String(actor.id), extra: alias })
+  })
+  route.post('/group/updateManage', changeManagers)
+
+  /** How many groups and members there may be; nobody has to watch anything for more. */
+  route.get('/group/getUserGroupUp', ({ actor }) => ({
+    isPopUp: false,
+    nowCount: groups.all().filter(group => group.uid === actor.id).length,
+    upCount: MOST_GROUPS,
+  }))
+  route.post('/group/getGroupMemberUp', ({ fields }) => ({
+    isPopUp: false,
+    nowCount: membersOf(fields.number('groupId')).length,
+    upCount: MOST_MEMBERS,
+  }))
+}

@@ -1,0 +1,151 @@
+import type { Call, Routes } from '../kernel'
+import type { Letter } from '../messaging/posting'
+import type { Message, Packet } from '../world/messages'
+import { channel } from '../channel'
+import { withFields } from '../kernel'
+import { mustBeMember, takeBack, writeInto, writeTo } from '../messaging/posting'
+import { confirm, confirmUntil, queueOf } from '../messaging/queues'
+import { Refusal } from '../refusal'
+import { groups, membersOf } from '../world/groups'
+import { chatOf, messages, messagesOf, readings, readingsOf } from '../world/messages'
+import { users } from '../world/people'
+import { originOf } from './file'
+
+const PAGE = 20
+/** Those that have a list of their own in the backlog */
+const LISTED = ['0', '2', '3', '4', '5', '200']
+
+function letterIn({ fields }: Pick<Call, 'fields'>): Letter {
+  return {
+    content: fields.text('content'),
+    format: fields.number('format', 0),
+    title: fields.text('title', ''),
+    ...fields.has('age') && { age: fields.number('age') },
+    ...fields.has('uuid') && { uuid: fields.text('uuid') },
+  }
+}
+
+const answerWith = ({ id, timestamp }: Readonly<Message>) => withFields(id, { timestamp })
+
+function byGroup(packets: Packet[]): Packet[][] {
+  const lists = new Map<string, Packet[]>()
+  for (const packet of packets) {
+    const list = lists.get(packet.sender)
+    list ? list.push(packet) : lists.set(packet.sender, [packet])
+  }
+  return [...lists.values()]
+}
+
+/** Newest first, from before the message that the last page ended with */
+function pageOfHistory(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, before: number) {
+  return messagesOf(chatOf(chat)).filter(({ id }) => id < before).sort((one, other) => other.id - one.id).slice(0, PAGE).map(message => ({
+    ...message,
+    name: users.get(message.sender)?.name ?? '',
+    // A group's messages come from the group; who wrote them stands in `extra`.
+    ...message.action !== '0' && { sender: message.receiver, extra: message.sender },
+  }))
+}
+
+function pageOfReaders(uids: number[], call: Call) {
+  const page = call.fields.number('currentPage', 1)
+  return {
+    total: uids.length,
+    readVOList: uids.slice((page - 1) * PAGE, page * PAGE).map(uid => ({
+      readUid: uid,
+      readName: users.get(uid)?.name ?? '',
+      readAvatar: `${originOf(call)}/file/user-icon/${uid}`,
+    })),
+  }
+}
+
+export function message(route: Routes) {
+  route.post('/message', call => answerWith(writeTo(call, call.fields.number('uid'), letterIn(call))))
+  route.post('/message/group', call => answerWith(writeInto(call, call.fields.number('groupId'), letterIn(call))))
+  route.post('/message/forward', (call) => {
+    const targets = call.fields.list<{ action: string, id: number | string, age?: number }>('receiver')
+    return targets.flatMap(({ action, id, age }) => {
+      const letter = { ...letterIn(call), age: Number(age ?? 0), uuid: undefined }
+      try {
+        const sent = String(action) === '3' ? writeInto(call, Number(id), letter) : writeTo(call, Number(id), letter)
+        return [{ id, action, mid: sent.id, timestamp: sent.timestamp }]
+      }
+      catch (error) {
+        // One who doesn't want it keeps nobody else from getting it.
+        if (error instanceof Refusal && targets.length > 1)
+          return []
+        throw error
+      }
+    })
+  })
+  route.delete('/message/revoke/:id', call => takeBack(call, messages.get(call.fields.number('id'))))
+  route.post('/message/typing', ({ actor, fields }) => {
+    const uid = fields.number('uid')
+    channel.deliver(uid, { action: '108', sender: String(actor.id), receiver: String(uid), timestamp: Date.now() })
+  })
+
+  route.get('/message/lookup/offlineNew', ({ session }) => {
+    const backlog = queueOf(session)
+    const packets = backlog.map(({ packet }) => ({ ...packet, createTime: packet.timestamp }))
+    const of = (...actions: string[]) => packets.filter(({ action }) => actions.includes(action))
+    return {
+      systemMessageList: of('2'),
+      serviceMessageList: of('5'),
+      userMessageList: of('0'),
+      groupMessageList: byGroup(of('3', '4')),
+      officialMessageList: of('200'),
+      actionMessageList: packets.filter(({ action }) => !LISTED.includes(action)),
+      until: backlog.at(-1)?.id ?? 0,
+    }
+  })
+  /** What came after the backlog was handed out isn't confirmed with it. */
+  route.post('/message/receive/all', ({ session, fields }) => confirmUntil(session, fields.number('until', Infinity)))
+  route.post('/message/receive/:id', ({ session, fields }) => confirm(session, fields.text('action', ''), fields.number('id')))
+
+  route.post('/message/read', ({ actor, fields }) => {
+    const uid = fields.number('uid')
+    const read = fields.ids('idList').filter((id) => {
+      const message = messages.get(id)
+      return message?.action === '0' && message.sender === uid && message.receiver === actor.id
+    })
+    if (read.length)
+      channel.deliver(uid, { action: '100', sender: String(actor.id), receiver: String(uid), content: read.join(','), timestamp: Date.now() })
+  })
+  route.post('/message/read/group', ({ actor, fields }) => {
+    const groupId = fields.number('groupId')
+    mustBeMember(actor.id, groupId)
+    for (const [author, ids] of Object.entries(fields.record<(number | string)[]>('content'))) {
+      const read = [ids].flat().map(Number).filter((id) => {
+        const message = messages.get(id)
+        return message && message.action !== '0' && message.receiver === groupId && message.sender === Number(author)
+      })
+      read.filter(id => !readingsOf(id).some(({ uid }) => uid === actor.id)).forEach(messageId => readings.add({ messageId, uid: actor.id }))
+      if (read.length)
+        channel.deliver(Number(author), { action: '321', sender: String(groupId), receiver: author, extra: String(actor.id), content: read.join(','), timestamp: Date.now() })
+    }
+  })
+
+  /** Who has read a group message, for its author */
+  const readersOf = ({ actor, fields }: Call) => {
+    const message = messages.get(fields.number('messageId'))
+    if (!message || message.sender !== actor.id || message.action === '0')
+      throw new Refusal('消息不存在')
+    return { groupId: message.receiver, readers: readingsOf(message.id).map(({ uid }) => uid) }
+  }
+  route.get('/groupMessageRead/readList', call => pageOfReaders(readersOf(call).readers, call))
+  route.get('/groupMessageRead/noReadList', (call) => {
+    const { groupId, readers } = readersOf(call)
+    const others = membersOf(groupId).map(({ uid }) => uid).filter(uid => !readers.includes(uid))
+    return pageOfReaders(others, call)
+  })
+
+  route.get('/message/lookup/p2p', ({ actor, fields }) =>
+    pageOfHistory({ action: '0', sender: actor.id, receiver: fields.number('id') }, fields.number('fromId', Infinity)))
+  route.get('/message/lookup/group', ({ actor, fields }) => {
+    const groupId = fields.number('id')
+    mustBeMember(actor.id, groupId)
+    return pageOfHistory({ action: '3', sender: actor.id, receiver: groupId }, fields.number('fromId', Infinity))
+  })
+  route.get('/group/groupStatus', ({ fields }) => ({ banned: !!groups.get(fields.number('groupId'))?.banned }))
+  /** Nobody here listens to voices: no text is recognised. */
+  route.post('/message/voiceTransitionText', () => '')
+}

@@ -1,0 +1,47 @@
+import type { Call, Routes } from '../kernel'
+import { randomUUID } from 'node:crypto'
+import { tellMembers } from '../messaging/groupNews'
+import { mustBeMember } from '../messaging/posting'
+import { Refusal } from '../refusal'
+import { robots } from '../world/groups'
+
+const ROBOTS_CHANGED = '313'
+
+/** Only who made a robot may change it. */
+function ownRobot({ actor, fields }: Call) {
+  const robot = robots.get(fields.number('id'))
+  if (!robot || robot.uid !== actor.id)
+    throw new Refusal('机器人不存在或无权操作')
+  return robot
+}
+
+export function robot(route: Routes) {
+  route.post('/group/robot', ({ actor, fields }) => {
+    const groupId = fields.number('groupId')
+    mustBeMember(actor.id, groupId)
+    const robot = robots.add({
+      groupId,
+      uid: actor.id,
+      uuid: randomUUID(),
+      name: fields.filled('name', '请输入机器人名称'),
+      webhook: fields.text('webhook', ''),
+      state: 1,
+      createtime: Date.now(),
+    })
+    tellMembers(groupId, ROBOTS_CHANGED)
+    return robot
+  })
+  route.delete('/group/robot/:id', (call) => {
+    const robot = ownRobot(call)
+    robots.remove(robot.id)
+    tellMembers(robot.groupId, ROBOTS_CHANGED)
+  })
+
+  const turn = (state: number) => (call: Call) => {
+    const robot = ownRobot(call)
+    robots.change(robot.id, { state })
+    tellMembers(robot.groupId, ROBOTS_CHANGED)
+  }
+  route.post('/group/robot/enable/:id', turn(1))
+  route.post('/group/robot/disable/:id', turn(0))
+}

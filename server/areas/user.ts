@@ -1,0 +1,111 @@
+import type { Routes } from '../kernel'
+import type { MuteType, User } from '../world/people'
+import { siteinfo } from '@/config/siteinfo'
+import { channel } from '../channel'
+import { Refusal } from '../refusal'
+import { findAccount } from '../signIn/accounts'
+import { forgetTries, mayTry, triedWrong } from '../signIn/attempts'
+import { loginOf, makeVerifier, matches, saltOf, setPassword } from '../signIn/passwords'
+import { boundPartner } from '../world/partners'
+import { friendsOf, mutes, mutesOf, publicRecord, users, usersByTelephone } from '../world/people'
+
+const LONGEST_NAME = 16
+const LONGEST_MOTTO = 50
+const THEMES = ['classics', 'vip']
+
+const NAME_CHANGED = '103'
+const MOTTO_CHANGED = '104'
+
+function tellFriends(uid: number, action: string, content: string): void {
+  for (const { fid } of friendsOf(uid))
+    channel.deliver(fid, { action, sender: String(uid), receiver: String(fid), content, timestamp: Date.now() })
+}
+
+function mustKnowPassword(uid: number, password: string): void {
+  const tries = `user ${uid}`
+  mayTry(tries)
+  if (!matches(password, loginOf(uid))) {
+    triedWrong(tries)
+    throw new Refusal('密码错误')
+  }
+  forgetTries(tries)
+}
+
+function found(user: Readonly<User> | undefined): Readonly<User> {
+  if (!user)
+    throw new Refusal('用户不存在')
+  return user
+}
+
+export function user(route: Routes) {
+  route.open.get('/app/getAppVersion', () => ({ versionCode: siteinfo.versionCode, versionName: siteinfo.versionName }))
+  route.get('/config/map/:key', () => ({ versionCode: siteinfo.versionCode, url: '', force: false }))
+
+  route.open.get('/user/id/:account', ({ fields }) => found(findAccount(fields.text('account').trim())).id)
+  route.get('/user/getUserInfo', ({ actor }) => actor)
+  route.get('/user/:id', ({ actor, fields }) => publicRecord(found(users.get(fields.number('id'))), actor.id))
+  route.get('/user/find/:telephone', ({ actor, fields }) => {
+    const user = found(usersByTelephone(fields.text('telephone').trim()).find(one => one.phoneAdd || one.id === actor.id))
+    return publicRecord(user, actor.id)
+  })
+  route.post('/user/getUserInfoRegister', ({ actor }) => ({
+    id: actor.id,
+    name: actor.name,
+    telephone: actor.telephone,
+    userKey: actor.userKey,
+    createTime: actor.createtime,
+    kvtUsername: boundPartner('kvt', actor.id)?.username ?? '',
+  }))
+  route.get('/userStranger/userCustomerInfo', () => ({ isCustomer: false, customerId: 0, customerName: '' }))
+  route.get('/user/userIsForbidden/', ({ fields }) => !!users.get(fields.number('fid'))?.banned)
+
+  route.patch('/user/name', ({ actor, fields }) => {
+    const name = fields.filled('name', '输入您的昵称') && fields.text('name').slice(0, LONGEST_NAME)
+    users.change(actor.id, { name })
+    tellFriends(actor.id, NAME_CHANGED, name)
+  })
+  route.patch('/user/motto', ({ actor, fields }) => {
+    const motto = fields.text('motto').slice(0, LONGEST_MOTTO)
+    users.change(actor.id, { motto })
+    tellFriends(actor.id, MOTTO_CHANGED, motto)
+  })
+  route.patch('/user/gender', ({ actor, fields }) => {
+    users.change(actor.id, { gender: fields.number('gender') === 0 ? 0 : 1 })
+  })
+
+  route.patch('/user/password', ({ actor, fields }) => {
+    mustKnowPassword(actor.id, fields.text('oldPassword'))
+    setPassword(actor.id, makeVerifier(fields.text('newPassword'), loginOf(actor.id)?.salt ?? saltOf(actor.telephone)))
+  })
+  route.post('/user/pwdVerify', ({ actor, fields }) => mustKnowPassword(actor.id, fields.text('password')))
+
+  route.get('/user/getUserTheme', ({ actor }) => actor.theme)
+  route.post('/user/setUserTheme', ({ actor, fields }) => {
+    const theme = fields.text('theme')
+    if (!THEMES.includes(theme))
+      throw new Refusal('主题不存在')
+    if (theme === 'vip' && !actor.isVip)
+      throw new Refusal('该主题为会员专享!')
+    users.change(actor.id, { theme })
+  })
+
+  const flip = (field: 'verify' | 'phoneAdd' | 'groupAdd') => ({ actor }: { actor: Readonly<User> }) => {
+    users.change(actor.id, { [field]: actor[field] ? 0 : 1 })
+  }
+  route.get('/friend/setFriendVerify', flip('verify'))
+  route.get('/friend/setPhoneAdd', flip('phoneAdd'))
+  route.get('/friend/setGroupAdd', flip('groupAdd'))
+
+  const muteOf = (uid: number, targetId: number, type: number) =>
+    mutesOf(uid).find(mute => mute.targetId === targetId && mute.type === type)
+  route.post('/notification/silent', ({ actor, fields }) => {
+    const [targetId, type] = [fields.number('targetId'), fields.number('type') as MuteType]
+    if (!muteOf(actor.id, targetId, type))
+      mutes.add({ uid: actor.id, targetId, type })
+  })
+  route.delete('/notification/silent', ({ actor, fields }) => {
+    const mute = muteOf(actor.id, fields.number('targetId'), fields.number('type'))
+    if (mute)
+      mutes.remove(mute.id)
+  })
+}

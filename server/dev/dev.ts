@@ -1,0 +1,65 @@
+import type { Routes } from '../kernel'
+import type { Packet } from '../world/messages'
+import type { Fault } from './requests'
+import { channel } from '../channel'
+import { clearFiles } from '../files/store'
+import { Refusal } from '../refusal'
+import { addUser, findAccount, mustBeFree } from '../signIn/accounts'
+import { sentCodes } from '../signIn/codes'
+import { setPassword, verifierOf } from '../signIn/passwords'
+import { openSession } from '../signIn/sessions'
+import { befriend, users } from '../world/people'
+import { seedWorld } from '../world/seed'
+import { fill } from './fill'
+import { faults, received } from './requests'
+
+function found(id: number) {
+  const user = users.get(id)
+  if (!user)
+    throw new Refusal(`no user ${id}`, 404)
+  return user
+}
+
+const tokenFor = (userId: number) => openSession(userId, { kind: 'phone', cid: 'panel', name: '开发面板' })
+
+export function dev({ open }: Routes) {
+  open.post('/dev/reset', async () => {
+    faults.length = received.length = sentCodes.length = 0
+    clearFiles()
+    await seedWorld()
+  })
+
+  open.post('/dev/user', async ({ fields }) => {
+    const telephone = fields.text('telephone')
+    const account = telephone.startsWith('+') ? telephone : `+86${telephone}`
+    mustBeFree(account)
+    const verifier = await verifierOf(fields.text('password', 'abcd1234'), account)
+    const user = addUser({ name: fields.text('name', account.slice(-4)), telephone: account, portrait: users.size + 1 })
+    setPassword(user.id, verifier)
+    fields.list<number>('friends', []).forEach(id => befriend(user.id, found(Number(id)).id))
+    return { user, token: tokenFor(user.id) }
+  })
+
+  open.post('/dev/signIn', ({ fields }) => {
+    const user = fields.has('telephone') ? findAccount(fields.text('telephone')) : found(fields.number('userId'))
+    return { user, token: tokenFor(user!.id) }
+  })
+
+  open.post('/dev/packet', ({ fields }) => {
+    channel.deliver(found(fields.number('userId')).id, fields.record<Packet>('packet'))
+  })
+  open.post('/dev/fill', ({ fields }) => fill(found(fields.number('userId')).id, fields.number('chats'), fields.number('messages')))
+
+  open.post('/dev/fault', ({ fields }) => {
+    faults.push({
+      path: fields.text('path'),
+      times: fields.number('times', 1),
+      mode: fields.text('mode') as Fault['mode'],
+      code: fields.number('code', 500),
+      message: fields.text('message', ''),
+      ms: fields.number('ms', 1000),
+    })
+  })
+  open.get('/dev/requests', ({ fields }) => received.filter(({ path }) => path.startsWith(fields.text('path', ''))))
+  open.get('/dev/codes', () => sentCodes)
+}

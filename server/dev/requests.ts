@@ -1,0 +1,60 @@
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+
+export interface Received {
+  method: string
+  path: string
+  query: unknown
+  body: unknown
+  headers: unknown
+  time: number
+}
+
+export interface Fault {
+  /** Requests whose path begins so, the next `times` of them */
+  path: string
+  times: number
+  mode: 'refuse' | 'drop' | 'slow'
+  code?: number
+  message?: string
+  ms?: number
+}
+
+const KEPT = 2000
+const OWN = '/dev'
+
+/** What the app asked, newest last, and the faults that wait for it */
+export const received: Received[] = []
+export const faults: Fault[] = []
+
+const pathOf = (request: FastifyRequest) => request.url.split('?')[0]
+
+async function strike({ mode, code = 500, message = '', ms = 1000 }: Fault, reply: FastifyReply) {
+  if (mode === 'slow') {
+    await new Promise(resolve => setTimeout(resolve, ms))
+    return
+  }
+  if (mode === 'refuse')
+    return reply.code(code === 401 ? 401 : 200).send({ code, message })
+  reply.hijack()
+  reply.raw.destroy()
+}
+
+export function watchRequests(server: FastifyInstance): void {
+  server.addHook('preHandler', async (request, reply) => {
+    const path = pathOf(request)
+    if (path.startsWith(OWN))
+      return
+    if (!request.is404) {
+      const { method, query, body, headers } = request
+      received.push({ method, path, query, body, headers, time: Date.now() })
+      received.splice(0, received.length - KEPT)
+    }
+    const fault = faults.find(one => path.startsWith(one.path))
+    if (!fault)
+      return
+    fault.times--
+    if (fault.times <= 0)
+      faults.splice(faults.indexOf(fault), 1)
+    return strike(fault, reply)
+  })
+}

@@ -1,0 +1,62 @@
+import type { FastifyRequest } from 'fastify'
+import { readJson } from '@/common/json'
+import { Refusal } from './refusal'
+
+const record = (value: unknown) => value !== null && typeof value === 'object' ? value : {}
+
+/** What came with a request, read with the type that is expected. A value of another type is refused. */
+export class Fields {
+  private readonly given: Record<string, unknown>
+
+  constructor({ query, body, params }: Pick<FastifyRequest, 'query' | 'body' | 'params'>) {
+    this.given = { ...record(query), ...record(body), ...record(params) }
+  }
+
+  has(name: string): boolean {
+    const value = this.given[name]
+    return value !== undefined && value !== null && value !== ''
+  }
+
+  text(name: string, otherwise?: string): string {
+    const value = this.given[name]
+    if (typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean')
+      return String(value)
+    return this.missing(name, otherwise)
+  }
+
+  /** A text that isn't blank, shorn of the blanks around it */
+  filled(name: string, message: string): string {
+    const text = this.text(name, '').trim()
+    if (!text)
+      throw new Refusal(message)
+    return text
+  }
+
+  number(name: string, otherwise?: number): number {
+    if (!this.has(name))
+      return this.missing(name, otherwise)
+    const value = Number(this.given[name])
+    return Number.isFinite(value) ? value : this.missing(name)
+  }
+
+  /** A whole record, such as a packet; who takes it checks what it holds. */
+  record<T extends object>(name: string): T {
+    return readJson<T>(this.given[name]) ?? this.missing(name)
+  }
+
+  list<T = unknown>(name: string, otherwise?: T[]): T[] {
+    const value = readJson<T[]>(this.given[name])
+    return Array.isArray(value) ? value : this.missing(name, otherwise)
+  }
+
+  ids(name: string): number[] {
+    const ids = this.list(name).map(Number)
+    return ids.every(Number.isSafeInteger) ? [...new Set(ids)] : this.missing(name)
+  }
+
+  private missing<T>(name: string, otherwise?: T): T {
+    if (otherwise === undefined)
+      throw new Refusal(`参数有误：${name}`, 400)
+    return otherwise
+  }
+}

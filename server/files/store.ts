@@ -1,0 +1,80 @@
+import type { MultipartFile } from '@fastify/multipart'
+import type { Stored } from '../world/collection'
+import type { User } from '../world/people'
+import { randomUUID } from 'node:crypto'
+import { createWriteStream, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { siteinfo } from '@/config/siteinfo'
+import { Refusal } from '../refusal'
+import { collection } from '../world/collection'
+
+/** On the disk a file is called by its id, so that no name leads out of the folder or over another file. */
+export interface StoredFile extends Stored {
+  bucket: string
+  name: string
+  type: string
+  size: number
+  /** Who sent it */
+  uid: number
+  createtime: number
+}
+
+const MB = 1024 * 1024
+export const LARGEST = siteinfo.file_size * MB
+const LARGEST_PICTURE = siteinfo.img_size * MB
+
+const files = collection<StoredFile>('files')
+const filesByName = files.index(({ bucket, name }) => `${bucket}/${name}`)
+export const findFile = (bucket: string, name: string) => filesByName(`${bucket}/${name}`).at(0)
+
+let folder = ''
+
+export function openFiles(world: string): void {
+  folder = resolve(world, 'files')
+  mkdirSync(folder, { recursive: true })
+}
+
+export function clearFiles(): void {
+  rmSync(folder, { recursive: true, force: true })
+  mkdirSync(folder, { recursive: true })
+}
+
+export const filesFolder = () => folder
+
+/** A file that has arrived whole but has no name yet */
+export interface Arrived {
+  path: string
+  type: string
+  size: number
+}
+
+export async function receive(part: MultipartFile): Promise<Arrived> {
+  const path = join(folder, `arriving-${randomUUID()}`)
+  const target = createWriteStream(path)
+  try {
+    await pipeline(part.file, target)
+    if (part.file.truncated || (part.mimetype.startsWith('image/') && target.bytesWritten > LARGEST_PICTURE))
+      throw new Refusal('文件过大')
+  }
+  catch (error) {
+    rmSync(path, { force: true })
+    throw error
+  }
+  return { path, type: part.mimetype, size: target.bytesWritten }
+}
+
+export function discard({ path }: Arrived): void {
+  rmSync(path, { force: true })
+}
+
+export function keep({ path, type, size }: Arrived, bucket: string, name: string, owner: Readonly<User>): Readonly<StoredFile> {
+  const earlier = findFile(bucket, name)
+  const file = files.add({ bucket, name, type, size, uid: owner.id, createtime: Date.now() })
+  renameSync(path, join(folder, String(file.id)))
+  if (earlier) {
+    files.remove(earlier.id)
+    rmSync(join(folder, String(earlier.id)), { force: true })
+  }
+  return file
+}

@@ -1,0 +1,81 @@
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { Session } from './signIn/sessions'
+import type { User } from './world/people'
+import { Fields } from './fields'
+import { Refusal } from './refusal'
+import { sessionOf } from './signIn/sessions'
+import { users } from './world/people'
+
+const SUCCESS = 200
+const FAILED = 500
+
+/** A request of somebody who needn't be signed in. */
+export interface Visit {
+  /** Path, query and body in one: a value is read by its name, wherever the app put it. */
+  fields: Fields
+  request: FastifyRequest
+  reply: FastifyReply
+}
+
+/** A request of a signed-in user. Who asks is known by the token alone, never by a field. */
+export interface Call extends Visit {
+  actor: Readonly<User>
+  session: Readonly<Session>
+}
+
+type Declare<Given> = Record<'get' | 'post' | 'put' | 'patch' | 'delete', (path: string, answer: (given: Given) => unknown) => void>
+
+/**
+ * What an area declares its endpoints with. An endpoint returns the `data` of its reply, or throws a `Refusal`.
+ * Under `open` stand those that need no sign-in.
+ */
+export interface Routes extends Declare<Call> {
+  open: Declare<Visit>
+}
+
+export type Area = (route: Routes) => void
+
+class Extended {
+  constructor(readonly data: unknown, readonly beside: object) {}
+}
+
+/** A reply with fields beside its `data`, such as a new token. */
+export function withFields(data: unknown, beside: object): unknown {
+  return new Extended(data, beside)
+}
+
+function declare<Given>(server: FastifyInstance, meet: (visit: Visit) => Given): Declare<Given> {
+  const method = (method: string): Declare<Given>['get'] => (url, answer) => {
+    server.route({ method, url, async handler(request, reply) {
+      const result = await answer(meet({ fields: new Fields(request), request, reply }))
+      if (result === reply)
+        return reply
+      const { data, beside } = result instanceof Extended ? result : new Extended(result, {})
+      return { code: SUCCESS, message: '', data, ...beside }
+    } })
+  }
+  return { get: method('GET'), post: method('POST'), put: method('PUT'), patch: method('PATCH'), delete: method('DELETE') }
+}
+
+export function signedIn(visit: Visit): Call {
+  const { headers } = visit.request
+  const token = headers['access-token'] || headers.authorization
+  const session = sessionOf(String(token ?? ''))
+  const actor = session && users.get(session.userId)
+  if (!actor)
+    throw new Refusal('登录已过期，请重新登录', Refusal.EXPIRED)
+  return { ...visit, actor, session }
+}
+
+export function mount(server: FastifyInstance, areas: Area[]): void {
+  server.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
+    if (error instanceof Refusal)
+      return reply.code(error.code === Refusal.EXPIRED ? 401 : 200).send({ code: error.code, message: error.message })
+    const status = error.statusCode ?? FAILED
+    if (status >= FAILED)
+      console.error(request.method, request.routeOptions.url, error)
+    return reply.code(status).send({ code: status, message: status < FAILED ? '请求有误' : '' })
+  })
+  const routes: Routes = { ...declare(server, signedIn), open: declare(server, visit => visit) }
+  areas.forEach(area => area(routes))
+}

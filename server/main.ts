@@ -1,0 +1,30 @@
+import process from 'node:process'
+import { startServer } from './server'
+import { users } from './world/people'
+import { FOUNDERS, SEEDED_PASSWORD } from './world/seed'
+
+const DEFAULT_PORT = 8080
+
+const { PORT, WORLD, DIST, NODE_ENV } = process.env
+const port = Number(PORT || DEFAULT_PORT)
+const development = NODE_ENV !== 'production'
+
+async function start() {
+  const server = await startServer({ port, world: WORLD || `world/${port}`, dist: DIST, development })
+  for (const signal of ['SIGINT', 'SIGTERM'] as const)
+    process.once(signal, () => server.close().then(() => process.exit(0)))
+
+  const people = users.all().slice(0, FOUNDERS.length).filter(user => user.telephone)
+  console.log(`
+  Mivora      http://localhost:${port}
+${development ? `  开发面板    http://localhost:${port}/dev\n` : ''}
+  ${people.map(({ telephone, name }) => `${telephone.slice(3)}  ${name}`).join('\n  ')}
+
+  以上账号的密码都是 ${SEEDED_PASSWORD}。第二个人可以同时在 http://127.0.0.1:${port} 登录。
+`)
+}
+
+start().catch((error) => {
+  console.error(error.code === 'EADDRINUSE' ? `端口 ${port} 已被占用，请换一个：PORT=${port + 1} npm start` : error)
+  process.exit(1)
+})

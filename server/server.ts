@@ -1,0 +1,73 @@
+import type { FastifyInstance } from 'fastify'
+import { EventEmitter } from 'node:events'
+import formbody from '@fastify/formbody'
+import multipart from '@fastify/multipart'
+import statics from '@fastify/static'
+import websocket from '@fastify/websocket'
+import fastify from 'fastify'
+import { serveBuiltApp, serveSources } from './app'
+import { account } from './areas/account'
+import { code } from './areas/code'
+import { file } from './areas/file'
+import { friend } from './areas/friend'
+import { group } from './areas/group'
+import { kvt } from './areas/kvt'
+import { login } from './areas/login'
+import { member } from './areas/member'
+import { message } from './areas/message'
+import { qvplUser } from './areas/qvplUser'
+import { robot } from './areas/robot'
+import { user } from './areas/user'
+import { dev } from './dev/dev'
+import { watchRequests } from './dev/requests'
+import { filesFolder, LARGEST, openFiles } from './files/store'
+import { mount } from './kernel'
+import { answer } from './messaging/lines'
+import { admitShells } from './shells'
+import { closeWorld, keepWorld, loadWorld } from './world/collection'
+import { seedWorld } from './world/seed'
+
+const areas = [account, code, file, friend, group, kvt, login, member, message, qvplUser, robot, user]
+
+export interface ServerOptions {
+  port: number
+  /** The folder that keeps the world */
+  world: string
+  /** The built app; without it the sources are served as they are. */
+  dist?: string
+  /** The panel and its requests, which let anybody do anything */
+  development: boolean
+}
+
+const LARGEST_BODY = 8 * 1024 * 1024
+
+export async function startServer({ port, world, dist, development }: ServerOptions): Promise<FastifyInstance> {
+  openFiles(world)
+  const server = fastify({ bodyLimit: LARGEST_BODY, routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true })
+  const upgrades = new EventEmitter()
+  server.register(formbody)
+  server.register(multipart, { limits: { fileSize: LARGEST, files: 1 } })
+  server.register(websocket, { options: { server: upgrades as never } })
+  server.register(statics, { root: filesFolder(), serve: false })
+  admitShells(server)
+  if (development)
+    watchRequests(server)
+  server.register(async scope => mount(scope, development ? [...areas, dev] : areas))
+  server.register(async scope => scope.get('/im', { websocket: true }, answer))
+  if (dist)
+    serveBuiltApp(server, dist)
+  else
+    await serveSources(server, port)
+  server.server.on('upgrade', (request, socket, head) => {
+    if (!request.headers['sec-websocket-protocol']?.startsWith('vite-'))
+      upgrades.emit('upgrade', request, socket, head)
+  })
+
+  server.addHook('onClose', async () => closeWorld())
+  if (!loadWorld(world))
+    await seedWorld()
+  await server.listen({ port, host: 'localhost' })
+  // Only who has got the port writes: a second server on the same folder must not get this far.
+  keepWorld(world)
+  return server
+}

@@ -1,0 +1,43 @@
+import type { User } from '../world/people'
+import { randomBytes } from 'node:crypto'
+import { countrycode } from '@/common/countrycode'
+import { Refusal } from '../refusal'
+import { users, usersByName, usersByTelephone } from '../world/people'
+
+const TELEPHONE = /^\+\d{6,18}$/
+
+/** The user of a typed account: a telephone, or a user name that only one has. The app puts the area code before both. */
+export function findAccount(account: string): Readonly<User> | undefined {
+  const byTelephone = usersByTelephone(account).at(0)
+  if (byTelephone || !account)
+    return byTelephone
+  const area = countrycode.find(({ value }) => account.startsWith(value))?.value ?? ''
+  const sameName = usersByName(account.slice(area.length))
+  return sameName.length === 1 ? sameName[0] : undefined
+}
+
+export function mustBeFree(telephone: string): void {
+  if (!TELEPHONE.test(telephone))
+    throw new Refusal('手机号不正确')
+  if (usersByTelephone(telephone).length)
+    throw new Refusal('该手机号已注册')
+}
+
+export function addUser(fields: Partial<User> & Pick<User, 'name' | 'telephone'>): Readonly<User> {
+  return users.add({
+    email: '',
+    motto: '',
+    gender: 1,
+    userKey: randomBytes(9).toString('base64url'),
+    verify: 1,
+    phoneAdd: 1,
+    groupAdd: 1,
+    isVip: false,
+    theme: '',
+    imGrade: 0,
+    gyDonateAmount: 0,
+    userBoundType: 0,
+    createtime: Date.now(),
+    ...fields,
+  })
+}

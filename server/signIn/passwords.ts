@@ -1,0 +1,67 @@
+import type { Stored } from '../world/collection'
+import { Buffer } from 'node:buffer'
+import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
+import { transformPassword } from '@/common/password'
+import { Refusal } from '../refusal'
+import { collection } from '../world/collection'
+import { sign } from '../world/secret'
+
+/** What is kept of a password. The app sends its slow transform, so one more fast hash is enough here. */
+export interface Verifier {
+  /** For the transform; every device asks for it. */
+  salt: string
+  pepper: string
+  hash: string
+}
+
+/** How a user signs in; the id is the user's. */
+interface Login extends Stored, Verifier {
+  /** Installations that have signed in before */
+  devices: string[]
+}
+
+const TRANSFORMED = /^[0-9a-f]{64}$/
+
+const logins = collection<Login>('logins')
+
+const hashOf = (transformed: string, pepper: string) => createHash('sha256').update(pepper + transformed).digest('hex')
+
+/** An account that doesn't exist has a salt too, always the same, so nobody learns from it who is here. */
+export const saltOf = (account: string) => sign(`salt ${account}`).slice(0, 22)
+
+export function makeVerifier(transformed: string, salt: string): Verifier {
+  if (!TRANSFORMED.test(transformed))
+    throw new Refusal('密码格式有误', 400)
+  const pepper = randomBytes(16).toString('hex')
+  return { salt, pepper, hash: hashOf(transformed, pepper) }
+}
+
+export async function verifierOf(password: string, account: string): Promise<Verifier> {
+  const salt = saltOf(account)
+  return makeVerifier(await transformPassword(password, salt), salt)
+}
+
+export function matches(transformed: string, verifier: Verifier | undefined): boolean {
+  return !!verifier && timingSafeEqual(Buffer.from(hashOf(transformed, verifier.pepper)), Buffer.from(verifier.hash))
+}
+
+export const loginOf = (userId: number) => logins.get(userId)
+
+export function setPassword(userId: number, verifier: Verifier): void {
+  if (logins.get(userId))
+    logins.change(userId, verifier)
+  else
+    logins.add({ id: userId, devices: [], ...verifier })
+}
+
+/** The first installation that an account signs in on needs no further proof. */
+export function isUsual(userId: number, cid: string): boolean {
+  const devices = logins.get(userId)?.devices ?? []
+  return !devices.length || devices.includes(cid)
+}
+
+export function rememberDevice(userId: number, cid: string): void {
+  const login = logins.get(userId)
+  if (login && !login.devices.includes(cid))
+    logins.change(userId, { devices: [...login.devices, cid] })
+}

@@ -1,0 +1,83 @@
+import { randomInt } from 'node:crypto'
+import { png } from './png'
+
+/** Lengths in the puzzle's unit; its pictures have twice as many points, for sharp screens. */
+export const WIDTH = 320
+export const HEIGHT = 160
+export const SIZE = 52
+const SCALE = 2
+const KNOB = 7
+
+type Colour = [red: number, green: number, blue: number]
+
+/** A square with a knob on its right and a bay in its left side */
+function insidePiece(x: number, y: number): boolean {
+  const edge = SIZE - 2 * KNOB
+  const middle = SIZE / 2
+  const knob = Math.hypot(x - edge - KNOB / 3, y - middle) < KNOB
+  const bay = Math.hypot(x - KNOB / 3, y - middle) < KNOB
+  return knob || (x >= 0 && x < edge && y >= KNOB && y < SIZE - KNOB && !bay)
+}
+
+const WHITE: Colour = [255, 255, 255]
+const SHADE: Colour = [20, 40, 50]
+
+function mix([red, green, blue]: Colour, other: Colour, share: number): Colour {
+  return [red + (other[0] - red) * share, green + (other[1] - green) * share, blue + (other[2] - blue) * share]
+}
+
+/** Hills under a morning sky, different each time */
+function landscape(): (x: number, y: number) => Colour {
+  const hue = () => randomInt(40)
+  const sky: [Colour, Colour] = [[120 + hue(), 190 + hue(), 225], [250, 226 - hue(), 190 + hue()]]
+  const sun = { x: 40 + randomInt(240), y: 24 + randomInt(30), size: 12 + randomInt(8) }
+  const hills = [2, 1, 0].map((at) => {
+    const [height, width, shift] = [8 + randomInt(14), 26 + randomInt(40), randomInt(300)]
+    const ridge = Array.from({ length: WIDTH * SCALE }, (_, column) => {
+      const turn = (column / SCALE + shift) / width
+      return 78 + at * 24 - height * Math.sin(turn) - height / 3 * Math.sin(turn * 3.7)
+    })
+    return { ridge, colour: [96 - at * 26 + hue() / 2, 186 - at * 34 + hue() / 2, 160 - at * 34 + hue() / 2] as Colour }
+  })
+  return (x, y) => {
+    for (const { ridge, colour } of hills) {
+      const depth = y - ridge[x * SCALE]
+      if (depth > 0)
+        return mix(colour, WHITE, Math.max(0, 0.16 - depth / 260))
+    }
+    const glow = Math.hypot(x - sun.x, y - sun.y)
+    return glow < sun.size ? [255, 246, 214] : mix(mix(sky[0], sky[1], y / 110), [255, 250, 230], Math.max(0, 0.5 - glow / 90))
+  }
+}
+
+function draw(width: number, height: number, colourAt: (x: number, y: number) => [...Colour, alpha: number]): string {
+  const points = new Uint8Array(width * height * SCALE * SCALE * 4)
+  for (let row = 0, at = 0; row < height * SCALE; row++) {
+    for (let column = 0; column < width * SCALE; column++, at += 4)
+      points.set(colourAt(column / SCALE, row / SCALE), at)
+  }
+  return `data:image/png;base64,${png(points, width * SCALE, height * SCALE).toString('base64')}`
+}
+
+export function drawPuzzle() {
+  const left = SIZE + 24 + randomInt(WIDTH - 2 * SIZE - 40)
+  const top = 8 + randomInt(HEIGHT - SIZE - 16)
+  const scene = landscape()
+  const atEdge = (x: number, y: number) =>
+    !(insidePiece(x - 1, y) && insidePiece(x + 1, y) && insidePiece(x, y - 1) && insidePiece(x, y + 1))
+  return {
+    left,
+    top,
+    picture: draw(WIDTH, HEIGHT, (x, y) => {
+      const [red, green, blue] = scene(x, y)
+      if (!insidePiece(x - left, y - top))
+        return [red, green, blue, 255]
+      return [...mix([red, green, blue], atEdge(x - left, y - top) ? WHITE : SHADE, 0.55), 255]
+    }),
+    piece: draw(SIZE, SIZE, (x, y) => {
+      if (!insidePiece(x, y))
+        return [0, 0, 0, 0]
+      return [...mix(scene(x + left, y + top), WHITE, atEdge(x, y) ? 0.85 : 0.06), 255]
+    }),
+  }
+}

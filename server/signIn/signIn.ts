@@ -1,0 +1,25 @@
+import type { Visit } from '../kernel'
+import type { User } from '../world/people'
+import { withFields } from '../kernel'
+import { Refusal } from '../refusal'
+import { isUsual, rememberDevice } from './passwords'
+import { deviceOf, openSession } from './sessions'
+
+const refuseBanned = (user: Readonly<User>) => {
+  if (user.banned)
+    throw new Refusal('您的账号已被系统禁用，请联系管理员')
+}
+
+/** The reply that every way of signing in ends with */
+export function signIn(user: Readonly<User>, visit: Visit): unknown {
+  refuseBanned(user)
+  const device = deviceOf(visit)
+  rememberDevice(user.id, device.cid)
+  return withFields({ ...user, isLogin: true }, { token: openSession(user.id, device) })
+}
+
+/** A right password on an installation that the account doesn't know isn't enough: a code must follow. */
+export function signInWithPassword(user: Readonly<User>, visit: Visit): unknown {
+  refuseBanned(user)
+  return isUsual(user.id, deviceOf(visit).cid) ? signIn(user, visit) : { isLogin: false }
+}

@@ -1,0 +1,176 @@
+import { closeSync, existsSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/**
+ * The world is a set of collections that live in memory. Each change is also a line of the world's journal,
+ * written before the request that made it is answered, so a server that is killed loses nothing.
+ */
+export interface Stored { id: number }
+
+type New<T extends Stored> = Omit<T, 'id'> & { id?: number }
+type Line = [collection: string, change: Stored | number]
+
+const collections = new Map<string, Collection<any>>()
+let journal: number | undefined
+let lines: string[] = []
+
+function write(name: string, change: Stored | number): void {
+  if (journal === undefined)
+    return
+  if (!lines.length)
+    queueMicrotask(flush)
+  lines.push(JSON.stringify([name, change] satisfies Line))
+}
+
+function flush(): void {
+  if (lines.length && journal !== undefined)
+    writeFileSync(journal, `${lines.join('\n')}\n`)
+  lines = []
+}
+
+export class Collection<T extends Stored> {
+  private readonly records = new Map<number, T>()
+  private readonly indexes: { key: (record: T) => unknown, found: Map<unknown, Set<T>> }[] = []
+  /** Ids are never given twice, not even after a removal. */
+  private last = 0
+
+  constructor(private readonly name: string) {}
+
+  get size(): number {
+    return this.records.size
+  }
+
+  all(): Readonly<T>[] {
+    return [...this.records.values()]
+  }
+
+  get(id: number): Readonly<T> | undefined {
+    return this.records.get(id)
+  }
+
+  add(record: New<T>): Readonly<T> {
+    const added = { ...record, id: record.id ?? this.last + 1 } as T
+    this.place(added)
+    write(this.name, added)
+    return added
+  }
+
+  change(id: number, fields: Partial<Omit<T, 'id'>>): Readonly<T> {
+    const record = this.records.get(id)
+    if (!record)
+      throw new Error(`${this.name}: no record ${id}`)
+    this.unlist(record)
+    Object.assign(record, fields)
+    this.list(record)
+    write(this.name, record)
+    return record
+  }
+
+  remove(id: number): void {
+    const record = this.records.get(id)
+    if (!record)
+      return
+    this.records.delete(id)
+    this.unlist(record)
+    write(this.name, id)
+  }
+
+  /** A look-up by a value of the records that stays quick however many there are. */
+  index<Key>(key: (record: Readonly<T>) => Key): (key: Key) => Readonly<T>[] {
+    const found = new Map<unknown, Set<T>>()
+    this.indexes.push({ key, found })
+    return value => [...found.get(value) ?? []]
+  }
+
+  /** Takes a change of the journal. */
+  replay(change: T | number): void {
+    const id = typeof change === 'number' ? change : change.id
+    const known = this.records.get(id)
+    if (known)
+      this.unlist(known)
+    this.records.delete(id)
+    this.last = Math.max(this.last, id)
+    if (typeof change !== 'number')
+      this.place(change)
+  }
+
+  snapshot(): string {
+    const lines = [this.last, ...this.records.values()].map(change => JSON.stringify([this.name, change]))
+    return `${lines.join('\n')}\n`
+  }
+
+  clear(): void {
+    this.records.clear()
+    this.indexes.forEach(({ found }) => found.clear())
+    this.last = 0
+  }
+
+  private place(record: T): void {
+    this.records.set(record.id, record)
+    this.last = Math.max(this.last, record.id)
+    this.list(record)
+  }
+
+  private list(record: T): void {
+    for (const { key, found } of this.indexes) {
+      const value = key(record)
+      found.set(value, (found.get(value) ?? new Set()).add(record))
+    }
+  }
+
+  private unlist(record: T): void {
+    for (const { key, found } of this.indexes) {
+      const value = key(record)
+      const same = found.get(value)
+      same?.delete(record)
+      if (!same?.size)
+        found.delete(value)
+    }
+  }
+}
+
+/** Declares a part of the world: `export const notes = collection<Note>('notes')` */
+export function collection<T extends Stored>(name: string): Collection<T> {
+  if (collections.has(name))
+    throw new Error(`two collections are called ${name}`)
+  const made = new Collection<T>(name)
+  collections.set(name, made)
+  return made
+}
+
+const fileOf = (folder: string) => join(folder, 'journal.jsonl')
+
+/** Reads the world that the folder keeps. Answers false when there is none. */
+export function loadWorld(folder: string): boolean {
+  if (!existsSync(fileOf(folder)))
+    return false
+  const whole = readFileSync(fileOf(folder), 'utf8').split('\n').slice(0, -1)
+  for (const line of whole) {
+    const [name, change] = JSON.parse(line) as Line
+    collections.get(name)?.replay(change)
+  }
+  return whole.length > 0
+}
+
+/** Writes the world as it is now, and every change from here on. */
+export function keepWorld(folder: string): void {
+  closeWorld()
+  mkdirSync(folder, { recursive: true })
+  const file = fileOf(folder)
+  const fresh = openSync(`${file}.new`, 'w')
+  for (const one of collections.values())
+    writeFileSync(fresh, one.snapshot())
+  renameSync(`${file}.new`, file)
+  journal = fresh
+}
+
+export function closeWorld(): void {
+  flush()
+  if (journal !== undefined)
+    closeSync(journal)
+  journal = undefined
+}
+
+export function clearWorld(): void {
+  collections.forEach(one => one.clear())
+}

@@ -1,0 +1,34 @@
+import type { Stored } from './collection'
+import { collection } from './collection'
+
+export interface Official extends Stored {
+  /** The public account number */
+  account: string
+  name: string
+  description: string
+  /** The first message to a new follower */
+  greet: string
+  webhook: string
+  website: string
+}
+
+export interface OfficialMenu extends Stored {
+  serverId: number
+  parentId: number
+  name: string
+  sort: number
+  type: number
+  /** What a tap sends, or the address that it opens */
+  content: string
+}
+
+export interface Follow extends Stored {
+  uid: number
+  serverId: number
+}
+
+export const officials = collection<Official>('officials')
+export const officialMenus = collection<OfficialMenu>('officialMenus')
+export const officialMenusOf = officialMenus.index(menu => menu.serverId)
+export const follows = collection<Follow>('follows')
+export const followsOf = follows.index(follow => follow.uid)

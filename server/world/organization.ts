@@ -1,0 +1,34 @@
+import type { Stored } from './collection'
+import { collection } from './collection'
+
+export interface Organization extends Stored {
+  name: string
+}
+
+export interface Department extends Stored {
+  organizationId: number
+  parentId: number
+  name: string
+  leaderUid: number
+}
+
+export interface DepartmentMember extends Stored {
+  uid: number
+  departmentId: number
+  organizationId: number
+  title: string
+}
+
+export const organizations = collection<Organization>('organizations')
+
+export const departments = collection<Department>('departments')
+export const departmentsOf = departments.index(department => department.organizationId)
+
+export const departmentMembers = collection<DepartmentMember>('departmentMembers')
+export const departmentMembersOf = departmentMembers.index(member => member.organizationId)
+const postsOf = departmentMembers.index(member => member.uid)
+
+export function organizationOf(uid: number): Readonly<Organization> | undefined {
+  const post = postsOf(uid).at(0)
+  return post && organizations.get(post.organizationId)
+}

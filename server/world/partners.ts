@@ -1,0 +1,24 @@
+import type { Verifier } from '../signIn/passwords'
+import type { Stored } from './collection'
+import { collection } from './collection'
+
+/** An account of the sister platform ("kvt") or of the partner ("qv"), which may belong to a user here. */
+export interface PartnerAccount extends Stored {
+  platform: 'kvt' | 'qv'
+  /** "KM…" or "JX…" on the sister platform */
+  username: string
+  name: string
+  telephone: string
+  verifier: Verifier
+  /** The user here that it is bound to; 0: none */
+  uid: number
+  /** Days of membership left, and the balance of points */
+  autoDays: number
+  convertNum: number
+}
+
+export const partners = collection<PartnerAccount>('partners')
+export const partnersByTelephone = partners.index(({ platform, telephone }) => `${platform} ${telephone}`)
+export const partnersByUsername = partners.index(({ platform, username }) => `${platform} ${username}`)
+const bound = partners.index(({ platform, uid }) => `${platform} ${uid}`)
+export const boundPartner = (platform: PartnerAccount['platform'], uid: number) => bound(`${platform} ${uid}`).at(0)

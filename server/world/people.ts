@@ -1,0 +1,137 @@
+import type { Stored } from './collection'
+import { collection } from './collection'
+import { organizationOf } from './organization'
+
+/** A user as the user sees himself; what others see is up to `publicRecord`. */
+export interface User extends Stored {
+  name: string
+  /** With its area code: "+8613800000001". Empty once the account is cancelled. */
+  telephone: string
+  email: string
+  motto: string
+  /** 0 female, 1 male */
+  gender: number
+  /** Addresses a friend request or a greeting without telling who it goes to. */
+  userKey: string
+  /** 1: friend requests must be accepted */
+  verify: number
+  /** 1: can be found by telephone, added from a group */
+  phoneAdd: number
+  groupAdd: number
+  isVip: boolean
+  theme: string
+  imGrade: number
+  gyDonateAmount: number
+  userBoundType: number
+  createtime: number
+  /** The drawn face of people who were there from the start */
+  portrait?: number
+  /** When the account was disabled */
+  banned?: number
+}
+
+/** `uid` has `fid` among the friends; a friendship is two of these. */
+export interface Friend extends Stored {
+  uid: number
+  fid: number
+  /** What `uid` calls the friend */
+  alias: string
+  createtime: number
+}
+
+/** `uid` doesn't want to hear from `fid`. */
+export interface Block extends Stored {
+  uid: number
+  fid: number
+}
+
+export const WAITING = 0
+export const ACCEPTED = 1
+export const REFUSED = 2
+
+/** `fid` asks `uid` to be friends. */
+export interface FriendRequest extends Stored {
+  fid: number
+  uid: number
+  message: string
+  state: typeof WAITING | typeof ACCEPTED | typeof REFUSED
+  createtime: number
+}
+
+/** 1 a user's chat, 2 a group, 3 the system notices, 4 an official account */
+export type MuteType = 1 | 2 | 3 | 4
+
+export interface Mute extends Stored {
+  uid: number
+  targetId: number
+  type: MuteType
+}
+
+/** Type 0: the target doesn't see the user's moments; 1: the user doesn't see the target's. */
+export interface MomentRule extends Stored {
+  uid: number
+  targetId: number
+  type: 0 | 1
+}
+
+export const users = collection<User>('users')
+export const usersByTelephone = users.index(user => user.telephone)
+export const usersByName = users.index(user => user.name)
+export const usersByKey = users.index(user => user.userKey)
+
+export const friends = collection<Friend>('friends')
+export const friendsOf = friends.index(friend => friend.uid)
+const friendship = friends.index(({ uid, fid }) => `${uid} ${fid}`)
+export const findFriend = (uid: number, fid: number) => friendship(`${uid} ${fid}`).at(0)
+
+export const blocks = collection<Block>('blocks')
+export const blocksOf = blocks.index(block => block.uid)
+export const blocksAgainst = blocks.index(block => block.fid)
+
+export const requests = collection<FriendRequest>('friendRequests')
+const requestsFrom = requests.index(request => request.fid)
+const requestsTo = requests.index(request => request.uid)
+export const requestsOf = (uid: number) => [...requestsFrom(uid), ...requestsTo(uid)]
+/** One person asks another once; a later request takes the place of the first. */
+export const findRequest = (fid: number, uid: number) => requestsFrom(fid).find(request => request.uid === uid)
+
+export const mutes = collection<Mute>('mutes')
+export const mutesOf = mutes.index(mute => mute.uid)
+
+export const momentRules = collection<MomentRule>('momentRules')
+export const momentRulesOf = momentRules.index(rule => rule.uid)
+
+export function befriend(one: number, other: number, alias = '', otherAlias = ''): void {
+  const createtime = Date.now()
+  if (!findFriend(one, other))
+    friends.add({ uid: one, fid: other, alias, createtime })
+  if (!findFriend(other, one))
+    friends.add({ uid: other, fid: one, alias: otherAlias, createtime })
+}
+
+export function areColleagues(one: number, other: number): boolean {
+  const organization = organizationOf(one)
+  return !!organization && organization === organizationOf(other)
+}
+
+/** What `viewer` may read of a user: the numbers are for friends and colleagues. */
+export function publicRecord(user: Readonly<User>, viewer: number) {
+  const friend = findFriend(viewer, user.id)
+  const known = !!friend || viewer === user.id || areColleagues(viewer, user.id)
+  const { id, name, motto, gender, userKey, isVip, imGrade, gyDonateAmount, userBoundType, groupAdd } = user
+  return {
+    id,
+    name,
+    motto,
+    gender,
+    userKey,
+    isVip,
+    imGrade,
+    gyDonateAmount,
+    userBoundType,
+    groupAdd,
+    alias: friend?.alias ?? '',
+    telephone: known ? user.telephone : '',
+    email: known ? user.email : '',
+  }
+}
