@@ -1,0 +1,18 @@
+import type { Session } from '../signIn/sessions'
+import type { Packet } from '../world/messages'
+import type { User } from '../world/people'
+import { channel } from '../channel'
+import { membersOf } from '../world/groups'
+
+type News = Partial<Pick<Packet, 'content' | 'extra' | 'title' | 'receiver'>>
+
+/** Names who did it, as the line in the chat reads. */
+export const by = (actor: Readonly<User>) => ({ title: JSON.stringify({ name: actor.name }) })
+
+export function tellMember(uid: number, groupId: number, action: string, news: News = {}, from?: Readonly<Session>): void {
+  channel.deliver(uid, { action, sender: String(groupId), receiver: String(uid), timestamp: Date.now(), ...news }, from)
+}
+
+export function tellMembers(groupId: number, action: string, news: News = {}): void {
+  membersOf(groupId).forEach(({ uid }) => tellMember(uid, groupId, action, news))
+}

@@ -1,0 +1,100 @@
+import type { Session } from '../signIn/sessions'
+import type { Message } from '../world/messages'
+import type { User } from '../world/people'
+import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
+import { channel } from '../channel'
+import { Refusal } from '../refusal'
+import { findMember, groups, leads, membersOf } from '../world/groups'
+import { findSent, messages } from '../world/messages'
+import { areColleagues, blocksOf, findFriend, users } from '../world/people'
+import { nextId } from './ids'
+
+export interface Author {
+  actor: Readonly<User>
+  /** The device that it was written on has the message already. */
+  session: Readonly<Session>
+}
+
+export interface Letter {
+  content: string
+  format: number
+  title: string
+  /** Seconds that it lives once it is read */
+  age?: number
+  uuid?: string
+}
+
+const ALL_MUTED = 1
+
+export function mustBeMember(uid: number, groupId: number): void {
+  if (!groups.get(groupId) || !findMember(groupId, uid))
+    throw new Refusal('您不在该群聊中')
+}
+
+function mayWriteTo(uid: number, peer: number): void {
+  if (!users.get(peer) || peer === uid)
+    throw new Refusal('用户不存在')
+  if (blocksOf(peer).some(block => block.fid === uid))
+    throw new Refusal(BLOCKED_BY_PEER)
+  if (!findFriend(peer, uid) && !areColleagues(uid, peer))
+    throw new Refusal(NOT_A_FRIEND)
+}
+
+function mayWriteInto(uid: number, groupId: number): void {
+  mustBeMember(uid, groupId)
+  if (groups.get(groupId)!.banned)
+    throw new Refusal('本群已被停用')
+  if (groups.get(groupId)!.state === ALL_MUTED && !leads(uid, groupId))
+    throw new Refusal('全员禁言')
+}
+
+/** Sent again because the first answer got lost, it is the same message. */
+function keepOnce(action: string, sender: number, receiver: number, letter: Letter, deliver: (sent: Letter & Pick<Message, 'id' | 'timestamp'>) => void): Readonly<Message> {
+  const known = findSent(sender, letter.uuid ?? '')
+  if (known)
+    return known
+  const message = messages.add({ id: nextId(), action, sender, receiver, timestamp: Date.now(), ...letter })
+  const { id, timestamp } = message
+  deliver({ id, timestamp, ...letter })
+  return message
+}
+
+export function writeTo({ actor, session }: Author, peer: number, letter: Letter): Readonly<Message> {
+  mayWriteTo(actor.id, peer)
+  const [own, other] = [String(actor.id), String(peer)]
+  return keepOnce('0', actor.id, peer, letter, (sent) => {
+    channel.deliver(peer, { action: '0', sender: own, receiver: other, ...sent })
+    channel.deliver(actor.id, { action: '109', sender: own, receiver: own, extra: other, ...sent }, session)
+  })
+}
+
+export function writeInto({ actor, session }: Author, groupId: number, letter: Letter): Readonly<Message> {
+  mayWriteInto(actor.id, groupId)
+  const [sender, extra] = [String(groupId), String(actor.id)]
+  return keepOnce('3', actor.id, groupId, letter, (sent) => {
+    for (const { uid } of membersOf(groupId)) {
+      if (uid === actor.id)
+        channel.deliver(uid, { action: '320', sender, receiver: extra, extra, ...sent }, session)
+      else
+        channel.deliver(uid, { action: '3', sender, receiver: String(uid), extra, ...sent })
+    }
+  })
+}
+
+/** The author takes a message back; in a group its owner and managers may too. */
+export function takeBack({ actor, session }: Author, message: Readonly<Message> | undefined): void {
+  const inGroup = message?.action !== '0'
+  const mayDo = message && (message.sender === actor.id || (inGroup && leads(actor.id, message.receiver)))
+  if (!mayDo)
+    throw new Refusal('无法撤回该消息')
+  messages.remove(message.id)
+  const recall = { content: String(message.id), timestamp: Date.now() }
+  if (inGroup) {
+    for (const { uid } of membersOf(message.receiver))
+      channel.deliver(uid, { action: '310', sender: String(message.receiver), receiver: String(uid), extra: String(actor.id), ...recall }, uid === actor.id ? session : undefined)
+    return
+  }
+  const packet = { action: '101', sender: String(actor.id), receiver: String(message.receiver), ...recall }
+  channel.deliver(message.receiver, packet)
+  channel.deliver(actor.id, packet, session)
+}

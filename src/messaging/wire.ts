@@ -1,0 +1,34 @@
+import type { SocketPacket } from '@/data/types'
+
+/**
+ * The channel is one WebSocket that carries JSON texts. The app binds it to its sign-in; from then on
+ * it receives packets. All that it has to say to others goes to the server's endpoints.
+ */
+export type Said
+  = | {
+    say: 'bind'
+    /** Names the user and the device. */
+    token: string
+    /** Everything that waits for this device comes at once; without it only what is new. */
+    missed: boolean
+  }
+  | { say: 'beat' }
+  /** Confirms a packet of `confirmedHere`. */
+  | { say: 'got', id: number, action: string }
+  /** The group call that the user is in; empty when idle. */
+  | { say: 'tag', tag: string }
+
+/** The answer to a `bind` is the first packet: `key` "client_bind" with a `code`. */
+export type Heard = SocketPacket | { beat: true }
+
+export const BOUND = '200'
+/** The token is no longer valid. */
+export const REFUSED = '401'
+
+const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
+
+/** Actions that are confirmed by no request */
+export const noAckActions = new Set([999, ...range(902, 909), ...range(912, 931), 108, 109, 320, 321])
+
+/** Those of them that must arrive all the same: the channel itself confirms them. The others pass, and nobody keeps them. */
+export const confirmedHere = new Set([109, 320, 321])
