@@ -3,6 +3,10 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import icons from 'unplugin-icons/vite'
 import { defineConfig } from 'vite'
+import { aesKey } from './server/settings.ts'
+
+// The build reads the key that the local server shares; on a new machine it is made here.
+aesKey()
 
 /** 750rpx are the width of the phone frame, 100rpx are 1rem. Vant counts in px of a 375px screen. */
 const phoneUnits: AcceptedPlugin = {
@@ -10,9 +14,9 @@ const phoneUnits: AcceptedPlugin = {
   Declaration(declaration) {
     const ofVant = declaration.source?.input.file?.includes('/vant/')
     if (declaration.value.includes('rpx'))
-      declaration.value = declaration.value.replace(/(\d*\.?\d+)rpx/g, (_, size) => `${+(size / 100).toFixed(4)}rem`)
+      declaration.value = declaration.value.replace(/(\d+(?:\.\d+)?|\.\d+)rpx/g, (_, size) => `${+(size / 100).toFixed(4)}rem`)
     else if (ofVant && declaration.value.includes('px'))
-      declaration.value = declaration.value.replace(/(\d*\.?\d+)px/g, (_, size) => size > 1 ? `${+(size / 50).toFixed(4)}rem` : `${size}px`)
+      declaration.value = declaration.value.replace(/(\d+(?:\.\d+)?|\.\d+)px/g, (_, size) => size > 1 ? `${+(size / 50).toFixed(4)}rem` : `${size}px`)
   },
 }
 
