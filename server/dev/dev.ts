@@ -1,15 +1,19 @@
 import type { Routes } from '../kernel'
 import type { Packet } from '../world/messages'
 import type { Fault } from './requests'
+import { readFileSync } from 'node:fs'
+import routes from '@/frame/routes.json'
 import { channel } from '../channel'
 import { clearFiles } from '../files/store'
 import { Refusal } from '../refusal'
 import { addUser, findAccount, mustBeFree } from '../signIn/accounts'
+import { solutionOf } from '../signIn/captcha'
 import { sentCodes } from '../signIn/codes'
+import { offerOneTap } from '../signIn/oneTap'
 import { setPassword, verifierOf } from '../signIn/passwords'
 import { openSession } from '../signIn/sessions'
 import { befriend, users } from '../world/people'
-import { seedWorld } from '../world/seed'
+import { FOUNDERS, seedWorld } from '../world/seed'
 import { fill } from './fill'
 import { faults, received } from './requests'
 
@@ -22,7 +26,15 @@ function found(id: number) {
 
 const tokenFor = (userId: number) => openSession(userId, { kind: 'phone', cid: 'panel', name: '开发面板' })
 
+const ACCOUNT_DISABLED = '998'
+const part = (name: string) => readFileSync(new URL(name, import.meta.url))
+
 export function dev({ open }: Routes) {
+  open.get('/dev', ({ reply }) => reply.type('text/html; charset=utf-8').send(part('panel.html')))
+  open.get('/dev/panel.js', ({ reply }) => reply.type('text/javascript; charset=utf-8').send(part('panel.js')))
+  open.get('/dev/routes', () => routes)
+  open.get('/dev/people', () => users.all().slice(0, FOUNDERS.length))
+
   open.post('/dev/reset', async () => {
     faults.length = received.length = sentCodes.length = 0
     clearFiles()
@@ -45,8 +57,16 @@ export function dev({ open }: Routes) {
     return { user, token: tokenFor(user!.id) }
   })
 
+  open.post('/dev/ban', ({ fields }) => {
+    const { id } = found(fields.number('userId'))
+    const banned = fields.text('banned', 'true') === 'true'
+    users.change(id, { banned: banned ? Date.now() : undefined })
+    if (banned)
+      channel.deliver(id, { action: ACCOUNT_DISABLED, sender: '0', receiver: String(id), timestamp: Date.now() })
+  })
+
   open.post('/dev/packet', ({ fields }) => {
-    channel.deliver(found(fields.number('userId')).id, fields.record<Packet>('packet'))
+    channel.deliver(found(fields.number('userId')).id, { ...fields.record<Packet>('packet'), timestamp: Date.now() })
   })
   open.post('/dev/fill', ({ fields }) => fill(found(fields.number('userId')).id, fields.number('chats'), fields.number('messages')))
 
@@ -60,6 +80,10 @@ export function dev({ open }: Routes) {
       ms: fields.number('ms', 1000),
     })
   })
-  open.get('/dev/requests', ({ fields }) => received.filter(({ path }) => path.startsWith(fields.text('path', ''))))
+  open.get('/dev/requests', ({ fields }) => received
+    .filter(({ path }) => path.startsWith(fields.text('path', '')))
+    .slice(-fields.number('last', received.length)))
   open.get('/dev/codes', () => sentCodes)
+  open.get('/dev/captcha', ({ fields }) => ({ left: solutionOf(fields.text('id')) }))
+  open.post('/dev/oneTap', ({ fields }) => offerOneTap(fields.text('telephone')))
 }

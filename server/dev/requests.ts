@@ -40,6 +40,11 @@ async function strike({ mode, code = 500, message = '', ms = 1000 }: Fault, repl
 }
 
 export function watchRequests(server: FastifyInstance): void {
+  // Other sites that stand open in the developer's browser have no business here.
+  server.addHook('onRequest', async (request, reply) => {
+    if (pathOf(request).startsWith(OWN) && request.headers['sec-fetch-site'] === 'cross-site')
+      return reply.code(403).send({ code: 403, message: '' })
+  })
   server.addHook('preHandler', async (request, reply) => {
     const path = pathOf(request)
     if (path.startsWith(OWN))

@@ -1,0 +1,137 @@
+const find = id => document.getElementById(id)
+const app = document.querySelector('iframe')
+
+function element(tag, fields = {}, ...children) {
+  const made = Object.assign(document.createElement(tag), fields)
+  made.append(...children)
+  return made
+}
+
+let goes
+function say(text) {
+  const answer = find('answer')
+  answer.textContent = text
+  answer.classList.add('on')
+  clearTimeout(goes)
+  goes = setTimeout(() => answer.classList.remove('on'), 2500)
+}
+
+async function ask(path, body) {
+  const reply = await fetch(`/dev/${path}`, body && {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+  })
+  const { code, message, data } = await reply.json()
+  if (code === 200)
+    return data
+  say(message || '没有成功')
+  throw new Error(message)
+}
+
+/** What concerns the device is played inside the app. */
+function tell(type, message = {}) {
+  app.contentWindow.postMessage({ source: 'mivora-panel', type, ...message }, location.origin)
+}
+
+const deviceMessages = {
+  offline: () => tell('network', { online: false }),
+  online: () => tell('network', { online: true }),
+  keyboard: () => tell('keyboard', { height: 300 }),
+  nokeyboard: () => tell('keyboard', { height: 0 }),
+  notice: ({ type, id }) => tell('notice', { payload: { type, id } }),
+}
+const send = (type, fields) => (deviceMessages[type] ?? (() => tell(type, fields)))(fields)
+
+for (const button of document.querySelectorAll('button[data-send]'))
+  button.onclick = () => send(button.dataset.send)
+
+for (const button of document.querySelectorAll('button[data-turn]')) {
+  const [on, off] = button.dataset.turn.split(' ')
+  button.ariaPressed = 'false'
+  button.onclick = () => {
+    const pressed = button.ariaPressed !== 'true'
+    button.ariaPressed = String(pressed)
+    send(pressed ? on : off)
+  }
+}
+
+for (const form of document.querySelectorAll('form')) {
+  form.onsubmit = async (event) => {
+    event.preventDefault()
+    const fields = Object.fromEntries(new FormData(form))
+    if (form.dataset.send)
+      return send(form.dataset.send, fields)
+    await ask(form.dataset.post, fields)
+    say('好了')
+  }
+}
+
+async function showPeople() {
+  const people = await ask('people')
+  find('people').replaceChildren(...people.map(({ id, name, telephone, banned }) => element(
+    'li',
+    {},
+    element('img', { src: `/file/user-icon/${id}`, alt: '' }),
+    element('span', {}, name, element('small', {}, `ID ${id} · ${telephone.replace('+86', '')}`)),
+    element('button', {
+      textContent: banned ? '解封' : '封禁',
+      onclick: () => ask('ban', { userId: id, banned: !banned }).then(showPeople),
+    }),
+    element('button', { textContent: '登录', onclick: async () => tell('signIn', await ask('signIn', { userId: id })) }),
+  )))
+}
+
+const PURPOSES = { register: '注册', forgot: '重置密码', login: '登录', kvtCode: 'Quorvel登录', boundKvtCode: '绑定Quorvel', qvplCode: 'Daresk登录' }
+
+async function showCodes() {
+  const codes = (await ask('codes')).slice(-5).reverse()
+  find('codes').replaceChildren(...codes.map(({ code, telephone, purpose, time }) => element(
+    'li',
+    {},
+    element('b', {}, code),
+    element('small', {}, `${telephone} · ${PURPOSES[purpose] ?? purpose} · ${new Date(time).toLocaleTimeString('zh-CN')}`),
+  )), ...codes.length ? [] : [element('li', { className: 'empty' }, '发出的验证码会显示在这里')])
+}
+
+async function showRequests() {
+  const requests = await ask(`requests?last=40&path=${encodeURIComponent(find('path').value)}`)
+  find('requests').replaceChildren(...requests.reverse().map(({ method, path, time }) =>
+    element('li', {}, `${new Date(time).toLocaleTimeString('zh-CN')} ${method} ${path}`)))
+}
+
+let routes = []
+function showPages() {
+  const typed = find('find').value.trim().replace(/^\//, '')
+  const wanted = typed.split('?')[0].toLowerCase()
+  const query = typed.slice(wanted.length)
+  find('pages').replaceChildren(...routes
+    .filter(({ path, title }) => `${path} ${title ?? ''}`.toLowerCase().includes(wanted))
+    .map(({ path, title }) => element(
+      'button',
+      { onclick: () => tell('open', { url: `/${path}${query}` }) },
+      title || '（无标题）',
+      element('small', {}, path),
+    )))
+}
+
+find('find').oninput = showPages
+find('reset').onclick = async () => {
+  await ask('reset', {})
+  await showPeople()
+  say('已恢复，所有人都需要重新登录')
+}
+find('second').href = `//${location.hostname === 'localhost' ? '127.0.0.1' : 'localhost'}:${location.port}/dev`
+
+showPeople()
+ask('routes').then((table) => {
+  routes = table
+  showPages()
+})
+
+async function follow() {
+  if (!document.hidden)
+    await Promise.all([showCodes(), showRequests()]).catch(() => {})
+  setTimeout(follow, 1000)
+}
+follow()
