@@ -17,6 +17,7 @@ import { member } from './areas/member'
 import { message } from './areas/message'
 import { qvplUser } from './areas/qvplUser'
 import { robot } from './areas/robot'
+import { shopPictures } from './areas/shopPictures'
 import { user } from './areas/user'
 import { dev } from './dev/dev'
 import { watchRequests } from './dev/requests'
@@ -27,7 +28,7 @@ import { admitShells } from './shells'
 import { closeWorld, keepWorld, loadWorld } from './world/collection'
 import { seedWorld } from './world/seed'
 
-const areas = [account, code, file, friend, group, kvt, login, member, message, qvplUser, robot, user]
+const areas = [account, code, file, friend, group, kvt, login, member, message, qvplUser, robot, shopPictures, user]
 
 export interface ServerOptions {
   port: number

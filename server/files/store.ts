@@ -68,7 +68,7 @@ export function discard({ path }: Arrived): void {
   rmSync(path, { force: true })
 }
 
-export function keep({ path, type, size }: Arrived, bucket: string, name: string, owner: Readonly<User>): Readonly<StoredFile> {
+export function keep({ path, type, size }: Arrived, bucket: string, name: string, owner: Pick<User, 'id'>): Readonly<StoredFile> {
   const earlier = findFile(bucket, name)
   const file = files.add({ bucket, name, type, size, uid: owner.id, createtime: Date.now() })
   renameSync(path, join(folder, String(file.id)))

@@ -1,9 +1,11 @@
+import type { Reply } from './multipart'
 import { siteinfo } from '@/config/siteinfo'
 import { raise } from '@/frame/news'
 import { hint_text } from '@/frame/overlays'
 import { shell } from '@/platform/shell'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
+import { sendFiles } from './multipart'
 
 /** The body of every reply of the main server; only `code` 200 is success. */
 export interface ApiEnvelope<T = unknown> {
@@ -68,29 +70,6 @@ function form(data: object): URLSearchParams {
   return fields
 }
 
-interface Reply { status: number, text: string }
-
-/** Uploads report their progress, which only this kind of request can. */
-function upload(url: string, header: Record<string, string>, options: AjaxOptions): Promise<Reply> {
-  return new Promise((resolve, reject) => {
-    const body = new FormData()
-    for (const [key, value] of Object.entries(options.formData ?? {}))
-      body.append(key, value)
-    body.append(options.name ?? 'file', options.file!)
-
-    const request = new XMLHttpRequest()
-    request.open('POST', url)
-    request.timeout = TIME_OUT_MS
-    for (const [key, value] of Object.entries(header))
-      request.setRequestHeader(key, value)
-    request.upload.onprogress = event => options.progressBack?.(event.loaded / event.total)
-    request.onload = () => resolve({ status: request.status, text: request.responseText })
-    request.onerror = request.ontimeout = request.onabort = () => reject(new TypeError('upload failed'))
-    options.signal?.addEventListener('abort', () => request.abort())
-    request.send(body)
-  })
-}
-
 async function send(options: AjaxOptions, token: string): Promise<Reply> {
   const method = (options.method ?? 'GET').toUpperCase()
   const header: Record<string, string> = {
@@ -101,8 +80,10 @@ async function send(options: AjaxOptions, token: string): Promise<Reply> {
   }
   if (options.needToken)
     header['access-token'] = token
-  if (options.file)
-    return upload(addressOf(options), header, options)
+  if (options.file) {
+    const { file, name = 'file', formData, progressBack, signal } = options
+    return sendFiles(addressOf(options), header, { fields: formData, files: [{ field: name, file }], progressBack, signal })
+  }
 
   const hasBody = method !== 'GET' && method !== 'HEAD'
   if (hasBody)

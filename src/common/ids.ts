@@ -6,3 +6,8 @@ export function sameId(one: Id | null | undefined, other: Id | null | undefined)
     return false
   return String(one) === String(other)
 }
+
+/** A name that nothing else has, made on this device */
+export function uniqueName(): string {
+  return Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')
+}

@@ -3,6 +3,7 @@ interface ImportMetaEnv {
   readonly VITE_IM_HOST?: string
   readonly VITE_LIVEKIT_HOST?: string
   readonly VITE_SHOP_URL?: string
+  readonly VITE_SHOP_AUTHORIZATION?: string
   readonly VITE_SHARE_URL?: string
   readonly VITE_AES_KEY?: string
   readonly VITE_MAP_KEY?: string

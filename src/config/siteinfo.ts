@@ -22,6 +22,8 @@ export const siteinfo = {
   im_host: env.VITE_IM_HOST || `${origin.replace(/^http/, 'ws')}/im`,
   livekit_host: env.VITE_LIVEKIT_HOST || '',
   baseUrlShop: env.VITE_SHOP_URL || `${origin}/shop`,
+  /** What the shop server knows this app by */
+  shopAuthorization: env.VITE_SHOP_AUTHORIZATION || '',
   /** Base of share pages and QR codes; ends with "/". */
   html_url: env.VITE_SHARE_URL || `${origin}/share/`,
   /** 16 characters that the server shares; the sign-in, pay and railway texts travel under it. */

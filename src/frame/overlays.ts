@@ -32,8 +32,14 @@ export const overlays = reactive({
 })
 export const dialogs = shallowReactive<Dialog[]>([])
 export const sheets = shallowReactive<ActionSheet[]>([])
+export interface Busy {
+  text: string
+  /** From 0 to 1, when it is known how far the work has come */
+  share?: number
+}
+
 /** What the app is busy with; the mask shows the newest and goes with the last. */
-export const busy = shallowReactive<{ text: string }[]>([])
+export const busy = shallowReactive<Busy[]>([])
 
 function take<T>(list: T[], item: T): void {
   const place = list.indexOf(item)
@@ -109,6 +115,18 @@ export function showLoading(text = '加载中'): () => void {
   const owner = { text }
   busy.push(owner)
   return () => take(busy, owner)
+}
+
+/** Masks the app while the work runs and shows how far it has come. */
+export async function whileProgressing<T>(text: string, work: (tell: (share: number) => void) => Promise<T>): Promise<T> {
+  const owner = shallowReactive<Busy>({ text, share: 0 })
+  busy.push(owner)
+  try {
+    return await work(share => owner.share = share)
+  }
+  finally {
+    take(busy, owner)
+  }
 }
 
 export async function whileLoading<T>(text: string, work: Promise<T>): Promise<T> {

@@ -8,6 +8,7 @@ export type PermissionState = 'granted' | 'refused' | 'blocked' | 'ask'
 /** What the panel plays in place of the browser's own answer */
 const played = new Map<string, PermissionState>()
 onPanel('permission', ({ name, state }) => played.set(name, state))
+export const isPlayed = (name: PermissionName): boolean => played.has(name)
 
 const FROM_PLUGIN: Record<string, PermissionState> = {
   'granted': 'granted',

@@ -1,0 +1,44 @@
+import type { UploadKind } from './upload'
+import type { AnyFile, StoredFile } from '@/common/fileKinds'
+import { storedFile } from '@/common/fileKinds'
+import { readJson } from '@/common/json'
+import { siteinfo } from '@/config/siteinfo'
+import { hint_text, whileProgressing } from '@/frame/overlays'
+import { getCompressImage } from '@/platform/shrink'
+import { sendFiles } from './multipart'
+import { FAILED, UPLOADING } from './upload'
+
+/** 0: goods reviews and a seller's papers, 1: what proves a complaint about goods */
+export type ShopUploadType = 0 | 1
+
+async function send(files: Blob[], type: ShopUploadType, progressBack?: (share: number) => void): Promise<StoredFile[]> {
+  const { status, text } = await sendFiles(`${siteinfo.baseUrlShop}/base/pic/uploadImg`, { Authorization: siteinfo.shopAuthorization }, {
+    fields: { type: String(type) },
+    files: files.map(file => ({ field: 'file', file })),
+    progressBack,
+  })
+  const { code, data } = readJson<{ code?: number, data?: { picUrl: string }[] }>(text) ?? {}
+  if (status !== 200 || code !== 0 || data?.length !== files.length)
+    throw new Error(`the shop took no files: ${status} ${code}`)
+  return data.map(({ picUrl }) => storedFile(picUrl))
+}
+
+/** Uploads what was picked to the shop, in one request, and leaves stored files as they are. The order stays. */
+export async function upload_file_shop(files: readonly AnyFile[], type: ShopUploadType = 0, kind: UploadKind = 'image', showLoading = true): Promise<StoredFile[]> {
+  const picked = files.filter(file => file.kind === 'local')
+  if (!picked.length)
+    return files as StoredFile[]
+  try {
+    const work = async (tell?: (share: number) => void) => {
+      const packed = await Promise.all(picked.map(({ file }) => kind === 'image' ? getCompressImage(file) : file))
+      return send(packed, type, tell)
+    }
+    const uploaded = await (showLoading ? whileProgressing(UPLOADING, work) : work())
+    return files.map(file => file.kind === 'stored' ? file : uploaded.shift()!)
+  }
+  catch (error) {
+    if (showLoading)
+      hint_text(FAILED[kind])
+    throw error
+  }
+}

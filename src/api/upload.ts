@@ -1,0 +1,74 @@
+import type { AnyFile, LocalFile, StoredFile } from '@/common/fileKinds'
+import { getFileType } from '@/common/fileKinds'
+import { uniqueName } from '@/common/ids'
+import { siteinfo } from '@/config/siteinfo'
+import { hint_text, whileProgressing } from '@/frame/overlays'
+import { getCompressImage } from '@/platform/shrink'
+import { ajax } from './client'
+
+/** Where the main server keeps what pages upload, in the order of their numbers */
+export const UPLOAD_FOLDERS = ['album', 'complaint', 'storeOffline', 'evaluate', 'live', 'idea', 'liveGoods'] as const
+export type UploadFolder = typeof UPLOAD_FOLDERS[number]
+export type UploadKind = 'image' | 'video'
+
+export interface UploadResult extends StoredFile {
+  bucket: string
+  name: string
+  /** "/bucket/name" */
+  min_url: string
+}
+
+export const UPLOADING = '上传中...'
+export const FAILED = { image: '上传图片失败', video: '上传视频失败' }
+
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
+
+const NEW_ENDINGS: Record<string, string> = { 'image/jpeg': '.jpg', 'image/png': '.png' }
+
+/** What leaves: pictures light enough, under a name that nobody else has */
+async function pack({ file, name }: LocalFile, kind: UploadKind): Promise<{ name: string, file: Blob }> {
+  const packed = kind === 'image' ? await getCompressImage(file) : file
+  const ending = packed === file && name.includes('.') ? getFileType(name) : NEW_ENDINGS[packed.type] ?? ''
+  return { name: uniqueName() + ending, file: packed }
+}
+
+/** A file that the server holds already, told as an upload tells it */
+function known({ url }: StoredFile): UploadResult {
+  const [bucket = '', name = ''] = new URL(url, siteinfo.baseUrl).pathname.split('/').slice(-2)
+  return { kind: 'stored', url, bucket, name, min_url: `/${bucket}/${name}` }
+}
+
+async function send(files: LocalFile[], folder: UploadFolder, kind: UploadKind): Promise<UploadResult[]> {
+  try {
+    return await whileProgressing(UPLOADING, async (tell) => {
+      const parcels = await Promise.all(files.map(file => pack(file, kind)))
+      const bytes = sum(parcels.map(({ file }) => file.size))
+      const left = parcels.map(() => 0)
+      return Promise.all(parcels.map(async ({ name, file }, index) => {
+        const { data } = await ajax<{ bucket: string, name: string, url: string }>({
+          url: `/inner/file/upload/${folder}`,
+          file,
+          name,
+          needToken: true,
+          quiet: true,
+          progressBack(share) {
+            left[index] = share * file.size
+            tell(sum(left) / bytes)
+          },
+        })
+        return { ...data, kind: 'stored' as const, min_url: `/${data.bucket}/${data.name}` }
+      }))
+    })
+  }
+  catch (error) {
+    hint_text(FAILED[kind])
+    throw error
+  }
+}
+
+/** Uploads what was picked and leaves stored files as they are. The answer keeps the order of the files given. */
+export async function upload_file(files: readonly AnyFile[], folder: UploadFolder, kind: UploadKind = 'image'): Promise<UploadResult[]> {
+  const picked = files.filter(file => file.kind === 'local')
+  const uploaded = picked.length ? await send(picked, folder, kind) : []
+  return files.map(file => file.kind === 'stored' ? known(file) : uploaded.shift()!)
+}
