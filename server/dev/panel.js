@@ -95,8 +95,10 @@ async function showCodes() {
 }
 
 async function showRequests() {
-  const requests = await ask(`requests?last=40&path=${encodeURIComponent(find('path').value)}`)
-  find('requests').replaceChildren(...requests.reverse().map(({ method, path, time }) =>
+  const wanted = find('path').value
+  const requests = await ask(`requests?last=200&path=${encodeURIComponent(wanted)}`)
+  const shown = requests.filter(({ path }) => wanted || !path.startsWith('/file/')).slice(-50).reverse()
+  find('requests').replaceChildren(...shown.map(({ method, path, time }) =>
     element('li', {}, `${new Date(time).toLocaleTimeString('zh-CN')} ${method} ${path}`)))
 }
 

@@ -11,9 +11,8 @@ const refuseBanned = (user: Readonly<User>) => {
 }
 
 /** The reply that every way of signing in ends with */
-export function signIn(user: Readonly<User>, visit: Visit): unknown {
+export function signIn(user: Readonly<User>, visit: Visit, device = deviceOf(visit)): unknown {
   refuseBanned(user)
-  const device = deviceOf(visit)
   rememberDevice(user.id, device.cid)
   return withFields({ ...user, isLogin: true }, { token: openSession(user.id, device) })
 }
@@ -21,5 +20,6 @@ export function signIn(user: Readonly<User>, visit: Visit): unknown {
 /** A right password on an installation that the account doesn't know isn't enough: a code must follow. */
 export function signInWithPassword(user: Readonly<User>, visit: Visit): unknown {
   refuseBanned(user)
-  return isUsual(user.id, deviceOf(visit).cid) ? signIn(user, visit) : { isLogin: false }
+  const device = deviceOf(visit)
+  return isUsual(user.id, device.cid) ? signIn(user, visit, device) : { isLogin: false }
 }

@@ -1,0 +1,61 @@
+import type { Phone, TestServer } from '../testing'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+
+let server: TestServer
+let [chen, lin]: Phone[] = []
+
+beforeAll(async () => {
+  server = await startTestServer()
+  const signedIn = async (userId: number) => server.phone((await server.phone().post('/dev/signIn', { userId })).data.token);
+  [chen, lin] = [await signedIn(1), await signedIn(2)]
+})
+afterAll(() => server.end())
+
+function form(content: string, type = 'image/png', fields: Record<string, string> = {}, name = 'file'): FormData {
+  const body = new FormData()
+  body.append(name, new Blob([content], { type }), 'a.png')
+  Object.entries(fields).forEach(([key, value]) => body.append(key, value))
+  return body
+}
+
+const read = async (url: string) => {
+  const reply = await fetch(url)
+  return { text: await reply.text(), headers: reply.headers }
+}
+
+it('takes pictures only from those whose they are', async () => {
+  const allowed: [Phone, string, boolean][] = [
+    [chen, 'user-icon/1', true],
+    [chen, 'user-icon/2', false],
+    [lin, 'group-icon/1', true],
+    [chen, 'group-icon/3', false],
+    [chen, 'chat-space/note.png', true],
+    [lin, 'chat-space/note.png', false],
+    [chen, 'chat-space/..%2F..%2Fjournal.jsonl', true],
+    [chen, 'emoticon-item/1', false],
+  ]
+  for (const [phone, path, may] of allowed)
+    expect([path, (await phone.post(`/file/${path}`, form(path))).code === 200]).toEqual([path, may])
+  const { data } = await chen.post('/file/user-icon/1', form('new'))
+  expect((await read(data.url)).text).toBe('new')
+})
+
+it('lets a signature write its one file, whatever else is asked', async () => {
+  const { data: { host, parameters } } = await chen.get('/file/upload/sign?bucket=chat-space&name=signed.png')
+  const path = new URL(host).pathname
+  const sent = await server.phone().post(path, form('signed', 'image/png', parameters))
+  expect((await read(sent.data.url)).text).toBe('signed')
+  const forged = { ...parameters, policy: parameters.policy.replace('signed.png', 'other.png') }
+  expect((await server.phone().post(path, form('x', 'image/png', forged))).code).toBe(500)
+  expect((await lin.get('/file/upload/sign?bucket=chat-space&name=signed.png')).code).toBe(500)
+})
+
+it('never lets a stored page run in the app\'s name', async () => {
+  const { data } = await chen.post('/inner/file/upload/idea', form('<script>alert(1)</script>', 'text/html', {}, '17000.html'))
+  expect(data).toMatchObject({ bucket: 'idea', name: expect.stringMatching(/^[\w-]{36}\.html$/) })
+  const { headers } = await read(data.url)
+  expect(headers.get('content-type')).toBe('application/octet-stream')
+  expect(headers.get('content-disposition')).toBe('attachment')
+  expect(headers.get('content-security-policy')).toContain('sandbox')
+})

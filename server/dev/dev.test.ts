@@ -1,0 +1,47 @@
+import type { TestServer } from '../testing'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+
+let server: TestServer
+
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.end())
+
+it('plays each fault as often as asked, on its path only', async () => {
+  const phone = server.phone()
+  const version = () => phone.get('/app/getAppVersion')
+  const fault = (fields: object) => phone.post('/dev/fault', { path: '/app', times: 1, ...fields })
+
+  await fault({ mode: 'refuse', code: 500, message: '余额不足', times: 2 })
+  expect((await phone.get('/user/id/+8613800000001')).code).toBe(200)
+  expect([await version(), await version(), await version()]).toMatchObject([{ message: '余额不足' }, { code: 500 }, { code: 200 }])
+
+  await fault({ mode: 'refuse', code: 401 })
+  expect(await version()).toMatchObject({ status: 401, code: 401 })
+
+  await fault({ mode: 'drop' })
+  await expect(version()).rejects.toThrow()
+
+  await fault({ mode: 'slow', ms: 300 })
+  const start = performance.now()
+  expect((await version()).code).toBe(200)
+  expect(performance.now() - start).toBeGreaterThan(290)
+})
+
+it('makes people with friends, shows what was asked, and brings the first world back', async () => {
+  const phone = server.phone()
+  const { data: { user, token } } = await phone.post('/dev/user', { telephone: '13700000001', password: 'abcd1234', name: '小满', friends: [1, 5] })
+  phone.token = token
+  const { friendList } = (await phone.get('/account/data?clientId=H5')).data
+  expect(friendList.map(({ id }: { id: number }) => id)).toEqual([1, 5])
+  expect((await phone.get('/dev/requests?path=/account')).data).toMatchObject([{ method: 'GET', path: '/account/data', query: { clientId: 'H5' } }])
+  expect((await phone.signIn('+8613700000001', 'abcd1234')).data.id).toBe(user.id)
+
+  await server.restart()
+  expect((await phone.get('/user/getUserInfo')).data.name).toBe('小满')
+  await phone.post('/dev/reset')
+  expect((await phone.get('/user/getUserInfo')).status).toBe(401)
+  expect((await phone.get('/user/id/+8613700000001')).message).toBe('用户不存在')
+})

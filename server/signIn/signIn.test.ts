@@ -1,0 +1,117 @@
+import type { Phone, TestServer } from '../testing'
+import { createCipheriv } from 'node:crypto'
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
+import { channel } from '../channel'
+import { aesKey } from '../settings'
+import { startTestServer } from '../testing'
+
+let server: TestServer
+let phone: Phone
+
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterEach(() => vi.restoreAllMocks())
+afterAll(() => server.end())
+
+const seal = (text: string) => {
+  const cipher = createCipheriv('aes-128-ecb', aesKey(), null)
+  return cipher.update(text, 'utf8', 'base64') + cipher.final('base64')
+}
+
+async function register(telephone: string, name: string, password = 'abcd1234') {
+  const code = await phone.code('/code/register/', telephone)
+  return phone.post('/user/register', { telephone, name, code, password: await phone.sealed(telephone, password) })
+}
+
+describe('a new account', () => {
+  beforeAll(() => {
+    phone = server.phone()
+  })
+
+  it('signs in by telephone or by name with one password, and with a new one after a reset', async () => {
+    const { data: { id } } = await register('+8613711110001', '山竹')
+    expect(await phone.signIn('+8613711110001', 'abcd1234')).toMatchObject({ code: 200, data: { id, isLogin: true } })
+    expect(await phone.signIn('+86山竹', 'abcd1234')).toMatchObject({ data: { id, isLogin: true } })
+
+    const code = await phone.code('/code/forgot/', '+8613711110001')
+    await phone.post('/user/forgot', { telephone: '+8613711110001', code, password: await phone.sealed('+8613711110001', 'efgh5678') })
+    expect(await phone.signIn('+86山竹', 'abcd1234')).toMatchObject({ code: 500, message: '账号或密码错误' })
+    expect(await phone.signIn('+86山竹', 'efgh5678')).toMatchObject({ data: { id } })
+  })
+
+  it('needs a number that nobody has', async () => {
+    await expect(phone.code('/code/register/', '+8613800000001')).rejects.toThrow('该手机号已注册')
+  })
+})
+
+describe('codes and captchas', () => {
+  it('serve once, and a guessed code dies', async () => {
+    const guest = server.phone()
+    const telephone = '+8613800000007'
+    const signIn = (code: string) => guest.post('/user/loginByCode', { telephone, code })
+    const code = await guest.code('/code/login/', telephone)
+    expect(await signIn('x')).toMatchObject({ message: '验证码错误' })
+    expect(await signIn(code)).toMatchObject({ code: 200, data: { id: 7 } })
+    expect(await signIn(code)).toMatchObject({ message: '验证码已失效，请重新获取' })
+
+    const other = await guest.code('/code/login/', telephone)
+    for (let tries = 0; tries < 5; tries++)
+      await signIn('x')
+    expect((await signIn(other)).code).toBe(500)
+
+    const { data: puzzle } = await guest.get('/captcha')
+    expect((await guest.post('/captcha/verify', { id: puzzle.id, left: 0 })).code).toBe(500)
+    expect((await guest.get(`/code/login/${telephone}?captchaVerifyParam=`)).code).toBe(500)
+  })
+})
+
+describe('devices', () => {
+  it('asks for a code on an unfamiliar one, and ends the earlier one', async () => {
+    const leaving = vi.spyOn(channel, 'signedInElsewhere')
+    const [first, second] = [server.phone(), server.phone()]
+    await first.signIn('+8613800000003', 'abcd1234')
+
+    const unfamiliar = await second.signIn('+8613800000003', 'abcd1234')
+    expect(unfamiliar.data).toEqual({ isLogin: false })
+    expect(unfamiliar.token).toBeUndefined()
+
+    const code = await second.code('/code/login/', '+8613800000003')
+    second.token = (await second.post('/user/loginByCode', { telephone: '+8613800000003', code, cid: 'H5' })).token!
+    expect(leaving).toHaveBeenCalledOnce()
+    expect(await first.get('/user/getUserInfo')).toMatchObject({ status: 401, code: 401 })
+    expect((await second.get('/user/getUserInfo')).data.id).toBe(3)
+
+    expect((await first.signIn('+8613800000003', 'abcd1234')).data.isLogin).toBe(true)
+  })
+
+  it('tells whether a remembered account still opens', async () => {
+    const here = server.phone()
+    await here.signIn('+8613800000004', 'abcd1234')
+    const proof = (token: string) => ({ cutEncrypt: seal([...`Ab3xY9${token}k2Lm0P`].reverse().join('')) })
+    expect((await here.post('/user/switchAccount', proof(here.token))).data.flag).toBe(true)
+    expect((await here.post('/user/switchAccount', proof('nothing'))).data.flag).toBe(false)
+  })
+})
+
+it('locks an account after five wrong passwords, whatever it was called', async () => {
+  const guesser = server.phone()
+  for (let tries = 0; tries < 5; tries++)
+    await guesser.signIn(tries % 2 ? '+8613800000005' : '+86王磊', 'wrong')
+  expect((await guesser.signIn('+8613800000005', 'abcd1234')).message).toMatch('次数过多')
+})
+
+it('makes a user of somebody who comes from the sister platform', async () => {
+  const guest = server.phone()
+  const telephone = seal('13900000001')
+  const account = { areaCode: '+86', telephone }
+  expect((await guest.get(`/user/userIsExist?areaCode=%2B86&telephone=${encodeURIComponent(telephone)}`)).data.isRegister).toBe(false)
+
+  const code = await guest.code('/code/kvtCode/', '+8613900000001')
+  expect((await guest.post('/kvt/authCodeLogin', { ...account, code, password: seal('one'), mvrxPwd: seal('two') })).message).toBe('俩次密码不一致')
+  const signedIn = await guest.post('/kvt/authCodeLogin', { ...account, code, password: seal('mnop9012'), mvrxPwd: seal('mnop9012') })
+  guest.token = signedIn.token!
+  expect((await guest.get('/kvt/kvtUser')).data.kvtUsername).toBe('JX200001')
+  expect((await guest.signIn('+8613900000001', 'mnop9012')).data).toMatchObject({ id: signedIn.data.id, isLogin: true })
+  expect((await guest.post('/kvt/authLogin', { telephone: 'JX200001', password: await guest.sealed('JX200001', 'abcd1234') })).data.id).toBe(signedIn.data.id)
+})

@@ -1,0 +1,33 @@
+import { appendFileSync, mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, it } from 'vitest'
+import { clearWorld, closeWorld, collection, keepWorld, loadWorld } from './collection'
+
+interface Note { id: number, owner: number, text: string }
+
+const notes = collection<Note>('notes')
+const notesOf = notes.index(note => note.owner)
+
+afterEach(closeWorld)
+
+it('keeps every change over a sudden end, and gives no id twice', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'world-'))
+  keepWorld(folder)
+  const first = notes.add({ owner: 1, text: 'a' })
+  const second = notes.add({ owner: 1, text: 'b' })
+  notes.change(first.id, { owner: 2, text: '第二行\n' })
+  notes.remove(second.id)
+  await Promise.resolve()
+  appendFileSync(join(folder, 'journal.jsonl'), '["notes",{"id":9,"own')
+
+  clearWorld()
+  expect(loadWorld(folder)).toBe(true)
+  keepWorld(folder)
+  expect(notes.all()).toEqual([{ id: first.id, owner: 2, text: '第二行\n' }])
+  expect([notesOf(1), notesOf(2)].map(list => list.length)).toEqual([0, 1])
+
+  expect(notes.add({ owner: 1, text: 'c' }).id).toBe(second.id + 1)
+  await Promise.resolve()
+  expect(readFileSync(join(folder, 'journal.jsonl'), 'utf8')).not.toContain('"own\n')
+})
