@@ -8,6 +8,15 @@ import { openSqlite } from './sqlite'
 const LONGEST_WAIT_MS = 2000
 const NEXT_TRY_MS = 50
 
+/** Nobody else opens the file, so what was read stays valid; and each commit is on the disk before it is reported. */
+const SETTINGS = [
+  'locking_mode = exclusive',
+  'journal_mode = wal',
+  'synchronous = full',
+  'temp_store = memory',
+  'cache_size = -16000',
+]
+
 let file: SqliteFile
 let release: () => void
 
@@ -49,8 +58,7 @@ const work = {
     await lock(userId)
     const { sqlite3, pool } = await openPool(userId)
     const sqlite = openSqlite(sqlite3, new pool.OpfsSAHPoolDb(`/xxx_${userId}.db`))
-    sqlite.all('PRAGMA journal_mode = truncate', [])
-    sqlite.all('PRAGMA synchronous = normal', [])
+    sqlite.batch(SETTINGS.map(setting => ({ sql: `PRAGMA ${setting}` })), false)
     file = {
       ...sqlite,
       close() {
