@@ -16,12 +16,12 @@ function scrolledInside(from: Element, sheet: Element): boolean {
 }
 
 /** A sheet follows the finger down. Answers how far it hangs, in px, and whether the finger holds it. */
-export function usePullDown(sheet: Readonly<Ref<HTMLElement | null>>, close: () => void) {
+export function usePullDown(sheet: Readonly<Ref<HTMLElement | null>>, close: () => void, closes: () => boolean) {
   const pull = reactive({ by: 0, held: false })
   let start: { y: number, time: number } | undefined
 
   function touch(event: TouchEvent) {
-    const free = event.touches.length === 1 && !scrolledInside(event.target as Element, sheet.value!)
+    const free = closes() && event.touches.length === 1 && !scrolledInside(event.target as Element, sheet.value!)
     start = free ? { y: event.touches[0].clientY, time: event.timeStamp } : undefined
   }
 
