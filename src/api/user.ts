@@ -14,3 +14,10 @@ export function getVipUserInfo(kvtUsername: string) {
 export function getUserVipByUid(uid: number) {
   return ajax<{ flag: boolean }>({ url: '/qvplUser/getUserVipByUid', params: { uid }, needToken: true, quiet: true })
 }
+
+/** The id of the skin that the user chose; empty for none */
+export const getUserTheme = () => ajax<string>({ url: '/user/getUserTheme', needToken: true, quiet: true })
+export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme', method: 'POST', data: { theme }, isJson: true, needToken: true })
+
+/** What mini-programs are told about the user */
+export const getUserInfoRegister = () => ajax<Record<string, unknown>>({ url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })

@@ -12,6 +12,7 @@ export interface Dialog {
   confirmText: string
   /** Empty: the dialog has one button. */
   cancelText: string
+  gold?: boolean
   close: (confirmed: boolean) => void
 }
 
@@ -70,6 +71,8 @@ export interface DialogOptions {
   title?: string
   confirmText?: string
   cancelText?: string
+  /** The confirm button leads to a membership. */
+  gold?: boolean
 }
 
 /** Answers whether the user agreed. A second dialog waits for the first. */

@@ -2,6 +2,7 @@ import type { KvtUser, KvtVipUser } from './cache'
 import type { Id } from '@/common/ids'
 import { defineStore } from 'pinia'
 import { siteinfo } from '@/config/siteinfo'
+import { classics } from './skins'
 
 /**
  * What pages of several features share. Any page reads and assigns the fields;
@@ -18,6 +19,8 @@ export const useRoot = defineStore('root', {
     title_font_size: 'title_font_size',
     content_font_size: 'content_font_size',
     is_teenagers: false,
+    /** Dresses the tab pages; `frame/skin` changes it. */
+    user_skin: classics,
     kvt_user: { kvtUsername: '' } as KvtUser,
     kvt_vip_user: { autoDays: 0 } as KvtVipUser,
     qv_vip: { flag: false },
