@@ -111,8 +111,3 @@ export const getUserInfo = (id: number | string) => ajax<CurrentUser>({ url: `/u
 export function userCustomerInfo(customerId?: number) {
   return ajax<{ isCustomer: boolean, customerId: number, customerName: string }>({ url: '/userStranger/userCustomerInfo', params: { customerId }, needToken: true })
 }
-
-/** Stores a file under its name with the right of the given token. */
-export function uploadFile(token: string, bucket: string, name: string, file: Blob, progressBack?: (share: number) => void) {
-  return ajax({ url: `/file/${bucket}/${name}`, method: 'POST', file, needToken: true, token, progressBack })
-}

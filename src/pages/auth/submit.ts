@@ -1,0 +1,30 @@
+import { ref } from 'vue'
+import { ApiError } from '@/api/client'
+import { usePage } from '@/frame/page'
+
+/** After a success the next page takes a moment to come. */
+const RELEASE_AFTER_MS = 1500
+
+/** The work behind a page's button: one run at a time. After a failure the button is free again at once. */
+export function useSubmit(work: () => Promise<unknown>) {
+  const page = usePage()
+  const is_load = ref(false)
+
+  async function submit() {
+    if (is_load.value)
+      return
+    is_load.value = true
+    try {
+      await work()
+      page.after(RELEASE_AFTER_MS, () => is_load.value = false)
+    }
+    catch (error) {
+      is_load.value = false
+      // The user has already read why a request failed.
+      if (!(error instanceof ApiError))
+        console.error(error)
+    }
+  }
+
+  return { is_load, submit }
+}
