@@ -1,0 +1,133 @@
+import type { ChatKind, MessageTitle, MessageWithFile, NewMessage, SocketPacket, UserRow } from './types'
+import type { Id } from '@/common/ids'
+import type { Database } from '@/db/engine'
+import { sameId } from '@/common/ids'
+import { readJson } from '@/common/json'
+import { IN_LIST, list } from '@/db/conditions'
+import { OfficialTable, UserTable } from '@/db/contactTables'
+import { select } from '@/db/records'
+import { database } from '@/db/session'
+import { useUser } from '@/store/user'
+import { chatOf, chatType, sameChat } from './chatKind'
+import { nextMessageId } from './messageId'
+import { MESSAGE_WITH_FILE } from './messageWithFile'
+
+/** 1 for what the user writes on this device */
+export type Outgoing = 0 | 1
+
+interface Draft {
+  packet: SocketPacket
+  type: ChatKind
+  title: MessageTitle
+}
+
+interface Author {
+  name: string
+  alias: string
+}
+
+const NOTICE_AUTHORS: Partial<Record<ChatKind, string>> = { system: '系统', service: '服务', interaction: '互动' }
+
+/** What the user wrote on another device reads as if it had been written here. */
+function asWrittenHere(packet: SocketPacket, me: number): SocketPacket {
+  if (sameId(packet.action, 109))
+    return { ...packet, action: '0', receiver: packet.extra!, extra: packet.sender, loading: 0 }
+  if (sameId(packet.action, 320))
+    return { ...packet, action: '3', receiver: packet.sender, extra: me, loading: 0 }
+  return packet
+}
+
+function draft(packet: SocketPacket): Draft {
+  return { packet, type: chatType(packet), title: readJson<MessageTitle>(packet.title) ?? {} }
+}
+
+async function readAuthors(drafts: Draft[], outgoing: Outgoing, db: Database): Promise<(draft: Draft) => Author> {
+  const me = useUser().user
+  const isPerson = ({ type }: Draft) => type === 'chat' || (type === 'official' && outgoing === 1)
+  const senders = (wanted: Draft[]) => [...new Set(wanted.map(({ packet }) => Number(packet.sender)))]
+  const people = senders(drafts.filter(isPerson)).filter(id => id !== db.userId)
+  const officials = senders(drafts.filter(one => one.type === 'official' && !isPerson(one)))
+  const names = new Map<number, Author>([[db.userId, { name: me?.name ?? '', alias: '' }]])
+  const officialNames = new Map<number, Author>()
+  if (people.length)
+    (await select(UserTable, { id: { in: people } }, db) as UserRow[]).forEach(user => names.set(user.id, user))
+  if (officials.length)
+    (await select(OfficialTable, { id: { in: officials } }, db)).forEach(({ id, name }) => officialNames.set(id, { name, alias: '' }))
+
+  return (one) => {
+    const sender = Number(one.packet.sender)
+    if (one.type === 'group') {
+      const name = outgoing ? names.get(db.userId)!.name : one.title.name ?? ''
+      return { name, alias: name }
+    }
+    const known = isPerson(one) ? names.get(sender) : officialNames.get(sender)
+    return { name: NOTICE_AUTHORS[one.type] ?? known?.name ?? '', alias: known?.alias ?? '' }
+  }
+}
+
+async function readQuoted(drafts: Draft[], db: Database): Promise<Map<number, MessageWithFile>> {
+  const ids = drafts.flatMap(({ type, title }) => title.qt && (type === 'chat' || type === 'group') ? [Number(title.qt)] : [])
+  const rows = ids.length ? await db.all<MessageWithFile>(`${MESSAGE_WITH_FILE} WHERE messageId ${IN_LIST}`, [list(ids)]) : []
+  return new Map(rows.map(row => [row.messageId, row]))
+}
+
+const numberOr = (value: Id | null | undefined, missing: number): number =>
+  value === '' || value === null || value === undefined || Number.isNaN(Number(value)) ? missing : Number(value)
+
+function toRow({ packet, type }: Draft, author: Author): NewMessage {
+  const timestamp = Number(packet.timestamp || packet.createTime) || Date.now()
+  return {
+    messageId: numberOr(packet.id, 0) || nextMessageId(),
+    isLocal: packet.isLocal ?? 0,
+    uuid: packet.uuid ?? '',
+    appendixId: packet.appendixId ?? -1,
+    type,
+    action: String(packet.action),
+    callTime: packet.callTime ?? '',
+    ...author,
+    quote: '',
+    format: numberOr(packet.format, 0),
+    sender: Number(packet.sender),
+    receiver: Number(packet.receiver),
+    extra: numberOr(packet.extra, -1),
+    title: packet.title ?? '',
+    content: packet.content ?? '',
+    unread: packet.unread ?? 1,
+    readCount: 0,
+    age: packet.age ?? 0,
+    ageBegineTime: 0,
+    loading: packet.loading ?? 1,
+    fail: packet.fail ?? 0,
+    timestamp,
+    createtime: timestamp,
+  }
+}
+
+/** Rows for packets of any chats, in their order; the database is asked once for all of them. */
+export async function buildMessages(packets: SocketPacket[], outgoing: Outgoing = 0, db = database()): Promise<NewMessage[]> {
+  const drafts = packets.map(packet => draft(asWrittenHere(packet, db.userId)))
+  const [authorOf, quoted] = await Promise.all([readAuthors(drafts, outgoing, db), readQuoted(drafts, db)])
+  const built = new Map<number, NewMessage>()
+  return drafts.map((one) => {
+    const { name, alias } = authorOf(one)
+    const row = toRow(one, { name, alias })
+    const quote = one.title.qt && (quoted.get(Number(one.title.qt)) ?? built.get(Number(one.title.qt)))
+    // A quote of a quote would grow with every answer.
+    if (quote && sameChat(chatOf(quote, db.userId), chatOf(row, db.userId)))
+      row.quote = JSON.stringify({ ...quote, quote: '' })
+    built.set(row.messageId, row)
+    return row
+  })
+}
+
+/** The row of one packet; it isn't stored yet. */
+export async function assembleMessage(packet: SocketPacket, outgoing: Outgoing = 0, db = database()): Promise<NewMessage> {
+  const [row] = await buildMessages([packet], outgoing, db)
+  return row
+}
+
+export async function getMessageNameAlias(packet: SocketPacket, outgoing: Outgoing = 0, db = database()): Promise<Author & { titleObj: MessageTitle }> {
+  const one = draft(packet)
+  const { name, alias } = (await readAuthors([one], outgoing, db))(one)
+  return { name, alias, titleObj: one.title }
+}

@@ -1,0 +1,73 @@
+import type { ChatKey, NewMessage, SocketPacket } from './types'
+import type { Database } from '@/db/engine'
+import { sameId } from '@/common/ids'
+import { readJson } from '@/common/json'
+import { IN_LIST, list } from '@/db/conditions'
+import { MessageTable } from '@/db/messageTables'
+import { insert } from '@/db/records'
+import { database } from '@/db/session'
+import { raise } from '@/frame/news'
+import { chatOf } from './chatKind'
+import { updateReply } from './conversations'
+import { buildMessages } from './messageRow'
+import { touchChats } from './touchChats'
+
+declare module '@/frame/news' {
+  interface News {
+    /** A chat has rows that its open window lacks, or rows that changed where they stand. */
+    updateMessageList: ChatKey & {
+      /** Server ids of the rows that changed, a recalled one for instance */
+      changed?: number[]
+    }
+  }
+}
+
+/** Between two portions the pages get their turn. */
+const PORTION = 1000
+
+const CALLS: Record<string, string> = { 900: 'voice', 901: 'video' }
+
+/** What only the packet of a received message says */
+function opened(packet: SocketPacket): SocketPacket {
+  const missed = sameId(packet.state, 0) && CALLS[packet.action]
+  return {
+    ...packet,
+    age: packet.age ?? readJson<{ age?: number }>(packet.title)?.age,
+    content: missed ? JSON.stringify({ text: '未接电话', type: missed }) : packet.content,
+  }
+}
+
+/** The rows that aren't stored yet; a packet that comes twice counts once. */
+async function onlyNew(rows: NewMessage[], db: Database): Promise<NewMessage[]> {
+  const stored = await db.all<{ messageId: number }>(`SELECT messageId FROM Messages WHERE messageId ${IN_LIST}`, [list(rows.map(row => row.messageId))])
+  const known = new Set(stored.map(({ messageId }) => messageId))
+  return rows.filter(({ messageId }) => !known.has(messageId) && known.add(messageId))
+}
+
+async function storePortion(packets: SocketPacket[], db: Database): Promise<NewMessage[]> {
+  const rows = await buildMessages(packets.map(opened), 0, db)
+  return db.transaction(async (tx) => {
+    const fresh = await onlyNew(rows, tx)
+    await insert(MessageTable, fresh, tx)
+    await touchChats(fresh, tx)
+    return fresh
+  })
+}
+
+/**
+ * Stores messages and notices as they arrive, of any number of chats in any order, and tells the open pages.
+ * A second delivery changes nothing: what the user has read stays read, what was recalled stays recalled.
+ */
+export async function storeMessages(packets: SocketPacket[], db = database()): Promise<void> {
+  const touched = new Map<string, ChatKey>()
+  for (let start = 0; start < packets.length; start += PORTION) {
+    for (const row of await storePortion(packets.slice(start, start + PORTION), db)) {
+      const chat = chatOf(row, db.userId)
+      touched.set(`${chat.type} ${chat.id}`, chat)
+    }
+  }
+  if (!touched.size)
+    return
+  await updateReply()
+  touched.forEach(chat => raise('updateMessageList', chat))
+}

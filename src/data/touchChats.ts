@@ -1,0 +1,107 @@
+import type { LatestMessage, NewChat } from './replyRow'
+import type { ChatKey, ReplyRow } from './types'
+import type { Database, SqlValue } from '@/db/engine'
+import { readJson } from '@/common/json'
+import { ReplyTable } from '@/db/messageTables'
+import { insert, select } from '@/db/records'
+import { useUser } from '@/store/user'
+import { chatOf, openChat, sameChat } from './chatKind'
+import { replyBody } from './replyRow'
+import { UNREAD } from './unread'
+
+interface MentionMark {
+  action: '3'
+  /** The member who mentioned the user */
+  extra: number
+  isClick: 0
+  isT: 1
+  sender: '3'
+}
+
+interface Touched extends NewChat {
+  /** Something in it may begin a chat. */
+  opens: boolean
+  /** What others wrote while the chat wasn't open */
+  unseen: LatestMessage[]
+}
+
+const keyOf = (chat: ChatKey) => `${chat.type} ${chat.id}`
+
+export function isNewer(message: LatestMessage, than: { timestamp: number, messageId: number }): boolean {
+  return message.timestamp > than.timestamp || (message.timestamp === than.timestamp && message.messageId > than.messageId)
+}
+
+/** Calls are kept in a chat, but they open it without a badge. */
+const isCall = ({ action }: LatestMessage) => Number(action) >= 900
+
+/** A group that the user has taken off the list doesn't return because somebody else joined it. */
+const opensChat = ({ type, action }: LatestMessage) => type !== 'group' || ['3', '4', '300'].includes(action)
+
+function byChat(messages: LatestMessage[], me: number): Map<string, Touched> {
+  const open = openChat()
+  const touched = new Map<string, Touched>()
+  for (const message of messages) {
+    const chat = chatOf(message, me)
+    const key = keyOf(chat)
+    const entry = touched.get(key) ?? { chat, latest: message, opens: false, unseen: [] }
+    touched.set(key, entry)
+    if (isNewer(message, entry.latest))
+      entry.latest = message
+    entry.opens ||= opensChat(message)
+    const author = message.type === 'group' ? message.extra : message.sender
+    if (author !== me && !sameChat(open, chat))
+      entry.unseen.push(message)
+  }
+  return touched
+}
+
+/** The members who mention the user, or everybody, one mark for each */
+function mentions(messages: LatestMessage[], symbols: string): string {
+  const name = useUser().user?.name
+  const marks = readJson<MentionMark[]>(symbols) ?? []
+  for (const { action, content, extra } of messages) {
+    const mentioned = (action === '3' || action === '4')
+      && ((name && content.includes(`@${name}`)) || content.replaceAll(' ', '').includes('所有人'))
+    if (mentioned && !marks.some(mark => Number(mark.extra) === extra))
+      marks.push({ action: '3', extra, isClick: 0, isT: 1, sender: '3' })
+  }
+  return marks.length ? JSON.stringify(marks) : symbols
+}
+
+export async function countBadges(chats: ChatKey[], db: Database): Promise<void> {
+  await db.batch([{
+    sql: `UPDATE Replys SET badge = (SELECT count(*) FROM Messages WHERE type = ? AND sender = ? AND ${UNREAD}) WHERE type = ? AND sender = ?`,
+    rows: chats.map(({ type, id }) => [type, id, db.userId, type, id]),
+  }])
+}
+
+async function readKnown(touched: Map<string, Touched>, db: Database): Promise<Map<string, ReplyRow>> {
+  const chats = [...touched.values()].map(({ chat }) => chat)
+  const rows = await select(ReplyTable, { type: { in: chats.map(({ type }) => type) }, sender: { in: chats.map(({ id }) => id) } }, db)
+  return new Map(rows.map((row): [string, ReplyRow] => [`${row.type} ${row.sender}`, row]).filter(([key]) => touched.has(key)))
+}
+
+function updated(row: ReplyRow, { latest, unseen }: Touched): SqlValue[] {
+  const symbols = mentions(unseen, row.symbols)
+  if (!isNewer(latest, { timestamp: row.updatetime, messageId: row.messageId }))
+    return [row.messageId, row.updatetime, row.remove, symbols, row.id]
+  return [latest.messageId, latest.timestamp, latest.timestamp > row.timestamp ? 0 : row.remove, symbols, row.id]
+}
+
+/**
+ * Brings the chats of stored messages up to date: latest message, badge and mentions.
+ * An older message changes neither what a chat shows last nor whether it counts as removed.
+ */
+export async function touchChats(messages: LatestMessage[], db: Database): Promise<void> {
+  const touched = byChat(messages, db.userId)
+  const known = await readKnown(touched, db)
+  const begun = [...touched.values()].filter(entry => entry.opens && !known.has(keyOf(entry.chat)))
+  const begunRows = await replyBody(begun, db)
+  await insert(ReplyTable, begunRows.map((row, index) => ({ ...row, symbols: mentions(begun[index].unseen, '') })), db)
+  await db.batch([{
+    sql: 'UPDATE Replys SET messageId = ?, updatetime = ?, remove = ?, symbols = ? WHERE id = ?',
+    rows: [...known].map(([key, row]) => updated(row, touched.get(key)!)),
+  }])
+  const counted = [...touched.values()].filter(({ chat, unseen }) => unseen.some(message => known.has(keyOf(chat)) || !isCall(message)))
+  await countBadges(counted.map(({ chat }) => chat), db)
+}
