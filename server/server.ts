@@ -19,6 +19,7 @@ import { qvplUser } from './areas/qvplUser'
 import { robot } from './areas/robot'
 import { shopPictures } from './areas/shopPictures'
 import { user } from './areas/user'
+import { wheelDraw } from './areas/wheelDraw'
 import { dev } from './dev/dev'
 import { watchRequests } from './dev/requests'
 import { filesFolder, LARGEST, openFiles } from './files/store'
@@ -28,7 +29,7 @@ import { admitShells } from './shells'
 import { closeWorld, keepWorld, loadWorld } from './world/collection'
 import { seedWorld } from './world/seed'
 
-const areas = [account, code, file, friend, group, kvt, login, member, message, qvplUser, robot, shopPictures, user]
+const areas = [account, code, file, friend, group, kvt, login, member, message, qvplUser, robot, shopPictures, user, wheelDraw]
 
 export interface ServerOptions {
   port: number

@@ -28,11 +28,14 @@ export const routes = table as PageRoute[]
 export const ENTRY_PAGE = '/pages/index/index'
 export const WELCOME_PAGE = '/pages/auth/login_arr'
 
+/** Services of the brand that run as programs of their own; no entry of the table, since each brings its title along. */
+const MINI_PROGRAM: PageRoute = { path: 'pages/mini_program/index', title: '', subsystem: 1 }
+
 /** Builders see every shared part here. The app that people get doesn't hold it. */
 export const SAMPLES: PageRoute = { path: 'pages/samples', title: '组件样例', subsystem: 1 }
 const hasSamples = import.meta.env.MODE !== 'production'
 
-const byPath = new Map([...routes, ...hasSamples ? [SAMPLES] : []].map(route => [route.path, route]))
+const byPath = new Map([...routes, MINI_PROGRAM, ...hasSamples ? [SAMPLES] : []].map(route => [route.path, route]))
 
 /** A route is found with or without its leading slash. */
 export function findRoute(path: string): PageRoute | undefined {
