@@ -1,3 +1,4 @@
+import { DatabaseBusy } from '@/db/engine'
 import { onNews } from '@/frame/news'
 import { confirm, whileLoading } from '@/frame/overlays'
 import { pages } from '@/frame/stack'
@@ -22,7 +23,8 @@ async function openStore(): Promise<boolean> {
     catch (error) {
       console.error('database', error)
       state.phase = 'failed'
-      if (!await confirm('本地数据暂时无法打开，请重试。', { title: '温馨提示', confirmText: '重试', cancelText: '退出登录' }))
+      const why = error instanceof DatabaseBusy ? 'Mivora已在另一个页面中打开，请先关闭那个页面。' : '本地数据暂时无法打开，请重试。'
+      if (!await confirm(why, { title: '温馨提示', confirmText: '重试', cancelText: '退出登录' }))
         return false
     }
   }
