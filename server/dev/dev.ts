@@ -14,7 +14,7 @@ import { setPassword, verifierOf } from '../signIn/passwords'
 import { openSession } from '../signIn/sessions'
 import { befriend, users } from '../world/people'
 import { FOUNDERS, seedWorld } from '../world/seed'
-import { fill } from './fill'
+import { fillFriends, fillGroups, fillMessages } from './fill'
 import { faults, received } from './requests'
 
 function found(id: number) {
@@ -68,7 +68,14 @@ export function dev({ open }: Routes) {
   open.post('/dev/packet', ({ fields }) => {
     channel.deliver(found(fields.number('userId')).id, { ...fields.record<Packet>('packet'), timestamp: Date.now() })
   })
-  open.post('/dev/fill', ({ fields }) => fill(found(fields.number('userId')).id, fields.number('chats'), fields.number('messages')))
+  open.post('/dev/fill', ({ fields }) => {
+    const { id } = found(fields.number('userId'))
+    const [chats, messages] = [fields.number('chats', 1), fields.number('messages', 0)]
+    fillFriends(id, fields.number('friends', 0))
+    fillGroups(id, fields.number('groups', 0), fields.number('members', 20))
+    if (messages)
+      fillMessages(id, chats, messages)
+  })
 
   open.post('/dev/fault', ({ fields }) => {
     faults.push({

@@ -1,24 +1,48 @@
 import { nextId } from '../messaging/ids'
 import { keep } from '../messaging/queues'
 import { addUser } from '../signIn/accounts'
+import { groups, MEMBER, members, OWNER } from '../world/groups'
 import { messages } from '../world/messages'
 import { befriend, friendsOf, users } from '../world/people'
 
 const TEXTS = ['好的', '晚点回你', '这张照片拍得真好', '明天见', '刚到家', '哈哈哈哈', '我看看日程再说', '路上堵车，会晚十分钟', '收到', '周末一起吃饭吧']
 const APART_MS = 1000
 
-/** A backlog of messages from `chats` friends, spread evenly; friends that are missing are made. */
-export function fill(userId: number, chats: number, count: number): void {
-  const peers = friendsOf(userId).map(friend => friend.fid).slice(0, chats)
-  while (peers.length < chats) {
-    const at = users.size + 1
-    const peer = addUser({ name: `朋友${at}`, telephone: `+8617${String(at).padStart(9, '0')}`, portrait: at })
-    befriend(userId, peer.id)
-    peers.push(peer.id)
+function newcomer(): number {
+  const at = users.size + 1
+  return addUser({ name: `朋友${at}`, telephone: `+8617${String(at).padStart(9, '0')}`, gender: at % 2, portrait: at }).id
+}
+
+/** Friends up to the number asked for */
+export function fillFriends(userId: number, count: number): number[] {
+  const friends = friendsOf(userId).map(friend => friend.fid)
+  while (friends.length < count) {
+    const friend = newcomer()
+    befriend(userId, friend)
+    friends.push(friend)
   }
+  return friends.slice(0, count)
+}
+
+/** New groups of the user's, each of that size */
+export function fillGroups(userId: number, count: number, size: number): void {
+  while (users.size < size)
+    newcomer()
+  const others = users.all().map(({ id }) => id).filter(id => id !== userId).slice(0, size - 1)
+  for (let at = 1; at <= count; at++) {
+    const createtime = Date.now()
+    const group = groups.add({ uid: userId, name: `群聊${at}`, notice: '', state: 0, allowjoin: 0, createtime })
+    members.add({ groupId: group.id, uid: userId, alias: '', type: OWNER, createtime })
+    others.forEach(uid => members.add({ groupId: group.id, uid, alias: '', type: MEMBER, createtime }))
+  }
+}
+
+/** A backlog of messages from `chats` friends, in turns */
+export function fillMessages(userId: number, chats: number, count: number): void {
+  const friends = fillFriends(userId, chats)
   const start = Date.now() - count * APART_MS
   for (let at = 0; at < count; at++) {
-    const [sender, timestamp, content] = [peers[at % peers.length], start + at * APART_MS, TEXTS[at % TEXTS.length]]
+    const [sender, timestamp, content] = [friends[at % friends.length], start + at * APART_MS, TEXTS[at % TEXTS.length]]
     const { id } = messages.add({ id: nextId(), action: '0', sender, receiver: userId, format: 0, content, title: '', timestamp })
     keep({ userId, kind: 'phone' }, { id, action: '0', sender: String(sender), receiver: String(userId), extra: '', title: '', content, format: 0, timestamp })
   }
