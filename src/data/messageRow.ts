@@ -74,7 +74,7 @@ async function readQuoted(drafts: Draft[], db: Database): Promise<Map<number, Me
 const numberOr = (value: Id | null | undefined, missing: number): number =>
   value === '' || value === null || value === undefined || Number.isNaN(Number(value)) ? missing : Number(value)
 
-function toRow({ packet, type }: Draft, author: Author): NewMessage {
+function toRow({ packet, type, title }: Draft, { name, alias }: Author): NewMessage {
   const timestamp = Number(packet.timestamp || packet.createTime) || Date.now()
   return {
     messageId: numberOr(packet.id, 0) || nextMessageId(),
@@ -84,7 +84,8 @@ function toRow({ packet, type }: Draft, author: Author): NewMessage {
     type,
     action: String(packet.action),
     callTime: packet.callTime ?? '',
-    ...author,
+    name,
+    alias,
     quote: '',
     format: numberOr(packet.format, 0),
     sender: Number(packet.sender),
@@ -94,7 +95,7 @@ function toRow({ packet, type }: Draft, author: Author): NewMessage {
     content: packet.content ?? '',
     unread: packet.unread ?? 1,
     readCount: 0,
-    age: packet.age ?? 0,
+    age: packet.age ?? title.age ?? 0,
     ageBegineTime: 0,
     loading: packet.loading ?? 1,
     fail: packet.fail ?? 0,
@@ -109,8 +110,7 @@ export async function buildMessages(packets: SocketPacket[], outgoing: Outgoing 
   const [authorOf, quoted] = await Promise.all([readAuthors(drafts, outgoing, db), readQuoted(drafts, db)])
   const built = new Map<number, NewMessage>()
   return drafts.map((one) => {
-    const { name, alias } = authorOf(one)
-    const row = toRow(one, { name, alias })
+    const row = toRow(one, authorOf(one))
     const quote = one.title.qt && (quoted.get(Number(one.title.qt)) ?? built.get(Number(one.title.qt)))
     // A quote of a quote would grow with every answer.
     if (quote && sameChat(chatOf(quote, db.userId), chatOf(row, db.userId)))

@@ -1,7 +1,6 @@
 import type { ChatKey, NewMessage, SocketPacket } from './types'
 import type { Database } from '@/db/engine'
 import { sameId } from '@/common/ids'
-import { readJson } from '@/common/json'
 import { IN_LIST, list } from '@/db/conditions'
 import { MessageTable } from '@/db/messageTables'
 import { insert } from '@/db/records'
@@ -27,14 +26,10 @@ const PORTION = 1000
 
 const CALLS: Record<string, string> = { 900: 'voice', 901: 'video' }
 
-/** What only the packet of a received message says */
-function opened(packet: SocketPacket): SocketPacket {
-  const missed = sameId(packet.state, 0) && CALLS[packet.action]
-  return {
-    ...packet,
-    age: packet.age ?? readJson<{ age?: number }>(packet.title)?.age,
-    content: missed ? JSON.stringify({ text: '未接电话', type: missed }) : packet.content,
-  }
+/** A call that nobody took becomes a line of the chat. */
+function withMissedCall(packet: SocketPacket): SocketPacket {
+  const type = sameId(packet.state, 0) && CALLS[packet.action]
+  return type ? { ...packet, content: JSON.stringify({ text: '未接电话', type }) } : packet
 }
 
 /** The rows that aren't stored yet; a packet that comes twice counts once. */
@@ -45,7 +40,7 @@ async function onlyNew(rows: NewMessage[], db: Database): Promise<NewMessage[]> 
 }
 
 async function storePortion(packets: SocketPacket[], db: Database): Promise<NewMessage[]> {
-  const rows = await buildMessages(packets.map(opened), 0, db)
+  const rows = await buildMessages(packets.map(withMissedCall), 0, db)
   return db.transaction(async (tx) => {
     const fresh = await onlyNew(rows, tx)
     await insert(MessageTable, fresh, tx)

@@ -42,7 +42,7 @@ export function whereClause<Table extends TableDefinition>(table: Table, where: 
   const clauses = Object.entries(where).map(([column, condition]) => {
     if (!Object.hasOwn(table.columns, column))
       throw new Error(`${table.name} has no column ${column}`)
-    return clause(column, table.columns[column].dataType === 'number', condition)
+    return clause(`${table.name}.${column}`, table.columns[column].dataType === 'number', condition)
   })
   return {
     sql: clauses.length ? ` WHERE ${clauses.map(({ sql }) => sql).join(' AND ')}` : '',

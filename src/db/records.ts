@@ -33,11 +33,12 @@ export async function insert<Table extends TableDefinition>(table: Table, rows: 
   return (await db.batch([insertion(table, rows, 'REPLACE')])).lastId
 }
 
-/** Writes the rows whose key isn't known yet and leaves the others as they are. Answers how many were new. */
-export async function insertNew<Table extends TableDefinition>(table: Table, rows: NewRow<Table>[], db = database()): Promise<number> {
+/** Writes the rows whose key isn't known yet and leaves the others as they are. Answers the id of the last new one. */
+export async function insertNew<Table extends TableDefinition>(table: Table, rows: NewRow<Table>[], db = database()): Promise<number | null> {
   if (!rows.length)
-    return 0
-  return (await db.batch([insertion(table, rows, 'IGNORE')])).changes
+    return null
+  const { changes, lastId } = await db.batch([insertion(table, rows, 'IGNORE')])
+  return changes ? lastId : null
 }
 
 export function select<Table extends TableDefinition>(table: Table, where: Where<Table> = {}, db = database()): Promise<RowOf<Table>[]> {

@@ -1,0 +1,23 @@
+import type { EmoticonItemRow, EmoticonRow } from './types'
+import type { EmoticonPackage } from '@/api/account'
+import type { Id } from '@/common/ids'
+import { EmoticonItemTable, EmoticonTable } from '@/db/contactTables'
+import { insert, select } from '@/db/records'
+import { database } from '@/db/session'
+
+/** The packs that the user subscribed to */
+export function emoticonNet(db = database()): Promise<EmoticonRow[]> {
+  return select(EmoticonTable, {}, db)
+}
+
+export function emoticonItemNet(emoticonId: Id, db = database()): Promise<EmoticonItemRow[]> {
+  return select(EmoticonItemTable, { emoticonId }, db)
+}
+
+/** Keeps a pack with its pictures. */
+export async function subscribeToemoticon({ itemList = [], ...pack }: EmoticonPackage, db = database()): Promise<void> {
+  await db.transaction(async (tx) => {
+    await insert(EmoticonTable, [{ ...pack, remove: 0 }], tx)
+    await insert(EmoticonItemTable, itemList, tx)
+  })
+}

@@ -1,0 +1,75 @@
+import type { ChatappendixRow, MessageRow, NewMessage } from './types'
+import type { Id } from '@/common/ids'
+import type { Changed } from '@/db/records'
+import { ChatappendixTable, MessageTable } from '@/db/messageTables'
+import { insert, insertNew, remove, selectFirst, update } from '@/db/records'
+import { database } from '@/db/session'
+import { inChat } from './chatFilter'
+import { chatKey } from './chatKind'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+const GROUP_MESSAGES_DAYS = 60
+const GROUP_NOTICES_DAYS = 10
+
+/** Stores one message and answers its local id; one that is stored already stays as it is. */
+export async function insertMessage(message: NewMessage, db = database()): Promise<number> {
+  return await insertNew(MessageTable, [message], db)
+    ?? (await selectFirst(MessageTable, { messageId: message.messageId }, db) as MessageRow).id
+}
+
+/** Keeps the local file of a message; its id becomes the message's `appendixId`. */
+export async function insertFile(file: Omit<ChatappendixRow, 'id'>, db = database()): Promise<number> {
+  return (await insert(ChatappendixTable, [file], db))!
+}
+
+/** The server has taken a message: from now on it goes by the server's id and time. */
+export async function updateMessageId(messageId: Id, id: number, timestamp: number, loading = 0, fail = 0, db = database()): Promise<void> {
+  await db.transaction(async (tx) => {
+    // The same message may have come back over the channel first; the row that the chat shows stays.
+    await remove(MessageTable, { messageId, id: { not: id } }, tx)
+    await update(MessageTable, { id }, { messageId, loading, fail, timestamp, createtime: timestamp }, tx)
+  })
+}
+
+export async function updateMessageState(id: number, loading = 0, fail = 0, db = database()): Promise<void> {
+  await update(MessageTable, { id }, { loading, fail }, db)
+}
+
+export async function editMessage(id: number, changed: Changed<typeof MessageTable>, db = database()): Promise<void> {
+  await update(MessageTable, { id }, changed, db)
+}
+
+/** The user's remark for somebody, on all that they wrote; in a group only on what they wrote there. */
+export async function setMessageAlias(userId: Id, alias: string, groupId?: Id, db = database()): Promise<void> {
+  await update(MessageTable, groupId ? { sender: groupId, extra: userId, type: 'group' } : { sender: userId, type: 'chat' }, { alias }, db)
+}
+
+export async function deleteMessageId(id: number, db = database()): Promise<void> {
+  await remove(MessageTable, { id }, db)
+}
+
+/** Deletes all messages of a chat. */
+export async function deleteMessage(peer: Id, action: Id, db = database()): Promise<void> {
+  const { sql, values } = inChat(chatKey(peer, action), db.userId)
+  await db.run(`DELETE FROM Messages WHERE ${sql}`, values)
+}
+
+export async function clearMessages(db = database()): Promise<void> {
+  await remove(MessageTable, { type: 'group', timestamp: { below: Date.now() - GROUP_MESSAGES_DAYS * DAY_MS } }, db)
+}
+
+/** Who joined and left a group is of interest for some days. */
+export async function clearaction(db = database()): Promise<void> {
+  await remove(MessageTable, { type: 'group', action: { in: ['302', '311', '312'] }, timestamp: { below: Date.now() - GROUP_NOTICES_DAYS * DAY_MS } }, db)
+}
+
+/**
+ * Turns a message into a recalled one that remembers what it said. With a sender it must be theirs:
+ * the author's, or in a group the group's. Answers whether there was such a message.
+ */
+export async function updateRecall(messageId: Id, action: '101' | '310', sender?: Id, db = database()): Promise<boolean> {
+  const { changes } = await db.run(`UPDATE Messages
+    SET action = ?, backMsg = content, backFormat = format, format = 0, content = '撤回了一条消息'
+    WHERE messageId = ? AND type = ? AND sender = coalesce(?, sender) AND action <> ?`, [action, Number(messageId), chatKey(0, action).type, sender === undefined ? null : Number(sender), action])
+  return changes > 0
+}

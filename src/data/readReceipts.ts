@@ -1,0 +1,54 @@
+import type { MessageRow, ReadCountRow } from './types'
+import type { Id } from '@/common/ids'
+import { IN_LIST, list } from '@/db/conditions'
+import { MessageTable, readCountTable } from '@/db/messageTables'
+import { insert, select } from '@/db/records'
+import { database } from '@/db/session'
+import { chatKey } from './chatKind'
+import { countBadges } from './touchChats'
+import { unreadInChat } from './unread'
+
+const numbers = (ids: Id[]) => list(ids.map(Number))
+
+/**
+ * Marks as read what others wrote in a chat, from now on counting the life of messages that vanish.
+ * Answers the rows, for the receipts that their authors get.
+ */
+export function updateUnReads(peer: Id, action: Id, time = Date.now(), db = database()): Promise<Pick<MessageRow, 'messageId' | 'extra'>[]> {
+  const chat = chatKey(peer, action)
+  const { sql, values } = unreadInChat(chat, db.userId)
+  return db.transaction(async (tx) => {
+    const rows = await tx.all<Pick<MessageRow, 'messageId' | 'extra'>>(`SELECT messageId, extra FROM Messages WHERE ${sql}`, values)
+    if (rows.length)
+      await tx.run(`UPDATE Messages SET unread = 0, ageBegineTime = ? WHERE ${sql}`, [time, ...values])
+    await countBadges([chat], tx)
+    return rows
+  })
+}
+
+/** Marks single messages as read. With a reader these are messages that the user wrote to them. */
+export async function updateUnRead(messageIds: Id[], time = Date.now(), reader?: Id, db = database()): Promise<void> {
+  const written = reader === undefined ? '' : ` AND type = 'chat' AND sender = ? AND receiver = ?`
+  await db.run(
+    `UPDATE Messages SET unread = 0, ageBegineTime = ? WHERE unread = 1 AND messageId ${IN_LIST}${written}`,
+    [time, numbers(messageIds), ...reader === undefined ? [] : [db.userId, Number(reader)]],
+  )
+}
+
+/** A member has read messages that the user wrote in a group; each member counts once. */
+export function setReadCount(messageIds: Id[], reader: Id, groupId: Id, time = Date.now(), db = database()): Promise<void> {
+  return db.transaction(async (tx) => {
+    const written: MessageRow[] = await select(MessageTable, { messageId: { in: messageIds }, type: 'group', sender: groupId, extra: tx.userId }, tx)
+    const counted = await select(readCountTable, { uid: reader, messageId: { in: written.map(({ id }) => id) } }, tx)
+    const known = new Set(counted.map(({ messageId }) => messageId))
+    const ids = written.map(({ id }) => id).filter(id => !known.has(id))
+    await insert(readCountTable, ids.map(id => ({ uid: reader, chatId: 0, messageId: id })), tx)
+    await tx.run(`UPDATE Messages
+      SET unread = 0, ageBegineTime = iif(readCount = 0, ?, ageBegineTime), readCount = readCount + 1
+      WHERE id ${IN_LIST}`, [time, list(ids)])
+  })
+}
+
+export function findReadListByMsgId(id: number, db = database()): Promise<ReadCountRow[]> {
+  return select(readCountTable, { messageId: id }, db)
+}
