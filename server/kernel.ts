@@ -8,6 +8,7 @@ import { users } from './world/people'
 
 const SUCCESS = 200
 const FAILED = 500
+const TOO_LARGE = 413
 
 /** A request of somebody who needn't be signed in. */
 export interface Visit {
@@ -74,7 +75,7 @@ export function mount(server: FastifyInstance, areas: Area[]): void {
     const status = error.statusCode ?? FAILED
     if (status >= FAILED)
       console.error(request.method, request.routeOptions.url, error)
-    return reply.code(status).send({ code: status, message: status < FAILED ? '请求有误' : '' })
+    return reply.code(status).send({ code: status, message: status === TOO_LARGE ? '文件过大' : status < FAILED ? '请求有误' : '' })
   })
   const routes: Routes = { ...declare(server, signedIn), open: declare(server, visit => visit) }
   areas.forEach(area => area(routes))

@@ -14,10 +14,12 @@ async function start() {
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.once(signal, () => server.close().then(() => process.exit(0)))
 
+  console.log(`\n  Mivora      http://localhost:${port}`)
+  if (!development)
+    return
   const people = users.all().slice(0, FOUNDERS.length).filter(user => user.telephone)
-  console.log(`
-  Mivora      http://localhost:${port}
-${development ? `  开发面板    http://localhost:${port}/dev\n` : ''}
+  console.log(`  开发面板    http://localhost:${port}/dev
+
   ${people.map(({ telephone, name }) => `${telephone.slice(3)}  ${name}`).join('\n  ')}
 
   以上账号的密码都是 ${SEEDED_PASSWORD}。第二个人可以同时在 http://127.0.0.1:${port} 登录。

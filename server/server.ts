@@ -66,7 +66,8 @@ export async function startServer({ port, world, dist, development }: ServerOpti
   })
 
   server.addHook('onClose', async () => closeWorld())
-  if (!loadWorld(world))
+  // A world with known passwords is for trying things out.
+  if (!loadWorld(world) && development)
     await seedWorld()
   await server.listen({ port, host: 'localhost' })
   // Only who has got the port writes: a second server on the same folder must not get this far.

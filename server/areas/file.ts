@@ -66,7 +66,9 @@ function save(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string
 async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string) {
   try {
     mustBeAllowed(actor, bucket, name)
-    return save(visit, actor, file, bucket, name)
+    const saved = save(visit, actor, file, bucket, name)
+    buckets.get(bucket)?.tell?.(name)
+    return saved
   }
   catch (error) {
     discard(file)

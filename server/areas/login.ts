@@ -4,10 +4,11 @@ import { Refusal } from '../refusal'
 import { addUser, findAccount, mustBeFree } from '../signIn/accounts'
 import { forgetTries, mayTry, triedWrong } from '../signIn/attempts'
 import { takeCode } from '../signIn/codes'
+import { rememberDevice } from '../signIn/devices'
 import { takeOneTap } from '../signIn/oneTap'
 import { loginOf, makeVerifier, matches, saltOf, setPassword } from '../signIn/passwords'
 import { unseal } from '../signIn/sealed'
-import { endSession, openRegistration, sessionOf } from '../signIn/sessions'
+import { deviceOf, endSession, openRegistration, sessionOf } from '../signIn/sessions'
 import { signIn, signInWithPassword } from '../signIn/signIn'
 
 const RANDOM_AROUND_TOKEN = 6
@@ -64,12 +65,14 @@ export function login(route: Routes) {
     return withFields(user, { token: openRegistration(user.id) })
   })
 
-  route.open.post('/user/forgot', ({ fields }) => {
+  route.open.post('/user/forgot', (visit) => {
+    const { fields } = visit
     const telephone = fields.text('telephone').trim()
     const user = registered(telephone)
     const verifier = makeVerifier(fields.text('password'), saltFor(telephone))
     takeCode('forgot', telephone, fields.text('code', ''))
     setPassword(user.id, verifier)
+    rememberDevice(user.id, deviceOf(visit).cid)
     forgetTries(`user ${user.id}`)
   })
 

@@ -1,13 +1,13 @@
 import type { Routes } from '../kernel'
 import type { MuteType, User } from '../world/people'
 import { siteinfo } from '@/config/siteinfo'
-import { channel } from '../channel'
+import { tellFriends } from '../messaging/friendNews'
 import { Refusal } from '../refusal'
 import { findAccount } from '../signIn/accounts'
 import { forgetTries, mayTry, triedWrong } from '../signIn/attempts'
 import { loginOf, makeVerifier, matches, saltOf, setPassword } from '../signIn/passwords'
 import { boundPartner } from '../world/partners'
-import { friendsOf, mutes, mutesOf, publicRecord, users, usersByTelephone } from '../world/people'
+import { mutes, mutesOf, publicRecord, users, usersByTelephone } from '../world/people'
 
 const LONGEST_NAME = 16
 const LONGEST_MOTTO = 50
@@ -15,11 +15,6 @@ const THEMES = ['classics', 'vip']
 
 const NAME_CHANGED = '103'
 const MOTTO_CHANGED = '104'
-
-function tellFriends(uid: number, action: string, content: string): void {
-  for (const { fid } of friendsOf(uid))
-    channel.deliver(fid, { action, sender: String(uid), receiver: String(fid), content, timestamp: Date.now() })
-}
 
 function mustKnowPassword(uid: number, password: string): void {
   const tries = `user ${uid}`

@@ -5,13 +5,15 @@ import { readFileSync } from 'node:fs'
 import routes from '@/frame/routes.json'
 import { channel } from '../channel'
 import { clearFiles } from '../files/store'
+import { hangUp } from '../messaging/lines'
 import { Refusal } from '../refusal'
 import { addUser, findAccount, mustBeFree } from '../signIn/accounts'
+import { forgetAllTries } from '../signIn/attempts'
 import { solutionOf } from '../signIn/captcha'
 import { sentCodes } from '../signIn/codes'
 import { offerOneTap } from '../signIn/oneTap'
 import { setPassword, verifierOf } from '../signIn/passwords'
-import { openSession } from '../signIn/sessions'
+import { openSession, sessions } from '../signIn/sessions'
 import { befriend, users } from '../world/people'
 import { FOUNDERS, seedWorld } from '../world/seed'
 import { fillFriends, fillGroups, fillMessages } from './fill'
@@ -38,6 +40,9 @@ export function dev({ open }: Routes) {
   open.post('/dev/reset', async () => {
     faults.length = received.length = sentCodes.length = 0
     clearFiles()
+    forgetAllTries()
+    // The new world counts its sessions from one again; nobody may hear what is meant for the next.
+    sessions.all().forEach(hangUp)
     await seedWorld()
   })
 

@@ -1,11 +1,18 @@
 import type { User } from '../world/people'
+import { tellFriends } from '../messaging/friendNews'
+import { tellMembers } from '../messaging/groupNews'
 import { leads, robots } from '../world/groups'
 import { findFile } from './store'
+
+const AVATAR_CHANGED = '102'
+const GROUP_PICTURE_CHANGED = '306'
 
 interface Bucket {
   mayWrite(actor: Readonly<User>, name: string): boolean
   /** Its files are replaced now and then: a picture of somebody, kept under his id. */
   changes?: boolean
+  /** Tells those who have the earlier picture. */
+  tell?(name: string): void
 }
 
 const own: Bucket = { changes: true, mayWrite: (actor, name) => name === String(actor.id) }
@@ -17,10 +24,14 @@ const fresh = (bucket: string): [string, Bucket] => [bucket, {
 
 /** Where files go that the app names */
 export const buckets = new Map<string, Bucket>([
-  ['user-icon', own],
+  ['user-icon', { ...own, tell: name => tellFriends(Number(name), AVATAR_CHANGED) }],
   ['user-banner', own],
   ['moment-wallpaper', own],
-  ['group-icon', { changes: true, mayWrite: (actor, name) => leads(actor.id, Number(name)) }],
+  ['group-icon', {
+    changes: true,
+    mayWrite: (actor, name) => leads(actor.id, Number(name)),
+    tell: name => tellMembers(Number(name), GROUP_PICTURE_CHANGED),
+  }],
   ['robot-logo', { changes: true, mayWrite: (actor, name) => robots.get(Number(name))?.uid === actor.id }],
   fresh('chat-space'),
   fresh('moment-space'),

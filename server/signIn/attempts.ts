@@ -21,3 +21,7 @@ export function triedWrong(account: string): void {
 export function forgetTries(account: string): void {
   wrong.delete(account)
 }
+
+export function forgetAllTries(): void {
+  wrong.clear()
+}

@@ -14,11 +14,8 @@ export interface Verifier {
   hash: string
 }
 
-/** How a user signs in; the id is the user's. */
-interface Login extends Stored, Verifier {
-  /** Installations that have signed in before */
-  devices: string[]
-}
+/** The id is the user's. */
+interface Login extends Stored, Verifier {}
 
 const TRANSFORMED = /^[0-9a-f]{64}$/
 
@@ -51,17 +48,5 @@ export function setPassword(userId: number, verifier: Verifier): void {
   if (logins.get(userId))
     logins.change(userId, verifier)
   else
-    logins.add({ id: userId, devices: [], ...verifier })
-}
-
-/** The first installation that an account signs in on needs no further proof. */
-export function isUsual(userId: number, cid: string): boolean {
-  const devices = logins.get(userId)?.devices ?? []
-  return !devices.length || devices.includes(cid)
-}
-
-export function rememberDevice(userId: number, cid: string): void {
-  const login = logins.get(userId)
-  if (login && !login.devices.includes(cid))
-    logins.change(userId, { devices: [...login.devices, cid] })
+    logins.add({ id: userId, ...verifier })
 }

@@ -21,7 +21,7 @@ const REGISTRATION_MS = 10 * 60_000
 const LAST_WORDS_MS = 10_000
 const PHONE_TYPES = ['5', '6']
 
-const sessions = collection<Session>('sessions')
+export const sessions = collection<Session>('sessions')
 export const sessionsOf = sessions.index(session => session.userId)
 const sessionsByHash = sessions.index(session => session.tokenHash)
 

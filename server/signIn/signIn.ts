@@ -2,7 +2,7 @@ import type { Visit } from '../kernel'
 import type { User } from '../world/people'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
-import { isUsual, rememberDevice } from './passwords'
+import { isUsual, rememberDevice } from './devices'
 import { deviceOf, openSession } from './sessions'
 
 const refuseBanned = (user: Readonly<User>) => {
