@@ -1,0 +1,150 @@
+import type { ConversationRow, MessageRow, MessageTitle } from './types'
+import type { TextPiece } from '@/common/text'
+import { sameId } from '@/common/ids'
+import { readJson } from '@/common/json'
+import { splitText } from '@/common/text'
+import { useUser } from '@/store/user'
+
+type Content = Record<string, any>
+
+const GAP = '\u00A0\u00A0'
+const EMPTY = '说点什么吧'
+
+const TAGS: Record<number, string> = {
+  1: '[图片]',
+  2: '[语音]',
+  3: '[视频]',
+  14: '[名片]',
+  18: '[公众号名片]',
+  60: '[直播分享]',
+  61: '[线下商户分享]',
+  64: '[Orvane公益]',
+  65: '[工分大转盘]',
+  66: '[动态]',
+  67: '[酒店民宿]',
+  68: '[Orvane闲置]',
+  69: '[直播预告]',
+  70: '[聊天记录]',
+  71: '[商品]',
+  72: '[商品订单]',
+  73: '[工分商品]',
+}
+
+const JOINED = 300
+const INTERACTION = 6
+const ROBOT = 4
+const RECALLED = [101, 310]
+const GROUP_CALLS = [910, 911]
+
+/** What happened, told by the server: the line names people by itself. */
+const isNotice = (action: number) => [2, 5, 100].includes(action) || (action > JOINED && action < 399 && !RECALLED.includes(action))
+
+/** Notices and robots may send a few marks that give a line its shape. */
+const withoutMarks = (content: string) => content.replace(/<\/?(?:br|div|span)\b[^<>]*>/gi, '')
+
+const INTERACTIONS: Record<string, string> = {
+  '1 10': '赞了你的作品',
+  '1 11': '赞了你的评论',
+  '2': '关注了你',
+  '3 30': '评论了你',
+  '3 31': '回复了你',
+  '5': '收藏了你的作品',
+}
+
+function interaction(content: string): string {
+  const { type, childType, businessContent } = readJson<Content>(content) ?? {}
+  const what = INTERACTIONS[`${type} ${childType}`] ?? INTERACTIONS[type]
+  return what ? `${readJson<Content>(businessContent)?.sendUserName ?? ''}${what}` : ''
+}
+
+function redPacketNotice({ sendUId, getUid, sendUserName, getUserName, isOver }: Content, me?: number): string {
+  const sent = sameId(sendUId, me)
+  const got = sameId(getUid, me)
+  const all = sent && sameId(isOver, 1) ? ', 你的红包已被领完' : ''
+  if (sent && got)
+    return `你领取了自己的红包${all}`
+  if (got)
+    return `你领取了${sendUserName}的红包`
+  return sent ? `${getUserName}领取了你的红包${all}` : ''
+}
+
+/** Formats that speak for themselves, without an author before them */
+function headline(format: number, content: Content, me?: number): string | undefined {
+  switch (format) {
+    case 6:
+      return content.title ?? '[链接]'
+    case 7:
+      return content.banner?.title ?? '[文章]'
+    case 63:
+      return redPacketNotice(content, me)
+  }
+}
+
+/** A tag, and behind it what it is about; while there is something unread the tag has to do. */
+const tagged = (tag: string, about: unknown, unread: boolean) => unread || !about ? tag : `${tag}${GAP}${about}`
+
+function call(action: number, { type, text }: Content, callTime: string | null, unread: boolean): string | undefined {
+  if (!(action >= 900) || GROUP_CALLS.includes(action))
+    return undefined
+  if (type === 'voice' || type === 'voiced')
+    return tagged('[语音通话]', callTime || text, unread)
+  if (type === 'video' || type === 'videod')
+    return tagged('[视频通话]', callTime || text, unread)
+}
+
+function said(action: number, format: number, text: string, callTime: string | null, unread: boolean): string {
+  const content = readJson<Content>(text) ?? {}
+  if (action === ROBOT && !format)
+    return withoutMarks(text)
+  if (RECALLED.includes(action))
+    return `${GAP}撤回了一条消息`
+  switch (format) {
+    case 4:
+      return tagged('[文件]', content.name, unread)
+    case 5:
+      return tagged('[位置]', content.address, unread)
+    case 15:
+      return `[${content.name ?? '表情'}]`
+    case 62:
+      return tagged('[工分红包]', content.title, false)
+  }
+  return TAGS[format] ?? call(action, content, callTime, unread) ?? text
+}
+
+/** Who wrote the message: the user by id, for others may have the same name. */
+function authorOf(row: ConversationRow | MessageRow, me?: number): string {
+  const { aliasMap } = useUser()
+  const listed = 'Messagesaction' in row
+  const author = row.type === 'group' ? row.extra : listed ? row.Messagessender : row.sender
+  if (sameId(author, me))
+    return '您'
+  const title = readJson<MessageTitle>(row.title)?.name
+  const name = listed && row.Messagesname ? row.Messagesname : row.name
+  return aliasMap[String(author)] || (row.type === 'group' && title) || name || title || ''
+}
+
+function preview(row: ConversationRow | MessageRow): string {
+  const me = useUser().user?.id
+  const listed = 'Messagesaction' in row
+  const action = Number(listed ? row.Messagesaction : row.action)
+  const { content, callTime } = row
+  const format = Number(row.format)
+  if (!content || action === JOINED)
+    return EMPTY
+  if (action === INTERACTION)
+    return interaction(content)
+  if (isNotice(action))
+    return withoutMarks(content)
+  const badge = listed ? row.badge : 0
+  const count = badge > 0 ? `[${badge}条]` : ''
+  const alone = headline(format, readJson<Content>(content) ?? {}, me)
+  if (alone !== undefined)
+    return count + alone
+  const author = authorOf(row, me)
+  return `${count}${author && `${author}：`}${said(action, format, content, callTime, !!count)}`
+}
+
+/** One line about the latest message of a chat, or about a quoted message; content that can't be read never breaks a list. */
+export function lastMessage(row: ConversationRow | MessageRow): TextPiece[] {
+  return splitText(preview(row).replace(/\s*\n\s*/g, ' '))
+}
