@@ -1,10 +1,22 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import App from './App.vue'
+import { initDb, terminate } from './db/session'
 import { pageInAddress } from './frame/addressBar'
 import { openFirst } from './frame/stack'
 import { openStorage } from './platform/storage'
+import { services } from './session/services'
 import './theme.css'
+
+services.openStore = async ({ id }) => void await initDb(id)
+services.closeStore = terminate
+
+/** The first page doesn't wait for the channel. */
+const channel = () => import('./messaging/join')
+services.connect = () => void channel().then(({ connect }) => connect())
+services.disconnect = async () => (await channel()).disconnect()
+services.catchUp = async () => (await channel()).catchUp()
+services.recount = () => void channel().then(({ recount }) => recount())
 
 async function start() {
   await openStorage()

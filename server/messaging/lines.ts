@@ -34,7 +34,7 @@ export function hangUp({ id }: Readonly<Session>): void {
   lines.delete(id)
 }
 
-function bind(socket: WebSocket, { token, missed }: Said & { say: 'bind' }): Readonly<Session> | undefined {
+function bind(socket: WebSocket, { token }: Said & { say: 'bind' }): Readonly<Session> | undefined {
   const session = sessionOf(token)
   tell(socket, { key: 'client_bind', code: session ? BOUND : REFUSED })
   if (!session) {
@@ -43,8 +43,6 @@ function bind(socket: WebSocket, { token, missed }: Said & { say: 'bind' }): Rea
   }
   hangUp(session)
   lines.set(session.id, { socket, tag: '' })
-  if (missed)
-    queueOf(session).forEach(({ packet }) => tell(socket, packet))
   return session
 }
 
@@ -58,6 +56,8 @@ export function answer(socket: WebSocket): void {
     const said = readJson<Said>(String(text))
     if (said?.say === 'bind')
       session = bind(socket, said)
+    else if (said?.say === 'missed' && session)
+      queueOf(session).forEach(({ packet }) => tell(socket, packet))
     else if (said?.say === 'beat')
       tell(socket, { beat: true })
     else if (said?.say === 'got' && session)

@@ -1,3 +1,5 @@
+import type { UserRecord } from './account'
+import type { Id } from '@/common/ids'
 import { ajax } from './client'
 
 interface BlackLists {
@@ -11,3 +13,24 @@ export const getBlackList = () => ajax<BlackLists>({ url: '/friend/getBlackList'
 
 /** The user behind a typed account */
 export const getUserId = (account: string) => ajax<number>({ url: `/user/id/${encodeURIComponent(account)}` })
+
+const post = (url: string, data: object, params?: Record<string, unknown>) => ajax({ url, method: 'POST', data, params, isJson: true, needToken: true })
+
+/** Another user's record, as far as this one may see it */
+export const FindUserById = (id: Id) => ajax<UserRecord>({ url: `/user/${id}`, isJson: true, needToken: true, quiet: true })
+
+export interface FriendApplicationForm {
+  id: Id
+  /** 0 when only the id is known */
+  userKey: Id
+  /** The group in which the two met; 0 for none */
+  groupId: Id
+  message: string
+  lng: number
+  lat: number
+}
+
+export const applyFriend = (form: FriendApplicationForm) => post(`/friend/apply/${form.userKey}`, form, { message: form.message })
+export const groupApply = (form: FriendApplicationForm) => post('/friend/groupApply', form)
+export const agreeFriend = (uid: Id, alias: string) => post('/friend/accept', { uid, alias })
+export const friendRefuse = (uid: Id) => post('/friend/refuse', { uid })

@@ -1,5 +1,6 @@
 import type { TableDefinition } from './definition'
 import * as contacts from './contactTables'
+import { InboxTable } from './inboxTable'
 import * as messages from './messageTables'
 
 /** Every table of a user's database, in the order in which they are created */
@@ -29,4 +30,5 @@ export const initTable: TableDefinition[] = [
   messages.MomentTable,
   messages.CommentTable,
   messages.MomentRecordTable,
+  InboxTable,
 ]

@@ -5,18 +5,15 @@ import type { SocketPacket } from '@/data/types'
  * it receives packets. All that it has to say to others goes to the server's endpoints.
  */
 export type Said
-  = | {
-    say: 'bind'
-    /** Names the user and the device. */
-    token: string
-    /** Everything that waits for this device comes at once; without it only what is new. */
-    missed: boolean
-  }
-  | { say: 'beat' }
+  /** The token names the user and the device. */
+  = | { say: 'bind', token: string }
+  /** Asks for everything that this device hasn't confirmed; a connection by itself only brings what is new. */
+    | { say: 'missed' }
+    | { say: 'beat' }
   /** Confirms a packet of `confirmedHere`. */
-  | { say: 'got', id: number, action: string }
+    | { say: 'got', id: number, action: string }
   /** The group call that the user is in; empty when idle. */
-  | { say: 'tag', tag: string }
+    | { say: 'tag', tag: string }
 
 /** The answer to a `bind` is the first packet: `key` "client_bind" with a `code`. */
 export type Heard = SocketPacket | { beat: true }

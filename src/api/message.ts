@@ -1,0 +1,87 @@
+import type { ApiEnvelope } from './client'
+import type { Id } from '@/common/ids'
+import type { SocketPacket } from '@/data/types'
+import { ajax } from './client'
+
+export interface Letter {
+  content: string
+  format: Id
+  /** JSON text; left out when there is none */
+  title?: string
+  /** Names the message on this device: sent again under the same name it arrives once. */
+  uuid?: string
+}
+
+/** `data` is the server's id of the message, `timestamp` its time. */
+export type Sent = ApiEnvelope<number> & { timestamp: number }
+
+const post = <T>(url: string, data: object = {}, quiet = false) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true, quiet })
+const get = <T>(url: string, params: Record<string, unknown> = {}) => ajax<T>({ url, params, needToken: true })
+
+export const sendMsg = (letter: Letter & { uid: Id }) => post<number>('/message', letter) as Promise<Sent>
+export const sendGroupMsg = (letter: Letter & { groupId: Id }) => post<number>('/message/group', letter) as Promise<Sent>
+
+export interface ForwardRequest {
+  content: string
+  extra: string
+  format: Id
+  /** `action` "0" a user, "3" a group */
+  receiver: { action: string, id: Id, age: number }[]
+}
+
+/** One entry for each target that took it: `mid` is the new message's id. */
+export const messageForward = (request: ForwardRequest) =>
+  post<{ id: number, action: string, mid: number, timestamp: number }[]>('/message/forward', request)
+
+export async function revokeMsg(id: Id, action: Id): Promise<void> {
+  if (id)
+    await ajax({ url: `/message/revoke/${id}`, method: 'DELETE', params: { action }, needToken: true })
+}
+
+/** Read receipts: nobody waits for them or hears of their failure. */
+export const readeds = (receipt: { idList: Id[], uid: Id }) => post('/message/read', receipt, true)
+/** `content` maps each author to the ids of that author's messages. */
+export const readedsGroup = (receipt: { groupId: Id, content: Record<string, Id[]> }) => post('/message/read/group', receipt, true)
+
+export interface Readers {
+  total: number
+  readVOList?: { readUid: number, readName: string, readAvatar: string }[]
+}
+
+const PAGE = 20
+export const groupMessageRead = (messageId: Id, currentPage: number) => get<Readers>('/groupMessageRead/readList', { messageId, currentPage, size: PAGE })
+export const groupMessageNoRead = (groupId: Id, messageId: Id, currentPage: number) =>
+  get<Readers>('/groupMessageRead/noReadList', { groupId, messageId, currentPage, size: PAGE })
+
+/** What the server keeps of a chat, newest first, from before `fromId` */
+export const getp2pMessage = (id: Id, fromId?: Id) => get<SocketPacket[]>('/message/lookup/p2p', { id, fromId })
+export const getGroupMessage = (id: Id, fromId?: Id) => get<SocketPacket[]>('/message/lookup/group', { id, fromId })
+
+export const userIsForbidden = (fid: Id) => ajax<boolean>({ url: '/user/userIsForbidden/', params: { fid }, needToken: true, quiet: true })
+export const groupStatus = (groupId: Id) => ajax<{ banned: boolean }>({ url: '/group/groupStatus', params: { groupId }, needToken: true, quiet: true })
+
+export const voiceTransitionText = (messageId: Id, messageType: Id) => post<string>('/message/voiceTransitionText', { messageId, messageType })
+
+/** Confirms one packet. */
+export async function received(id: Id | undefined, action: Id, signal?: AbortSignal): Promise<void> {
+  if (id)
+    await ajax({ url: `/message/receive/${id}`, method: 'POST', params: { action }, isJson: true, needToken: true, quiet: true, signal })
+}
+
+/** What waited while the app was away; any list may be missing. */
+export interface OfflineMessages {
+  systemMessageList?: SocketPacket[]
+  serviceMessageList?: SocketPacket[]
+  actionMessageList?: SocketPacket[]
+  userMessageList?: SocketPacket[]
+  /** One list a group */
+  groupMessageList?: SocketPacket[][]
+  officialMessageList?: SocketPacket[]
+  /** Names this backlog when it is confirmed. */
+  until?: number
+}
+
+export const getOffline = () => ajax<OfflineMessages | undefined>({ url: '/message/lookup/offlineNew', isJson: true, needToken: true, quiet: true })
+
+/** Confirms a backlog. What has come since then waits on. */
+export const receivedAll = (until?: number) => post('/message/receive/all', { until }, true)

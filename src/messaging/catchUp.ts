@@ -1,0 +1,60 @@
+import type { OfflineMessages } from '@/api/message'
+import type { SocketPacket } from '@/data/types'
+import { getOffline, receivedAll } from '@/api/message'
+import { sameId } from '@/common/ids'
+import { readJson } from '@/common/json'
+import { keepPackets, markHandled } from '@/data/inbox'
+import { clearaction } from '@/data/messages'
+import { handleAll } from './handleAll'
+import { answerTo, inOrder } from './lane'
+
+/** On a slower line the channel brings the backlog bit by bit. */
+const LONGEST_ANSWER_MS = 15_000
+
+/** A call that was missed, or how one ended; the signals of a call are over. */
+function isCallLine({ action, state, content }: SocketPacket): boolean {
+  const code = Number(action)
+  return (code <= 901 && sameId(state, 0)) || (code >= 903 && code <= 906 && !!readJson<{ text?: string }>(content)?.text)
+}
+
+/** Members who were removed, changes of the organisation, meetings, live rooms and payments: the app asks anew for what it shows of them. */
+function isOver(packet: SocketPacket): boolean {
+  const action = Number(packet.action)
+  return action === 108 || action === 312 || (action >= 400 && action < 500) || (action >= 600 && action < 900) || action >= 998
+    || (action >= 900 && !isCallLine(packet))
+}
+
+/** One stream in the order of the server, so that a recall follows its message and a removal what was written before. */
+function inServerOrder(backlog: OfflineMessages): SocketPacket[] {
+  const { systemMessageList = [], serviceMessageList = [], actionMessageList = [], userMessageList = [], groupMessageList = [], officialMessageList = [] } = backlog
+  return [systemMessageList, serviceMessageList, userMessageList, ...groupMessageList, officialMessageList, actionMessageList].flat().map(packet => ({ ...packet, timestamp: packet.createTime ?? packet.timestamp })).sort((one, other) => Number(one.timestamp) - Number(other.timestamp) || Number(one.id) - Number(other.id))
+}
+
+/** Takes a backlog in and confirms it. */
+export async function filterMessage(backlog: OfflineMessages): Promise<void> {
+  const packets = inServerOrder(backlog)
+  if (!packets.length)
+    return
+  const wanted = packets.filter(packet => !isOver(packet))
+  const isEvent = ({ action }: SocketPacket) => Number(action) >= 100 && Number(action) < 600
+  const events = wanted.filter(isEvent)
+  const fresh = new Set(await keepPackets(events))
+  const failed = await handleAll(wanted.filter(packet => !isEvent(packet) || fresh.has(packet)))
+  await markHandled(events.filter(event => !failed.has(event)))
+  // What failed is tried again later, from here: the server forgets it now.
+  await keepPackets([...failed])
+  await receivedAll(backlog.until)
+  await clearaction()
+}
+
+let running: Promise<void> | undefined
+
+/** Fetches what arrived while the app was away. Who asks while that is under way waits for the same run. */
+export function catchUp(): Promise<void> {
+  running ??= inOrder(async () => {
+    const { data } = await answerTo(getOffline(), LONGEST_ANSWER_MS)
+    if (data)
+      await filterMessage(data)
+  }).finally(() => running = undefined)
+  return running
+}

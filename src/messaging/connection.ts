@@ -1,0 +1,28 @@
+import type { ImSocketOptions } from './client'
+import type { Said } from './wire'
+import { ImSocketClient } from './client'
+
+let client: ImSocketClient | undefined
+
+/** The app has one connection: a second would deliver everything twice. */
+export function connect(options: ImSocketOptions): ImSocketClient {
+  client?.close()
+  client = new ImSocketClient(options)
+  return client
+}
+
+export function disconnect(): void {
+  client?.close()
+  client = undefined
+}
+
+export const say = (said: Said) => client?.say(said)
+
+/** A connection of the former network hears nothing any more. */
+export const connectAgain = () => client?.reopen()
+
+/** Somebody is looking: finds out whether the connection still stands. */
+export const checkConnection = () => client?.wake()
+
+/** Tells the server which group call the user is in; empty when there is none. */
+export const sendBufferTag = (tag: string) => client?.sendBufferTag(tag)

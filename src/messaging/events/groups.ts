@@ -1,0 +1,181 @@
+import type { SocketPacket } from '@/data/types'
+import { FindUserById } from '@/api/friend'
+import { getGroupInfo } from '@/api/group'
+import { sameId } from '@/common/ids'
+import { readJson } from '@/common/json'
+import { editReply, setReplyRmove, updateReply } from '@/data/conversations'
+import * as groups from '@/data/groups'
+import { updateRecall } from '@/data/messages'
+import { setReadCount } from '@/data/readReceipts'
+import { raise } from '@/frame/news'
+import { getItem, setItem } from '@/store/cache'
+import { useUser } from '@/store/user'
+import { answerTo } from '../lane'
+import { groupLine } from './groupLine'
+import { idsIn, peopleIn } from './packet'
+
+/** In every event of a group the sender is the group. An event may leave a line in its chat. */
+type GroupEvent = (packet: SocketPacket, group: number) => Promise<SocketPacket | void>
+
+const MANAGER = 2
+const MEMBER = 0
+
+const chatOf = (id: number) => ({ type: 'group', id }) as const
+
+/** What the user did on another device stands there read and as the user's own. */
+function ownIfSo(packet: SocketPacket): SocketPacket {
+  const me = useUser().user?.id
+  return sameId(packet.receiver, me) ? { ...packet, loading: 0, unread: 0, extra: me } : packet
+}
+
+async function takenIn(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
+  const { data } = await answerTo(getGroupInfo(group))
+  if (!data)
+    return
+  const named = readJson<{ name?: string }>(packet.title)?.name
+  const name = named ?? (await answerTo(FindUserById(packet.extra!))).data?.name
+  await groups.insertGroup(data)
+  // Who comes back finds the name that the group has now.
+  await groups.editGroupName(group, data.name)
+  await editReply({ type: 'group', sender: group }, { name: data.name, notice: data.notice, uid: data.uid, state: data.state })
+  raise('updateReply', chatOf(group))
+  raise('refreshGroupMember', group)
+  return groupLine({ ...packet, title: JSON.stringify({ name }) })
+}
+
+async function lost(packet: SocketPacket, group: number): Promise<void> {
+  await groups.deleteGroup(group)
+  await setReplyRmove({ type: 'group', sender: group }, Number(packet.timestamp))
+  raise('updateReply', chatOf(group))
+}
+
+async function removed(packet: SocketPacket, group: number): Promise<SocketPacket> {
+  await lost(packet, group)
+  await groups.deleteGroupMember(group, [useUser().user!.id])
+  raise('refreshGroupMember', group)
+  return groupLine(packet)
+}
+
+async function dismissed(packet: SocketPacket, group: number): Promise<SocketPacket> {
+  await lost(packet, group)
+  return groupLine(packet)
+}
+
+async function quit(packet: SocketPacket, group: number): Promise<SocketPacket> {
+  raise('refreshGroupMember', group)
+  return groupLine({ ...packet, extra: packet.content })
+}
+
+async function renamed(packet: SocketPacket, group: number): Promise<SocketPacket> {
+  const name = packet.content ?? ''
+  await groups.editGroupName(group, name)
+  await editReply({ type: 'group', sender: group }, { name })
+  raise('updateReply', chatOf(group))
+  return groupLine(ownIfSo(packet))
+}
+
+async function noticed(packet: SocketPacket, group: number): Promise<SocketPacket> {
+  const notice = packet.content ?? ''
+  await groups.editGroupNotice(group, notice)
+  await editReply({ type: 'group', sender: group }, { notice })
+  raise('updateReply', chatOf(group))
+  return groupLine(ownIfSo(packet))
+}
+
+async function handedOver(packet: SocketPacket, group: number): Promise<SocketPacket> {
+  await groups.editGroupLeader(group, packet.content!)
+  raise('updateReply', chatOf(group))
+  raise('refreshGroupMember', group)
+  return groupLine(packet)
+}
+
+const muted = (state: 0 | 1): GroupEvent => async (_, group) => {
+  await groups.setGroupDisabed(group, state)
+  raise('updateReply', chatOf(group))
+}
+
+async function recalled(packet: SocketPacket, group: number): Promise<void> {
+  const changed = idsIn(packet)
+  if (!await updateRecall(changed[0], '310', group))
+    return
+  await updateReply()
+  raise('updateMessageList', { ...chatOf(group), changed })
+}
+
+async function read(packet: SocketPacket, group: number): Promise<void> {
+  const changed = idsIn(packet)
+  await setReadCount(changed, packet.extra!, group)
+  raise('updateMessageList', { ...chatOf(group), changed })
+}
+
+async function joined(packet: SocketPacket, group: number): Promise<SocketPacket> {
+  const createtime = Date.now()
+  await groups.joinGroupMember(peopleIn(packet).map(([uid, name]) => ({ groupId: group, uid, name, type: MEMBER, createtime })), group)
+  raise('refreshGroupMember', group)
+  return groupLine(packet)
+}
+
+async function othersRemoved(packet: SocketPacket, group: number): Promise<void> {
+  await groups.deleteGroupMember(group, idsIn(packet))
+  raise('refreshGroupMember', group)
+}
+
+async function robotsChanged(_: SocketPacket, group: number): Promise<void> {
+  const { data } = await answerTo(getGroupInfo(group))
+  if (!data)
+    return
+  await groups.refreshGroupRobot(group, data.robotList ?? [])
+  raise('refreshRobot', group)
+}
+
+async function nicknamed({ content, extra }: SocketPacket, group: number): Promise<void> {
+  await groups.setMemberAlias(content!, group, String(extra ?? ''))
+  raise('updateReply', chatOf(group))
+}
+
+const ranked = (type: typeof MANAGER | typeof MEMBER): GroupEvent => async (packet, group) => {
+  for (const [uid, name] of peopleIn(packet)) {
+    if (type === MANAGER && !await groups.findMember(uid, group))
+      await groups.joinGroupMember([{ groupId: group, uid, name, createtime: Number(packet.timestamp) }], group)
+    await groups.setMemberType(uid, group, type)
+  }
+  raise('refreshGroupMember', group)
+  raise('setMemberType', group)
+  return groupLine({ ...packet, extra: '' })
+}
+
+/** A picture that has changed is fetched under a new address. */
+async function changedPicture(_: SocketPacket, group: number): Promise<void> {
+  setItem(`group_${group}`, (getItem(`group_${group}`) ?? 0) + 1)
+  raise('updateReply', chatOf(group))
+}
+
+const OF_ANY_GROUP: Record<number, GroupEvent> = { 300: takenIn, 306: changedPicture }
+
+/** These concern only groups that the user is in. */
+const OF_KNOWN_GROUPS: Record<number, GroupEvent> = {
+  301: removed,
+  302: quit,
+  303: dismissed,
+  304: renamed,
+  305: noticed,
+  307: handedOver,
+  308: muted(1),
+  309: muted(0),
+  310: recalled,
+  311: joined,
+  312: othersRemoved,
+  ...Object.fromEntries([313, 314, 315, 316, 317, 319].map(action => [action, robotsChanged])),
+  318: nicknamed,
+  321: read,
+  327: ranked(MANAGER),
+  328: ranked(MEMBER),
+}
+
+export async function handleGroupEvent(packet: SocketPacket): Promise<SocketPacket | void> {
+  const [action, group] = [Number(packet.action), Number(packet.sender)]
+  if (action in OF_ANY_GROUP)
+    return OF_ANY_GROUP[action](packet, group)
+  if (action in OF_KNOWN_GROUPS && await groups.findGroup(group))
+    return OF_KNOWN_GROUPS[action](packet, group)
+}

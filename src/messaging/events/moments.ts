@@ -1,0 +1,45 @@
+import type { SocketPacket } from '@/data/types'
+import { getFzCom, getFzD } from '@/api/moment'
+import { sameId } from '@/common/ids'
+import { deleteMoment, insertFzList, insertMomentRecords } from '@/data/moments'
+import { raise } from '@/frame/news'
+import { useUser } from '@/store/user'
+import { answerTo } from '../lane'
+
+/** 1: somebody commented on what concerns the user, or liked it; 2: other news that concerns the user */
+function concern({ action, extra, title }: SocketPacket): 0 | 1 | 2 {
+  const me = useUser().user?.id
+  if (!sameId(extra, me) && !sameId(title, me))
+    return 0
+  return sameId(action, 502) ? 1 : 2
+}
+
+async function commented(notice: SocketPacket): Promise<void> {
+  const { data: comment } = await answerTo(getFzCom(notice.content!))
+  if (!comment)
+    return
+  await insertMomentRecords([{ ...notice, isMe: 1, uid: comment.uid }])
+  raise('updateMoment', { action: '502', comment })
+}
+
+/** Every event of the friend circle is kept as a notice. */
+export async function happened(packet: SocketPacket): Promise<void> {
+  const isMe = concern(packet)
+  const notice: SocketPacket = { ...packet, unread: 1, content: packet.content ?? '', title: packet.title ?? '', extra: packet.extra ?? '' }
+  if (isMe === 1)
+    return commented(notice)
+  await insertMomentRecords([{ ...notice, isMe }])
+  const action = Number(packet.action)
+  if (action === 500) {
+    const { data } = await answerTo(getFzD(packet.sender))
+    if (data)
+      await insertFzList([data])
+  }
+  else if (action === 501) {
+    await deleteMoment(packet.sender)
+  }
+  else if (action === 503 && isMe === 2) {
+    raise('updateMoment', { action: '503', comment: packet })
+    raise('updateMomentNumber', packet)
+  }
+}

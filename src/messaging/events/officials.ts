@@ -1,0 +1,20 @@
+import type { SocketPacket } from '@/data/types'
+import { getOfficalDetail } from '@/api/officialAccount'
+import { editMicro, findOfficial } from '@/data/officials'
+import { raise } from '@/frame/news'
+import { answerTo } from '../lane'
+
+/** A message of an account that the user doesn't follow is nobody's. */
+export async function wrote(packet: SocketPacket): Promise<SocketPacket | void> {
+  if (await findOfficial(packet.sender))
+    return packet
+}
+
+export async function changed({ sender }: SocketPacket): Promise<void> {
+  const { data } = await answerTo(getOfficalDetail(sender))
+  if (!data)
+    return
+  const { webhook, description, greet, account, name, website } = data
+  await editMicro(data.id, { webhook, description, greet, account, name, website })
+  raise('updateReply', { type: 'official', id: Number(sender) })
+}

@@ -1,0 +1,71 @@
+import type { SocketPacket } from '@/data/types'
+import { ApiError } from '@/api/client'
+import { storeMessages } from '@/data/receive'
+import { handleEvent } from './handleEvent'
+import { hasEnded } from './lane'
+
+/** Messages, notices, what the user wrote on another device, and from a backlog the lines of calls */
+const isMessage = ({ action }: SocketPacket) => [0, 2, 3, 4, 5, 6, 109, 320].includes(Number(action)) || Number(action) >= 900
+
+/** They open or close a chat: what came before them must stand before, what came later after them. */
+const TURNS = [106, 107, 300, 301, 303]
+
+/** The server has answered: another try would end the same. */
+const isRefusal = (error: unknown) => error instanceof ApiError && error.code !== 0
+
+/**
+ * Takes packets into the local store as if they came one by one, in their order. One that fails keeps none of the
+ * others up; those that are worth another try are answered.
+ */
+export async function handleAll(packets: SocketPacket[]): Promise<Set<SocketPacket>> {
+  const failed = new Set<SocketPacket>()
+  let section: SocketPacket[] = []
+
+  async function attempt(packet: SocketPacket, work: () => Promise<void>) {
+    try {
+      await (hasEnded() ? failed.add(packet) : work())
+    }
+    catch (error) {
+      console.error('packet', packet.action, packet.id, error)
+      if (!isRefusal(error))
+        failed.add(packet)
+    }
+  }
+
+  /** Stores the lines that packets leave in chats: together, or one by one when there is something wrong with one of them. */
+  async function store(lines: Map<SocketPacket, SocketPacket>) {
+    try {
+      await storeMessages([...lines.values()])
+    }
+    catch {
+      for (const [packet, line] of lines)
+        await attempt(packet, () => storeMessages([line]))
+    }
+  }
+
+  async function settle() {
+    const packets = section
+    section = []
+    await store(new Map(packets.filter(isMessage).map(packet => [packet, packet])))
+    const lines = new Map<SocketPacket, SocketPacket>()
+    for (const packet of packets.filter(packet => !isMessage(packet))) {
+      await attempt(packet, async () => {
+        const line = await handleEvent(packet)
+        if (line)
+          lines.set(packet, line)
+      })
+    }
+    await store(lines)
+  }
+
+  for (const packet of packets) {
+    const isTurn = TURNS.includes(Number(packet.action))
+    if (isTurn)
+      await settle()
+    section.push(packet)
+    if (isTurn)
+      await settle()
+  }
+  await settle()
+  return failed
+}

@@ -1,0 +1,57 @@
+import type { SocketPacket } from '@/data/types'
+import { dropPackets, keepPackets, leftPackets, markHandled, tidyInbox } from '@/data/inbox'
+import { acknowledge } from './acknowledge'
+import { handleAll } from './handleAll'
+import { hasEnded, inOrder } from './lane'
+import { relays } from './relays'
+
+/** So many are confirmed side by side. */
+const PORTION = 50
+
+let arrived: SocketPacket[] = []
+
+const hasNotice = (action: number) => action === 0 || action === 3 || action === 4 || (action >= 200 && action < 300)
+
+/** Takes a packet that changes the local store. Those that come together are handled together. */
+export function takeIn(packet: SocketPacket): void {
+  arrived.push(packet)
+  if (arrived.length === 1)
+    inOrder(takePortion).catch(error => console.error('channel', error))
+}
+
+/** What hasn't been confirmed comes again with the next sign-in. */
+export function forgetArrived(): void {
+  arrived = []
+}
+
+/** Written down first, then confirmed, then handled: wherever the app is interrupted, no packet is lost. */
+async function takePortion(): Promise<void> {
+  if (hasEnded())
+    return
+  const packets = arrived.splice(0, PORTION)
+  if (arrived.length)
+    inOrder(takePortion).catch(error => console.error('channel', error))
+  const fresh = await keepPackets(packets)
+  const accepted = await Promise.all(packets.map(acknowledge))
+  const refused = packets.filter((_, place) => !accepted[place])
+  if (refused.length)
+    await dropPackets(refused)
+  const wanted = fresh.filter(packet => !refused.includes(packet))
+  wanted.filter(({ action }) => hasNotice(Number(action))).forEach(relays.pushMessage)
+  await settle(wanted)
+}
+
+async function settle(packets: SocketPacket[]): Promise<void> {
+  const failed = await handleAll(packets)
+  await markHandled(packets.filter(packet => !failed.has(packet)))
+}
+
+/** Takes up what an earlier run of the app, or a lost connection, left unhandled. */
+export function takeUpLeft(): Promise<void> {
+  return inOrder(async () => {
+    if (hasEnded())
+      return
+    await tidyInbox()
+    await settle(await leftPackets())
+  })
+}

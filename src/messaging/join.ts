@@ -1,0 +1,42 @@
+import { handleTabBarBadge } from '@/data/badges'
+import { updateReply } from '@/data/conversations'
+import { readAliases } from '@/data/users'
+import { onNews } from '@/frame/news'
+import { useUser } from '@/store/user'
+import { catchUp } from './catchUp'
+import * as connection from './connection'
+import { forgetArrived } from './intake'
+import { beginSignIn, endSignIn, hasEnded } from './lane'
+import { connectSocket } from './socket'
+
+export { catchUp }
+
+const CATCH_UP_AFTER_MS = 500
+
+const report = (error: unknown) => console.error('channel', error)
+
+export function connect(): void {
+  beginSignIn()
+  connectSocket().catch(report)
+  updateReply().catch(report)
+  readAliases().catch(report)
+}
+
+export async function disconnect(): Promise<void> {
+  connection.disconnect()
+  forgetArrived()
+  await endSignIn()
+}
+
+export function recount(): void {
+  if (hasEnded())
+    return
+  handleTabBarBadge().catch(report)
+  readAliases().catch(report)
+}
+
+onNews('networkBack', connection.connectAgain)
+onNews('appShow', () => {
+  connection.checkConnection()
+  setTimeout(() => useUser().token && !hasEnded() && catchUp().catch(report), CATCH_UP_AFTER_MS)
+})

@@ -1,0 +1,69 @@
+import type { SocketPacket } from '@/data/types'
+import { siteinfo } from '@/config/siteinfo'
+import { raise } from '@/frame/news'
+import { useUser } from '@/store/user'
+import { acknowledge } from './acknowledge'
+import { catchUp } from './catchUp'
+import { connect, disconnect, say } from './connection'
+import { accountDisabled, signedInElsewhere } from './forcedSignOut'
+import { takeIn, takeUpLeft } from './intake'
+import { relays } from './relays'
+import './news'
+
+type Handler = (packet: SocketPacket) => unknown
+
+function typing({ sender }: SocketPacket): void {
+  const { id, action } = useUser().routePath
+  if (id === String(sender) && action === '0')
+    raise('entering', Number(sender))
+}
+
+/** What is of use at once or not at all; everything else changes the local store. */
+const AT_ONCE: [from: number, to: number, handler: Handler][] = [
+  [108, 108, typing],
+  [600, 699, packet => relays.checkLiveKit(packet)],
+  [700, 799, packet => relays.liveMsg(packet)],
+  [800, 899, packet => relays.trainDetailMsg(packet)],
+  [900, 997, (packet) => {
+    relays.pushMessage(packet)
+    relays.checkCall(packet)
+  }],
+  [998, 998, accountDisabled],
+  [999, 999, signedInElsewhere],
+  [1100, 1199, packet => relays.get_payment(packet)],
+]
+/** Messages, notices, and the events of friends, groups, official accounts, the organisation and moments */
+const isStored = (action: number) => [0, 2, 3, 4, 5, 6].includes(action) || (action >= 100 && action < 600 && action !== 108)
+
+async function receive(packet: SocketPacket): Promise<void> {
+  const action = Number(packet.action)
+  if (packet.key === 'client_bind')
+    return
+  if (isStored(action))
+    return takeIn(packet)
+  const handler = AT_ONCE.find(([from, to]) => action >= from && action <= to)?.[2]
+  if (await acknowledge(packet))
+    await handler?.(packet)
+}
+
+/** Connects the signed-in user. Resolves when the connection stands, or at once when nobody is signed in. */
+export async function connectSocket(): Promise<void> {
+  const { token } = useUser()
+  disconnect()
+  if (!token)
+    return
+  let isFirst = true
+
+  /** The first time the backlog comes in one piece. Whatever isn't confirmed even then comes over the channel. */
+  async function bound() {
+    takeUpLeft()
+    if (isFirst)
+      await catchUp().catch(error => console.error('catch up', error))
+    isFirst = false
+    say({ say: 'missed' })
+  }
+
+  const client = connect({ url: siteinfo.im_host, token, bound, refused: () => raise('tokenRefused', token) })
+  client.on('*', packet => receive(packet).catch(error => console.error('packet', packet.action, packet.id, error)))
+  await client.getState()
+}
