@@ -1,0 +1,98 @@
+import type { PageParams } from '@/frame/address'
+import { codeInviteUser } from '@/api/group'
+import { get_page_url, get_url_obj } from '@/frame/address'
+import { copy } from '@/frame/core'
+import { readLaunchLink } from '@/frame/launchLink'
+import { get_miniProgram, MINI_PROGRAMS } from '@/frame/miniProgram'
+import { onNews } from '@/frame/news'
+import { confirm } from '@/frame/overlays'
+import { navigate } from '@/frame/stack'
+import { getItem } from '@/store/cache'
+import { useUser } from '@/store/user'
+import { whenReady } from './state'
+
+/** What a share address, a QR code or a link of the app's own scheme carries: `t` names the kind, short keys the rest. */
+export type DeepLink = Record<string, unknown>
+type Values = Record<string, string>
+
+interface Kind {
+  /** Without these a link of the kind names nothing. */
+  needs: string[]
+  open: (link: Values) => unknown
+}
+
+const OPEN_AFTER_MS = 600
+const wait = () => new Promise<void>(resolve => setTimeout(resolve, OPEN_AFTER_MS))
+
+async function open(url: string, params: PageParams = {}): Promise<void> {
+  await wait()
+  navigate('navigateTo', url, { params })
+}
+
+/** Charity and the wheel belong to a Quorvel account. */
+async function openBound(openIt: () => unknown): Promise<void> {
+  await wait()
+  if (getItem('kvt_user')?.kvtUsername)
+    openIt()
+  else
+    navigate('navigateTo', '/pages/welfare/kvt_user_box')
+}
+
+async function joinGroup({ i, ui }: Values): Promise<void> {
+  await codeInviteUser(i, ui, [useUser().user!.id])
+  await open('/pages/dialog/index', { id: i, action: 3 })
+}
+
+const CHARITY_PAGES: Record<string, string> = { 0: '/pages/index/revitalization_details', 1: '/pages/index/details' }
+
+const KINDS: Record<string, Kind> = {
+  0: { needs: ['i'], open: ({ i, u }) => open('/pages/member/user_info', { uid: i, userKey: u }) },
+  1: { needs: ['i', 'ui'], open: joinGroup },
+  2: { needs: ['i'], open: ({ i }) => open('/pages/livekit/metting', { roomTag: i }) },
+  3: { needs: ['i'], open: ({ i }) => open('/pages/live/live_swiper_room', { id: i }) },
+  5: { needs: ['i'], open: ({ i }) => open('/pages/merchant/offline_merchant_details', { id: i }) },
+  6: { needs: ['i', 'ty'], open: ({ i, ty }) => openBound(() => CHARITY_PAGES[ty] && get_miniProgram(MINI_PROGRAMS.charity, get_page_url(CHARITY_PAGES[ty], { id: i }))) },
+  7: { needs: ['srid', 'suid'], open: ({ srid, suid }) => openBound(() => navigate('navigateTo', '/pages/turntable/index', { params: { recordId: srid, userId: suid } })) },
+  8: { needs: ['sid'], open: ({ sc, sid }) => get_miniProgram(MINI_PROGRAMS.hotel, get_page_url('/pages/index/hotelDetail', { cityName: sc, hotelID: sid, type: 1 })) },
+  9: { needs: ['sid'], open: ({ sid }) => get_miniProgram(MINI_PROGRAMS.idleGoods, get_page_url('/pages/index/indexDetail', { goodsId: sid, type: 1 })) },
+}
+
+/** Opens what a link names. False when it names nothing that the app knows; a refusal of the server was shown. */
+export async function get_applyGroup(link: DeepLink): Promise<boolean> {
+  const values = Object.fromEntries(Object.entries(link).map(([key, value]) => [key, String(value ?? '')]))
+  const type = values.t && String(Number(values.t))
+  if (!type || !Object.hasOwn(KINDS, type) || !KINDS[type].needs.every(key => values[key]))
+    return false
+  try {
+    await KINDS[type].open(values)
+  }
+  catch (error) {
+    console.debug('link', type, error)
+  }
+  return true
+}
+
+/** Opens what a scanned text names: something of the app, a page of the web; any other text is shown to be copied. */
+export async function openScanned(text: string): Promise<void> {
+  if (await get_applyGroup(readLaunchLink(text) ?? get_url_obj(text)))
+    return
+  if (/^https?:\/\/[^/]/i.test(text))
+    navigate('navigateTo', '/pages/web/index', { params: { url: text } })
+  else if (await confirm(text || '二维码中没有内容', { title: '扫描结果', confirmText: '复制到剪切板' }))
+    copy(text)
+}
+
+/** A link that opens the app waits until somebody is signed in; a newer one takes its place. */
+export function followLinks(): void {
+  let newest = ''
+  onNews('launchLink', async (text) => {
+    newest = text
+    await whenReady()
+    if (newest !== text)
+      return
+    newest = ''
+    const link = readLaunchLink(text)
+    if (link)
+      get_applyGroup(link)
+  })
+}
