@@ -1,0 +1,28 @@
+import type { InjectionKey, Ref } from 'vue'
+import type { Voices } from './voices'
+import type { MessageRow } from '@/data/types'
+import { inject } from 'vue'
+
+/** What a message asks of the window that it stands in */
+export interface ChatWindow {
+  /** The chat as its title names it */
+  friendName: Ref<string>
+  voices: Voices
+  /** The author as the user knows them: by the remark, the name in the group, the name of their own */
+  nameOf: (row: MessageRow) => string
+  /** Sends a message that didn't arrive once more. */
+  resend: (row: MessageRow) => void
+  /** Puts the author's name into the text. */
+  mention: (row: MessageRow) => void
+  /** Puts a recalled text back into the field. */
+  reInput: (text: string) => void
+  openProfile: (row: MessageRow) => void
+  openLink: (address: string) => void
+  callNumber: (number: string) => void
+}
+
+export const chatWindowKey: InjectionKey<ChatWindow> = Symbol('chat window')
+
+export function useChatWindow(): ChatWindow {
+  return inject(chatWindowKey)!
+}

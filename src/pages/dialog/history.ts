@@ -1,0 +1,123 @@
+import type { HistoryPart } from './parts'
+import type { Id } from '@/common/ids'
+import type { MessageWithFile } from '@/data/types'
+import { ref, shallowRef } from 'vue'
+import { chatKey, chatOf, sameChat } from '@/data/chatKind'
+import { getArrivals, GetMessageList, getMsg, getMsgs } from '@/data/history'
+import { useUser } from '@/store/user'
+import { isAfter, newPart, putIn } from './parts'
+
+const PAGE = 30
+/** So many stand above the message that the chat was opened at. */
+const ABOVE_TARGET = 9
+/** When more come at once, they are loaded page by page, as the reader gets to them. */
+const FLOOD = 60
+
+/** What the window holds of a chat: an unbroken run of its messages, in the order of the server's time. */
+export function useHistory(peer: Id, action: Id) {
+  const parts = shallowRef<HistoryPart[]>([])
+  /** The run begins with the oldest message of the chat. */
+  const complete = ref(false)
+  /** The run ends with the newest one. */
+  const live = ref(true)
+  const failed = ref(false)
+  let busy = false
+  /** The highest id that was read: later ones have come since. */
+  let lastRead = 0
+
+  const oldest = () => parts.value[0]?.rows[0]
+  const newest = () => parts.value.at(-1)?.rows.at(-1)
+
+  /** Pages come newest first. */
+  function part(page: MessageWithFile[]) {
+    lastRead = page.reduce((highest, { id }) => Math.max(highest, id), lastRead)
+    return page.length ? [newPart(page.reverse())] : []
+  }
+
+  /** One page at a time */
+  async function load(work: () => Promise<void>) {
+    if (busy)
+      return
+    busy = true
+    failed.value = false
+    try {
+      await work()
+    }
+    catch (error) {
+      console.error('history', error)
+      failed.value = true
+    }
+    finally {
+      busy = false
+    }
+  }
+
+  const older = () => load(async () => {
+    if (complete.value)
+      return
+    const { data, more } = await GetMessageList(peer, action, { before: oldest(), limit: PAGE })
+    parts.value = [...part(data), ...parts.value]
+    complete.value = !more
+  })
+
+  const newer = () => load(async () => {
+    if (live.value)
+      return
+    const { data, more } = await GetMessageList(peer, action, { after: newest(), limit: PAGE })
+    parts.value = [...parts.value, ...part(data)]
+    live.value = !more
+  })
+
+  /** Leaves the past for the newest page. */
+  const toNewest = () => load(async () => {
+    const { data, more } = await GetMessageList(peer, action, { limit: PAGE })
+    parts.value = part(data)
+    complete.value = !more
+    live.value = true
+  })
+
+  /** Opens the chat at one of its messages; at its end when that one is gone. */
+  const openAt = (id: number) => load(async () => {
+    const target = await getMsg({ id })
+    const here = target && sameChat(chatOf(target, useUser().user!.id), chatKey(peer, action))
+    const [above, below] = await Promise.all([
+      GetMessageList(peer, action, here ? { before: target, limit: ABOVE_TARGET } : { limit: PAGE }),
+      here ? GetMessageList(peer, action, { after: target, limit: PAGE }) : { data: [], more: false },
+    ])
+    parts.value = part([...below.data, ...here ? [target] : [], ...above.data])
+    complete.value = !above.more
+    live.value = !below.more
+  })
+
+  /** Shows new messages, and old ones as they are now. What lies beyond the run comes with its page. */
+  function show(rows: MessageWithFile[]) {
+    const [first, last] = [oldest(), newest()]
+    const within = rows.filter(row => !(first && !complete.value && isAfter(first, row)) && !(last && !live.value && isAfter(row, last)))
+    parts.value = within.reduce(putIn, parts.value)
+  }
+
+  /** Looks for what was stored since the last look, however old it is. */
+  async function lookForNew() {
+    const rows = await getArrivals(peer, action, lastRead, FLOOD)
+    if (rows.length < FLOOD) {
+      show(rows)
+    }
+    else {
+      live.value = false
+    }
+    lastRead = rows.reduce((highest, { id }) => Math.max(highest, id), lastRead)
+  }
+
+  /** Reads messages of the run again. */
+  async function refresh(where: { id: number } | { messageId: { in: number[] } }) {
+    const shown = new Set(parts.value.flatMap(({ rows }) => rows.map(({ id }) => id)))
+    const rows = await getMsgs(where)
+    show(rows.filter(({ id }) => shown.has(id)))
+  }
+
+  const newestTime = () => newest()?.timestamp ?? 0
+
+  return { parts, complete, live, failed, older, newer, toNewest, openAt, show, lookForNew, refresh, newestTime }
+}
+
+export type ChatHistory = ReturnType<typeof useHistory>

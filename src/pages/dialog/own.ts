@@ -1,0 +1,12 @@
+import type { MessageRow } from '@/data/types'
+import { sameId } from '@/common/ids'
+import { useUser } from '@/store/user'
+
+/** In a group the member who wrote it, else the sender */
+export const authorOf = ({ type, sender, extra }: MessageRow): number => type === 'group' ? extra : sender
+
+const OF_PEOPLE = new Set(['chat', 'group', 'official'])
+
+export function isOwn(row: MessageRow): boolean {
+  return OF_PEOPLE.has(row.type) && sameId(authorOf(row), useUser().user?.id)
+}

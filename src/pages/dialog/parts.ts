@@ -1,0 +1,43 @@
+import type { MessageWithFile } from '@/data/types'
+
+/** Messages that are drawn together or not at all, oldest first */
+export interface HistoryPart {
+  key: number
+  rows: MessageWithFile[]
+}
+
+/** A part that holds so many leaves the next message to a new one. */
+const FULL = 60
+
+type Place = Pick<MessageWithFile, 'timestamp' | 'id'>
+
+export const isAfter = (one: Place, other: Place): boolean =>
+  one.timestamp > other.timestamp || (one.timestamp === other.timestamp && one.id > other.id)
+
+let keys = 0
+export const newPart = (rows: MessageWithFile[]): HistoryPart => ({ key: ++keys, rows })
+
+const isFilled = ({ rows }: HistoryPart) => rows.length > 0
+const findRow = (parts: HistoryPart[], id: number) => parts.flatMap(({ rows }) => rows).find(row => row.id === id)
+
+/** Parts that don't hold the message stay the same objects: nothing of them is drawn again. */
+function change(parts: HistoryPart[], id: number, rows: (known: MessageWithFile[]) => MessageWithFile[]): HistoryPart[] {
+  return parts.map(part => part.rows.some(row => row.id === id) ? { key: part.key, rows: rows(part.rows) } : part)
+}
+
+/** Puts a message in place of what it was, or where its time wants it. */
+export function putIn(parts: HistoryPart[], row: MessageWithFile): HistoryPart[] {
+  const known = findRow(parts, row.id)
+  if (known?.timestamp === row.timestamp)
+    return change(parts, row.id, rows => rows.map(one => one.id === row.id ? row : one))
+
+  const newest = parts.at(-1)
+  if (!newest || (!known && newest.rows.length >= FULL && isAfter(row, newest.rows.at(-1)!)))
+    return [...parts, newPart([row])]
+  const others = change(parts, row.id, rows => rows.filter(one => one.id !== row.id))
+  const at = Math.max(0, others.findLastIndex(({ rows }) => rows.length > 0 && isAfter(row, rows[0])))
+  const { key, rows } = others[at]
+  const from = rows.findIndex(one => isAfter(one, row))
+  others[at] = { key, rows: from < 0 ? [...rows, row] : [...rows.slice(0, from), row, ...rows.slice(from)] }
+  return others.filter(isFilled)
+}

@@ -1,0 +1,44 @@
+import type { ChatHeader } from './header'
+import { readeds, readedsGroup } from '@/api/message'
+import { setReplySymbols, updateReply } from '@/data/conversations'
+import { updateUnReads } from '@/data/readReceipts'
+import { usePage } from '@/frame/page'
+
+/** Marks what others wrote as read, and tells them, while the window is what the user looks at. */
+export function useReading({ peer, action, kind, isGroup, reply, read: readHeader }: ChatHeader) {
+  const page = usePage()
+  let seen = false
+
+  function tellAuthors(rows: { messageId: number, extra: number }[]) {
+    if (kind === 'chat')
+      return readeds({ uid: peer, idList: rows.map(({ messageId }) => messageId) })
+    if (!isGroup)
+      return undefined
+    const content: Record<string, number[]> = {}
+    for (const { messageId, extra } of rows)
+      (content[extra] ??= []).push(messageId)
+    return readedsGroup({ groupId: peer, content })
+  }
+
+  async function read() {
+    await readHeader()
+    if (!seen)
+      return
+    const rows = await updateUnReads(peer, action)
+    if (rows.length)
+      tellAuthors(rows)?.catch(() => {})
+    const marked = !!reply.value.symbols && reply.value.symbols !== '[]'
+    if (marked)
+      await setReplySymbols(reply.value.id!)
+    if (marked || rows.length)
+      await updateReply()
+  }
+
+  page.onHide(() => seen = false)
+  page.onShow(() => {
+    seen = true
+    return read()
+  })
+
+  return read
+}

@@ -1,0 +1,77 @@
+import type { ChatHeader } from './header'
+import type { ChatHistory } from './history'
+import type { GroupRobotRow, MessageRow, MessageTitle } from '@/data/types'
+import { shallowRef } from 'vue'
+import { uniqueName } from '@/common/ids'
+import { getMsgs } from '@/data/history'
+import { assembleMessage } from '@/data/messageRow'
+import { insertMessage } from '@/data/messages'
+import { toast } from '@/frame/overlays'
+import { setItem } from '@/store/cache'
+import { useUser } from '@/store/user'
+import { FAILED_BY } from './failures'
+import { postMessage } from './posting'
+
+/** What the user writes is kept and shown first, and then brought to the server. */
+export function useSending({ peer, action, isGroup, reply, muted, publicName, userName, userType }: ChatHeader, history: ChatHistory) {
+  const me = useUser().user!
+  /** The message that the next one answers to */
+  const quoted = shallowRef<MessageRow>()
+  /** The group's robot that the text speaks to */
+  const robot = shallowRef<GroupRobotRow>()
+
+  /** Without a friendship there is nobody to deliver to. */
+  const isRemoved = () => !isGroup && reply.value.remove === 1
+
+  function titleOfNext(): string {
+    const title: MessageTitle = {
+      name: isGroup ? me.name : userName && publicName.value ? publicName.value : undefined,
+      userType: userName ? userType : undefined,
+      qt: quoted.value?.messageId,
+      robotAt: robot.value && [robot.value.id],
+    }
+    return JSON.stringify(title)
+  }
+
+  const post = (row: MessageRow) =>
+    postMessage(row, () => history.refresh({ id: row.id })).catch(error => console.error('sending', error))
+
+  /** Resolves once the message is kept and shown; its way to the server nobody waits for. */
+  async function send(format: number, content: string) {
+    setItem('isBlackTipShow', false)
+    const removed = isRemoved()
+    const row = await assembleMessage({
+      action,
+      sender: isGroup ? peer : me.id,
+      receiver: isGroup ? me.id : peer,
+      extra: me.id,
+      content,
+      format,
+      title: titleOfNext(),
+      uuid: uniqueName(),
+      // A clock that is slow doesn't put it above what is already there.
+      timestamp: Math.max(Date.now(), history.newestTime() + 1),
+      loading: removed ? 0 : 1,
+      fail: removed ? FAILED_BY.noFriend : FAILED_BY.nothing,
+    }, 1)
+    const id = await insertMessage(row)
+    quoted.value = undefined
+    robot.value = undefined
+    const [kept] = await getMsgs({ id })
+    if (history.live.value)
+      history.show([kept])
+    else
+      await history.toNewest()
+    if (!removed)
+      post(kept)
+  }
+
+  function resend(row: MessageRow) {
+    if (isRemoved() || muted.value)
+      return toast('您已被移出、删除或者禁言')
+    setItem('isBlackTipShow', true)
+    post(row)
+  }
+
+  return { quoted, robot, send, resend }
+}

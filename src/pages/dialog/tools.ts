@@ -1,0 +1,54 @@
+import type { Component } from 'vue'
+import type { ChatHeader } from './header'
+import CardIcon from '~icons/mingcute/idcard-line'
+import PlaceIcon from '~icons/mingcute/location-line'
+import VoiceCallIcon from '~icons/mingcute/phone-line'
+import VideoCallIcon from '~icons/mingcute/video-camera-line'
+import { askPage, jump_url } from '@/frame/navigation'
+import { useUser } from '@/store/user'
+
+/** An entry of the panel under the field */
+export interface Tool {
+  name: string
+  icon: Component
+  open: () => unknown
+}
+
+interface PickedPlace {
+  point: { lng: number, lat: number, address: string, name: string }
+  mapImg?: string
+}
+
+const PLACE = 5
+const PERSON = 14
+
+export function useTools({ peer, isGroup, reply }: ChatHeader, send: (format: number, content: string) => Promise<void>): Tool[] {
+  const call = (type: 'voice' | 'video') => () => {
+    const idle = reply.value.remove !== 1 && !useUser().onLine
+    if (idle && isGroup)
+      jump_url('/pages/rtc/invite', { type: `${type}s`, id: peer })
+    else if (idle)
+      jump_url('/pages/rtc/index', { type, id: peer })
+  }
+
+  async function sendPlace() {
+    const place = await askPage<PickedPlace>('/pages/map/map')
+    if (!place)
+      return
+    const { point: { address, lat: latitude, lng: longitude, name }, mapImg: image = '' } = place
+    await send(PLACE, JSON.stringify({ image, address, latitude, longitude, name }))
+  }
+
+  async function sendPeople() {
+    const people = await askPage<{ id: number, name: string }[]>('/pages/album/selectPersonnel', { type: 'callingCard' })
+    for (const { id, name } of people ?? [])
+      await send(PERSON, JSON.stringify({ id, name }))
+  }
+
+  return [
+    { name: '语音通话', icon: VoiceCallIcon, open: call('voice') },
+    { name: '视频通话', icon: VideoCallIcon, open: call('video') },
+    { name: '位置', icon: PlaceIcon, open: sendPlace },
+    { name: '名片', icon: CardIcon, open: sendPeople },
+  ]
+}

@@ -1,0 +1,47 @@
+import type { Ref } from 'vue'
+import { onUnmounted, ref } from 'vue'
+import { siteinfo } from '@/config/siteinfo'
+import { hint_text } from '@/frame/overlays'
+import { usePage } from '@/frame/page'
+import { createPlayer } from '@/platform/player'
+
+export interface Voices {
+  /** The message whose sound is heard */
+  playing: Ref<number | undefined>
+  toggle: (message: number, file: string) => void
+}
+
+/** One voice at a time; none once the page is left. */
+export function useVoices(): Voices {
+  const playing = ref<number>()
+  /** Sounding or paused */
+  let current: number | undefined
+
+  const ends = () => playing.value = current = undefined
+  const player = createPlayer({
+    playing: sounds => playing.value = sounds ? current : undefined,
+    ended: ends,
+    failed() {
+      ends()
+      hint_text('语音无法播放')
+    },
+  })
+
+  function stop() {
+    player.stop()
+    ends()
+  }
+  usePage().onHide(stop)
+  onUnmounted(stop)
+
+  return {
+    playing,
+    toggle(message, file) {
+      if (message === current)
+        return player.toggle()
+      ends()
+      current = message
+      player.play(siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(file))
+    },
+  }
+}

@@ -1,0 +1,39 @@
+export interface PlayerListener {
+  /** Sound begins or pauses. */
+  playing: (playing: boolean) => void
+  ended: () => void
+  failed: () => void
+}
+
+/** Plays one sound at a time. */
+export interface Player {
+  play: (url: string) => void
+  /** Pauses, or goes on where it paused. */
+  toggle: () => void
+  /** Ends the sound and lets its address go. */
+  stop: () => void
+}
+
+export function createPlayer(listener: PlayerListener): Player {
+  const audio = new Audio()
+  audio.onplaying = () => listener.playing(true)
+  audio.onpause = () => listener.playing(false)
+  audio.onended = () => listener.ended()
+  audio.onerror = () => audio.hasAttribute('src') && listener.failed()
+
+  /** A stop or another sound breaks the start off: that is no failure. */
+  const start = () => void audio.play().catch(error => error.name !== 'AbortError' && console.debug('sound', error))
+
+  return {
+    play(url) {
+      audio.src = url
+      start()
+    },
+    toggle: () => audio.paused ? start() : audio.pause(),
+    stop() {
+      audio.pause()
+      audio.removeAttribute('src')
+      audio.load()
+    },
+  }
+}
