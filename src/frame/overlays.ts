@@ -13,6 +13,7 @@ export interface Dialog {
   /** Empty: the dialog has one button. */
   cancelText: string
   gold?: boolean
+  danger?: boolean
   close: (confirmed: boolean) => void
 }
 
@@ -73,6 +74,8 @@ export interface DialogOptions {
   cancelText?: string
   /** The confirm button leads to a membership. */
   gold?: boolean
+  /** The confirm button takes something away for good. */
+  danger?: boolean
 }
 
 /** Answers whether the user agreed. A second dialog waits for the first. */

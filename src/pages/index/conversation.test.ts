@@ -1,0 +1,67 @@
+import type { ConversationRow } from '@/data/types'
+import { expect, it } from 'vitest'
+import { addressOf, isMentioned, nameOf, tagOf } from './conversation'
+import { letterGroups } from './letterGroups'
+import { get_long_press, MENU } from './longPressPlace'
+import { nextUnread } from './unread'
+
+const chat = (fields: Partial<ConversationRow> = {}) => ({
+  id: 1,
+  sender: 7,
+  action: '0',
+  type: 'chat',
+  name: '陈雨',
+  alias: '',
+  badge: 0,
+  top: 0,
+  disturb: 0,
+  symbols: '',
+  ...fields,
+} as ConversationRow)
+
+it.each([
+  ['a remark before the name', { alias: '小雨' }, '小雨', undefined, '/pages/dialog/index', { user_name: '小雨', userType: '3' }],
+  ['customer service', { name: '', title: '{"name":"客服小林","userType":1}' }, '客服小林', '客服', '/pages/dialog/index', { user_name: '客服小林', userType: 1 }],
+  ['a title that is no record', { title: '<b>' }, '陈雨', undefined, '/pages/dialog/index', { user_name: '陈雨', userType: '3' }],
+  ['a group', { type: 'group', action: '3', alias: 'x' }, '陈雨', '群聊', '/pages/dialog/index', { action: '3' }],
+  ['interaction notices', { type: 'interaction', action: '6' }, '陈雨', '官方', '/pages/dynamics/information', { id: 7, action: '6' }],
+  ['an official account', { type: 'official', action: '200' }, '陈雨', undefined, '/pages/officialAccount/index', { id: 7, action: '200' }],
+])('names and opens %s', (_, fields, name, tag, url, params) => {
+  const row = chat(fields)
+  expect(nameOf(row)).toBe(name)
+  expect(tagOf(row)?.text).toBe(tag)
+  expect(addressOf(row)[0]).toBe(url)
+  expect(addressOf(row)[1]).toMatchObject(params)
+})
+
+it('sees a mention only in a list that holds one', () => {
+  expect(['[{"extra":5}]', '[]', '', '{}', 'x'].map(symbols => isMentioned(chat({ symbols })))).toEqual([true, false, false, false, false])
+})
+
+it('goes from one unread chat to the next, also when the last one has been read meanwhile', () => {
+  const rows = [0, 2, 0, 1, 5].map((badge, sender) => chat({ sender, badge }))
+  expect(nextUnread(rows, '')).toBe(1)
+  expect(nextUnread(rows, 'chat-1')).toBe(3)
+  expect(nextUnread(rows, 'chat-2')).toBe(3)
+  expect(nextUnread(rows, 'chat-4')).toBe(1)
+  expect(nextUnread([chat(), chat()], 'chat-7')).toBe(0)
+})
+
+it('lists contacts by the name that is shown, without the user', () => {
+  const person = (id: number, name: string, alias = '') => ({ id, name, alias })
+  const groups = letterGroups([person(1, '林夏'), person(2, '张三', 'Anna'), person(3, '007'), person(4, '李雷'), person(5, '安妮')], '1')
+  expect(groups.map(({ letter, data }) => letter + data.map(({ id }) => id))).toEqual(['A5,2', 'L4', '#3'])
+})
+
+it('opens the menu beside the row and inside the frame', () => {
+  const frame = { top: 20, left: 100, right: 490, bottom: 864 }
+  for (const top of [70, 145, 220, 400, 790]) {
+    const row = { top, bottom: top + 75, left: 100, right: 490 }
+    const { left, bottom } = get_long_press(row, frame)
+    const menu = { top: frame.bottom - bottom - MENU.height, bottom: frame.bottom - bottom }
+    expect(left).toBe(115)
+    expect(menu.top).toBeGreaterThan(frame.top)
+    expect(menu.bottom).toBeLessThan(frame.bottom)
+    expect(menu.bottom <= row.top || menu.top >= row.bottom).toBe(true)
+  }
+})

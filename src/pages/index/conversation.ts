@@ -1,0 +1,70 @@
+import type { ConversationRow, MessageTitle } from '@/data/types'
+import type { PageParams } from '@/frame/address'
+import { readJson } from '@/common/json'
+import { siteinfo } from '@/config/siteinfo'
+import { getAvatar, getGroupAvatar } from '@/store/avatars'
+
+const CUSTOMER_SERVICE = 1
+const ORDINARY_USER = '3'
+
+const titleOf = (row: ConversationRow) => readJson<MessageTitle>(row.title) ?? {}
+
+/** A user and a group may have one id: the kind belongs to the chat. */
+export const rowKey = (row: ConversationRow): string => `${row.type}-${row.sender}`
+
+export function nameOf(row: ConversationRow): string {
+  if (row.type !== 'chat')
+    return row.name
+  return row.alias || row.name || titleOf(row).name || ''
+}
+
+const NOTICE_PICTURES: Record<string, string> = {
+  system: '/static/system.svg',
+  service: '/static/service.svg',
+  interaction: '/static/interaction.svg',
+}
+
+export function pictureOf(row: ConversationRow): string {
+  if (row.type === 'group')
+    return getGroupAvatar(row.sender)
+  if (row.type === 'official')
+    return `${siteinfo.baseUrl}${siteinfo.micro}${row.sender}`
+  return NOTICE_PICTURES[row.type] ?? getAvatar(row.sender)
+}
+
+export interface Tag {
+  text: string
+  icon: string
+  color: string
+}
+
+export function tagOf(row: ConversationRow): Tag | undefined {
+  if (row.type === 'group')
+    return { text: '群聊', icon: '/static/group_icon2.svg', color: '#0063c4' }
+  if (row.type in NOTICE_PICTURES)
+    return { text: '官方', icon: '/static/offical_icon.svg', color: '#a94a0b' }
+  if (row.type === 'chat' && Number(titleOf(row).userType) === CUSTOMER_SERVICE)
+    return { text: '客服', icon: '/static/customer_service_icon.svg', color: '#057a56' }
+}
+
+export function isMentioned(row: ConversationRow): boolean {
+  const marks = readJson<unknown[]>(row.symbols)
+  return Array.isArray(marks) && marks.length > 0
+}
+
+/** Where a tap on the row leads */
+export function addressOf(row: ConversationRow): [url: string, params: PageParams] {
+  const id = row.sender
+  const action = row.action
+  if (String(action) === '6')
+    return ['/pages/dynamics/information', { id, action }]
+  if (String(action) === '200')
+    return ['/pages/officialAccount/index', { id, action }]
+  const { name, userType } = titleOf(row)
+  return ['/pages/dialog/index', {
+    id,
+    action,
+    user_name: row.alias || row.name || name || '',
+    userType: userType && Number(userType) !== 0 ? userType : ORDINARY_USER,
+  }]
+}

@@ -1,0 +1,36 @@
+import type { Id } from '@/common/ids'
+import { sameId } from '@/common/ids'
+import { getWordsCode, nameOrder, OTHER_NAMES } from '@/common/letters'
+
+export interface Contact {
+  id: number
+  name: string
+  alias: string
+}
+
+export interface LetterGroup<Person> {
+  letter: string
+  data: Person[]
+}
+
+export const shownName = ({ alias, name }: Contact): string => alias || name
+
+/** People under the first letter of the name that is shown; the user is no contact of the user's own. */
+export function letterGroups<Person extends Contact>(people: readonly Person[], me: Id | undefined): LetterGroup<Person>[] {
+  const groups = new Map<string, Person[]>()
+  const sorted = people
+    .filter(person => !sameId(person.id, me))
+    .sort((one, other) => nameOrder.compare(shownName(one), shownName(other)))
+  for (const person of sorted) {
+    const letter = getWordsCode(shownName(person))
+    const known = groups.get(letter)
+    if (known)
+      known.push(person)
+    else
+      groups.set(letter, [person])
+  }
+  const place = (letter: string) => letter === OTHER_NAMES ? '~' : letter
+  return [...groups]
+    .map(([letter, data]) => ({ letter, data }))
+    .sort((one, other) => place(one.letter) < place(other.letter) ? -1 : 1)
+}
