@@ -117,7 +117,7 @@ export function openSqlite({ capi, wasm }: Sqlite3Static, file: File) {
   function all(sql: string, values: SqlValue[]): Record<string, SqlValue>[] {
     const prepared = prepare(sql)
     const statement = expect(prepared, sql, values)
-    const columns = prepared.getColumnNames()
+    const columns = prepared.columnCount ? prepared.getColumnNames() : []
     const rows: Record<string, SqlValue>[] = []
     try {
       bind(statement, values)
