@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Plugin } from 'vite'
 import { resolve } from 'node:path'
 import statics from '@fastify/static'
 
@@ -19,12 +20,24 @@ export function serveBuiltApp(server: FastifyInstance, dist: string): void {
   server.setNotFoundHandler((_, reply) => reply.code(404).send(NOT_HERE))
 }
 
+/** Modules hold the app's state: with a new one among old ones it would stand in two places. */
+const reloadWithState: Plugin = {
+  name: 'reload-with-state',
+  hotUpdate({ file }) {
+    if (!file.endsWith('.ts') || this.environment.name !== 'client')
+      return
+    this.environment.hot.send({ type: 'full-reload' })
+    return []
+  },
+}
+
 /** The app from its sources, each change shown at once */
 export async function serveSources(server: FastifyInstance, port: number): Promise<void> {
   const { createServer } = await import('vite')
   const vite = await createServer({
     // Several servers may run in one folder; each prepares the packages for itself.
     cacheDir: `node_modules/.vite/${port}`,
+    plugins: [reloadWithState],
     server: {
       middlewareMode: true,
       ws: { server: server.server },
