@@ -30,7 +30,7 @@ export interface SocketPacket {
   isLocal?: 0 | 1
   unread?: 0 | 1
   loading?: 0 | 1
-  fail?: 0 | 1 | 2
+  fail?: 0 | 1 | 2 | 3
   appendixId?: number
 }
 
