@@ -1,0 +1,164 @@
+/**
+ * Photographs every built page at phone size in the seeded world: `npm run shots`, or `npm run shots -- dialog group`
+ * for those whose address holds one of the words. `shots/index.html` shows them side by side.
+ */
+import type { Browser, Page } from '@playwright/test'
+import { spawn } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join, relative } from 'node:path'
+import process from 'node:process'
+import { pathToFileURL } from 'node:url'
+import { chromium } from '@playwright/test'
+import { build } from 'vite'
+import routes from '../src/frame/routes.json' with { type: 'json' }
+
+/** What pages are opened with, each way a picture. Ids are those of the seeded world; the photographer is user 1. */
+const QUERIES: Record<string, string[]> = {
+  'pages/aliyun_web/aliyun_web': ['id=1'],
+  'pages/dialog/index': ['id=2&action=0', 'id=1&action=3'],
+  'pages/dialog/atUser': ['gid=1'],
+  'pages/group/detail': ['gid=2'],
+  'pages/member/user_info': ['uid=2'],
+  'pages/share/index': ['type=0&id=1'],
+  'pages/web/index': ['url=http%3A%2F%2Flocalhost%2F'],
+}
+const PHOTOGRAPHER = 1
+/** Pages for people without a sign-in */
+const isForStrangers = (path: string) => path.startsWith('pages/auth/') || path.startsWith('pages/aliyun_web/')
+
+const FOLDER = 'shots'
+const PHONE = { width: 390, height: 844 }
+const SETTLE_MS = 1000
+const PATIENCE_MS = 8_000
+
+interface Shot { title: string, address: string, file: string }
+
+function freePort(): Promise<number> {
+  return new Promise((resolve) => {
+    const probe = createServer().listen(0, 'localhost', () => {
+      const { port } = probe.address() as { port: number }
+      probe.close(() => resolve(port))
+    })
+  })
+}
+
+/** The built app with a fresh world; answers its address and how to end it. */
+async function startWorld() {
+  const port = await freePort()
+  const folder = mkdtempSync(join(tmpdir(), 'mivora-shots-'))
+  const dist = join(folder, 'dist')
+  await build({ logLevel: 'error', build: { outDir: dist, emptyOutDir: true } })
+  const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+    env: { ...process.env, PORT: String(port), WORLD: join(folder, 'world'), DIST: dist, NODE_ENV: 'development' },
+    stdio: ['ignore', 'ignore', 'inherit'],
+  })
+  const origin = `http://localhost:${port}`
+  const end = () => {
+    server.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+    server.kill()
+  }
+  const late = Date.now() + 60_000
+  while (!await fetch(`${origin}/dev/people`).then(reply => reply.ok, () => false)) {
+    if (server.exitCode !== null || Date.now() > late) {
+      end()
+      throw new Error('the local server did not start')
+    }
+    await new Promise(resolve => setTimeout(resolve, 200))
+  }
+  return { origin, end }
+}
+
+async function phone(browser: Browser, origin: string, userId?: number): Promise<Page> {
+  const context = await browser.newContext({ baseURL: origin, viewport: PHONE, deviceScaleFactor: 2, isMobile: true, hasTouch: true, locale: 'zh-CN', timezoneId: 'Asia/Shanghai' })
+  const page = await context.newPage()
+  page.on('pageerror', error => console.log(`  ! ${page.url().split('#')[1]}: ${error.message}`))
+  if (userId) {
+    const { data } = await (await context.request.post('/dev/signIn', { data: { userId } })).json()
+    await context.addInitScript(({ user, token }) => {
+      localStorage.setItem('accessToken', JSON.stringify(token))
+      localStorage.setItem('user', JSON.stringify(user))
+    }, data)
+  }
+  await page.goto('/')
+  await page.waitForTimeout(SETTLE_MS * 3)
+  return page
+}
+
+let taken = 0
+
+async function photograph(page: Page, path: string, query: string): Promise<string> {
+  // A new document for each, so that no page stands on what another left behind.
+  await page.goto(`/?shot=${++taken}#/${path}${query && `?${query}`}`)
+  await page.locator(`[data-page="${path}"]:not([inert]) .scroller > *`).first().waitFor({ state: 'attached', timeout: PATIENCE_MS })
+  await page.waitForTimeout(SETTLE_MS)
+  const file = `${[path.replace('pages/', ''), query].filter(Boolean).join('-').replace(/[^\w-]+/g, '_')}.png`
+  await page.screenshot({ path: join(FOLDER, file) })
+  return file
+}
+
+function overview(shots: Shot[]): string {
+  const figures = shots.map(({ title, address, file }) =>
+    `<figure><a href="${file}"><img src="${file}" loading="lazy" alt=""></a><figcaption><b>${title}</b>${address}</figcaption></figure>`)
+  return `<!doctype html>
+<html lang="zh-Hans">
+<meta charset="utf-8">
+<title>Mivora</title>
+<style>
+body { display: grid; grid-template-columns: repeat(auto-fill, minmax(220px, 1fr)); gap: 24px 16px; margin: 24px; background: #eceff0; font: 12px/1.5 system-ui, sans-serif; color: #666 }
+figure { margin: 0; overflow-wrap: anywhere }
+img { display: block; width: 100%; border-radius: 16px; box-shadow: 0 2px 12px rgb(0 0 0 / 12%) }
+b { display: block; margin-top: 8px; color: #0f1015; font-size: 14px }
+</style>
+${figures.join('\n')}
+</html>
+`
+}
+
+async function takeAll(browser: Browser, origin: string, words: string[]): Promise<Shot[]> {
+  const signedIn = await phone(browser, origin, PHOTOGRAPHER)
+  const stranger = await phone(browser, origin)
+  const wanted = routes
+    .filter(({ path }) => existsSync(`src/${path}.vue`))
+    .flatMap(({ path, title }) => (QUERIES[path] ?? ['']).map(query => ({ path, query, title: title || path })))
+    .filter(({ path, query }) => !words.length || words.some(word => `${path}?${query}`.includes(word)))
+  const shots: Shot[] = []
+  for (const { path, query, title } of wanted) {
+    const address = `${path}${query && `?${query}`}`
+    try {
+      shots.push({ title, address, file: await photograph(isForStrangers(path) ? stranger : signedIn, path, query) })
+      console.log(`  ${address}`)
+    }
+    catch (error) {
+      console.log(`  ! ${address}: ${(error as Error).message.split('\n')[0]}`)
+    }
+  }
+  return shots
+}
+
+const words = process.argv.slice(2)
+mkdirSync(FOLDER, { recursive: true })
+readdirSync(FOLDER).forEach(file => rmSync(join(FOLDER, file), { recursive: true }))
+const { origin, end } = await startWorld()
+const browser = await chromium.launch({
+  executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
+  args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+})
+try {
+  const shots = await takeAll(browser, origin, words)
+  writeFileSync(join(FOLDER, 'index.html'), overview(shots))
+  const wall = await browser.newPage({ viewport: { width: 1920, height: 1000 } })
+  await wall.goto(pathToFileURL(join(FOLDER, 'index.html')).href)
+  await wall.locator('img').evaluateAll(images => Promise.all(images.map((image) => {
+    const picture = image as HTMLImageElement
+    picture.loading = 'eager'
+    return picture.decode()
+  })))
+  await wall.screenshot({ path: join(FOLDER, 'overview.png'), fullPage: true })
+  console.log(`${shots.length} pages in ${relative('.', join(FOLDER, 'index.html'))}`)
+}
+finally {
+  await browser.close()
+  end()
+}
