@@ -1,0 +1,14 @@
+import { writeClipboard } from '@/platform/clipboard'
+import { hint_text } from './overlays'
+
+/** Copies what people see: an encoded "&" is one. */
+export async function copy_text(value: unknown): Promise<void> {
+  try {
+    await writeClipboard(String(value).replaceAll('&amp;', '&'))
+    hint_text('已复制到粘贴板', 'success')
+  }
+  catch (error) {
+    console.debug('clipboard', error)
+    hint_text('复制失败')
+  }
+}
