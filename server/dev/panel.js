@@ -39,12 +39,16 @@ const deviceMessages = {
   online: () => tell('network', { online: true }),
   keyboard: () => tell('keyboard', { height: 300 }),
   nokeyboard: () => tell('keyboard', { height: 0 }),
+  link: ({ text }) => tell('link', { text: text.startsWith('kvtim:') ? text : `kvtim://${text}` }),
   notice: ({ type, id }) => tell('notice', { payload: { type, id } }),
 }
 const send = (type, fields) => (deviceMessages[type] ?? (() => tell(type, fields)))(fields)
 
 for (const button of document.querySelectorAll('button[data-send]'))
   button.onclick = () => send(button.dataset.send)
+
+for (const button of document.querySelectorAll('button[data-open]'))
+  button.onclick = () => tell('open', { url: button.dataset.open })
 
 for (const button of document.querySelectorAll('button[data-turn]')) {
   const [on, off] = button.dataset.turn.split(' ')
