@@ -49,14 +49,21 @@ async function startWorld() {
   const port = await freePort()
   const folder = mkdtempSync(join(tmpdir(), 'mivora-shots-'))
   const dist = join(folder, 'dist')
-  await build({ logLevel: 'error', build: { outDir: dist, emptyOutDir: true } })
+  const remove = () => rmSync(folder, { recursive: true, force: true })
+  try {
+    await build({ logLevel: 'error', build: { outDir: dist, emptyOutDir: true } })
+  }
+  catch (error) {
+    remove()
+    throw error
+  }
   const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
     env: { ...process.env, PORT: String(port), WORLD: join(folder, 'world'), DIST: dist, NODE_ENV: 'development' },
     stdio: ['ignore', 'ignore', 'inherit'],
   })
   const origin = `http://localhost:${port}`
   const end = () => {
-    server.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+    server.once('exit', remove)
     server.kill()
   }
   const late = Date.now() + 60_000
