@@ -47,7 +47,7 @@ export const MessageTable = {
     age: number,
     ageBegineTime: number,
     loading: number,
-    /** 1: not sent; 2: refused, the peer has blocked the user. */
+    /** 1: not sent; 2: refused, the peer has blocked the user; 3: refused, the user is none of the peer's friends. */
     fail: number,
     timestamp: number,
     createtime: number,

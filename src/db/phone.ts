@@ -1,5 +1,36 @@
-import type { Database } from './engine'
+import type { Database, Statement } from './engine'
+import { CapacitorSQLite, SQLiteConnection } from '@capacitor-community/sqlite'
+import { connect } from './connection'
 
-export async function open(_userId: number): Promise<Database> {
-  throw new Error('The phone form is on its way')
+const connections = new SQLiteConnection(CapacitorSQLite)
+
+/** The plug-in writes rows given together into the statement's text; one by one it binds them. */
+const oneByOne = ({ sql, values = [], rows = [values] }: Statement) => rows.map(row => ({ statement: sql, values: row }))
+
+/** SQLite of the phone's own, through the plug-in. */
+export async function open(userId: number): Promise<Database> {
+  const name = `xxx_${userId}`
+  // A page that reloads has lost the connections that the shell still holds.
+  await connections.checkConnectionsConsistency().catch(() => {})
+  const file = await connections.createConnection(name, false, 'no-encryption', 1, false)
+  await file.open()
+
+  return connect(userId, {
+    async all<Row>(sql: string, values: (string | number | null)[]) {
+      return (await file.query(sql, values)).values as Row[] ?? []
+    },
+    async batch(statements, alone) {
+      const set = statements.flatMap(oneByOne)
+      if (!set.length)
+        return { changes: 0, lastId: 0 }
+      const { changes } = set.length > 1
+        ? await file.executeSet(set, alone)
+        : await file.run(set[0].statement, set[0].values, false)
+      return { changes: changes?.changes ?? 0, lastId: changes?.lastId ?? 0 }
+    },
+    begin: () => file.beginTransaction(),
+    commit: () => file.commitTransaction(),
+    rollback: () => file.rollbackTransaction(),
+    close: () => connections.closeConnection(name, false),
+  })
 }

@@ -1,0 +1,51 @@
+import type { SqlValue } from './engine'
+import type { SqliteFile } from './sqlite'
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
+import { it, vi } from 'vitest'
+import { contract } from './contract'
+import { open } from './phone'
+import { openSqlite } from './sqlite'
+
+interface Call {
+  database: string
+  statement: string
+  values: SqlValue[]
+  set: { statement: string, values: SqlValue[] }[]
+  transaction: boolean
+}
+
+/** The shell's side of the plug-in, with its own strictness: one connection of a name, one transaction at a time. */
+vi.mock('@capacitor-community/sqlite', async original => ({
+  ...await original<object>(),
+  CapacitorSQLite: await shellSide(),
+}))
+
+async function shellSide() {
+  const sqlite3 = await sqlite3InitModule()
+  const files = new Map<string, SqliteFile | undefined>()
+  const run = ({ database, set, transaction }: Pick<Call, 'database' | 'set' | 'transaction'>) =>
+    ({ changes: { ...files.get(database)!.batch(set.map(({ statement, values }) => ({ sql: statement, values })), transaction), values: [] } })
+  const control = (sql: string) => async ({ database }: Call) => run({ database, set: [{ statement: sql, values: [] }], transaction: false })
+
+  return {
+    checkConnectionsConsistency: async ({ dbNames }: { dbNames: string[] }) => ({ result: dbNames.length === files.size }),
+    async createConnection({ database }: Call) {
+      if (files.has(database))
+        throw new Error(`Connection ${database} already exists`)
+      files.set(database, undefined)
+    },
+    open: async ({ database }: Call) => void files.set(database, openSqlite(sqlite3, new sqlite3.oo1.DB(`/${database}SQLite.db`, 'c'))),
+    async closeConnection({ database }: Call) {
+      files.get(database)!.close()
+      files.delete(database)
+    },
+    query: async ({ database, statement, values }: Call) => ({ values: files.get(database)!.all(statement, values) }),
+    run: async ({ database, statement, values, transaction }: Call) => run({ database, set: [{ statement, values }], transaction }),
+    executeSet: async (call: Call) => run(call),
+    beginTransaction: control('BEGIN'),
+    commitTransaction: control('COMMIT'),
+    rollbackTransaction: control('ROLLBACK'),
+  }
+}
+
+it.each(Object.entries(contract))('%s', (_, holds) => holds(open))
