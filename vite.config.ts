@@ -32,5 +32,7 @@ export default defineConfig({
   test: {
     include: ['src/**/*.test.ts', 'server/**/*.test.ts'],
     testTimeout: 20_000,
+    // Tests that run two apps side by side need two stores.
+    server: { deps: { inline: ['pinia'] } },
   },
 } as Parameters<typeof defineConfig>[0])

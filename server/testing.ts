@@ -9,6 +9,7 @@ interface Reply<T> { status: number, code: number, message: string, data: T, tok
 
 export interface TestServer {
   world: string
+  origin(): string
   /** Ends and starts again on the same world */
   restart(): Promise<void>
   end(): Promise<void>
@@ -73,6 +74,7 @@ export async function startTestServer(): Promise<TestServer> {
   const origin = () => `http://localhost:${(server.server.address() as { port: number }).port}`
   return {
     world,
+    origin,
     async restart() {
       await server.close()
       await start()

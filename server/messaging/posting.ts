@@ -7,7 +7,7 @@ import { Refusal } from '../refusal'
 import { findMember, groups, leads, membersOf } from '../world/groups'
 import { findSent, messages } from '../world/messages'
 import { areColleagues, blocksOf, findFriend, users } from '../world/people'
-import { nextId } from './ids'
+import { nextId, nextTime } from './ids'
 
 export interface Author {
   actor: Readonly<User>
@@ -53,7 +53,7 @@ function keepOnce(action: string, sender: number, receiver: number, letter: Lett
   const known = findSent(sender, letter.uuid ?? '')
   if (known)
     return known
-  const message = messages.add({ id: nextId(), action, sender, receiver, timestamp: Date.now(), ...letter })
+  const message = messages.add({ id: nextId(), action, sender, receiver, timestamp: nextTime(), ...letter })
   const { id, timestamp } = message
   deliver({ id, timestamp, ...letter })
   return message

@@ -5,7 +5,7 @@ import { onNews } from '@/frame/news'
 import { useUser } from '@/store/user'
 import { catchUp } from './catchUp'
 import * as connection from './connection'
-import { forgetArrived } from './intake'
+import { forgetArrived, takeUpLeft } from './intake'
 import { beginSignIn, endSignIn, hasEnded } from './lane'
 import { connectSocket } from './socket'
 
@@ -17,6 +17,7 @@ const report = (error: unknown) => console.error('channel', error)
 
 export function connect(): void {
   beginSignIn()
+  takeUpLeft().catch(report)
   connectSocket().catch(report)
   updateReply().catch(report)
   readAliases().catch(report)

@@ -56,9 +56,9 @@ export async function connectSocket(): Promise<void> {
 
   /** The first time the backlog comes in one piece. Whatever isn't confirmed even then comes over the channel. */
   async function bound() {
-    takeUpLeft()
+    takeUpLeft().catch(error => console.error('inbox', error))
     if (isFirst)
-      await catchUp().catch(error => console.error('catch up', error))
+      await catchUp().catch(error => console.debug('catch up', error))
     isFirst = false
     say({ say: 'missed' })
   }

@@ -1,0 +1,164 @@
+import type { TestServer } from '../../server/testing'
+import type { App } from './testing'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { startTestServer } from '../../server/testing'
+import { messages, messagesOf, waiting } from '../../server/world/messages'
+import { Device } from './testing'
+
+const MESSAGES = 500
+const RELOADS = 6
+const seed = Number(process.env.FAULT_SEED ?? Math.floor(Math.random() * 2 ** 31))
+
+/** The same seed gives the same choices. */
+function randomness(state: number) {
+  return () => {
+    state = (state + 0x6D2B79F5) | 0
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
+  }
+}
+const random = randomness(seed)
+const chance = (share: number) => random() < share
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+let calm = false
+
+/** Breaks now and then, brings packets late, twice and in another order. */
+class BadSocket extends WebSocket {
+  override emit(event: string | symbol, ...details: any[]): boolean {
+    const deliver = () => super.emit(event, ...details)
+    if (event !== 'message' || calm)
+      return deliver()
+    if (chance(0.03)) {
+      this.terminate()
+      return false
+    }
+    if (chance(0.1))
+      setTimeout(deliver, random() * 60)
+    return chance(0.1) ? setTimeout(deliver, random() * 60) && true : deliver()
+  }
+}
+
+/** Loses requests on their way, or their answers on the way back. */
+function badFetch(good: typeof fetch): typeof fetch {
+  return async (address, options) => {
+    const ofApp = !!options?.headers && 'x-app-type' in options.headers && !calm
+    if (ofApp && chance(0.1))
+      throw new TypeError('request lost')
+    const reply = await good(address, options)
+    if (ofApp && chance(0.1))
+      throw new TypeError('answer lost')
+    return reply
+  }
+}
+
+let server: TestServer
+
+beforeAll(async () => {
+  server = await startTestServer()
+  vi.stubEnv('VITE_BASE_URL', server.origin())
+  vi.stubEnv('VITE_IM_HOST', `${server.origin().replace('http', 'ws')}/im`)
+  vi.stubGlobal('WebSocket', BadSocket)
+  vi.stubGlobal('fetch', badFetch(fetch))
+})
+afterAll(() => server.end())
+
+type Kind = 'chat' | 'group'
+const ACTION = { chat: '0', group: '3' }
+
+/** A person with a device, whose app may be killed at any moment */
+class Person {
+  app!: App
+  readonly seen = new Set<number>()
+
+  constructor(readonly id: number, private readonly device: Device, private readonly chats: Record<Kind, number>) {}
+
+  async start() {
+    this.app = await this.device.start()
+  }
+
+  async write(kind: Kind, content: string) {
+    const { assembleMessage, insertMessage, getMsg, postMessage } = this.app
+    const [sender, receiver] = kind === 'group' ? [this.chats.group, this.id] : [this.id, this.chats.chat]
+    const row = await assembleMessage({ action: ACTION[kind], sender, receiver, extra: this.id, content, uuid: `${this.id} ${content}`, timestamp: Date.now(), title: '{"name":"我"}' }, 1)
+    const id = await insertMessage(row)
+    postMessage((await getMsg({ id }))!, () => {})
+  }
+
+  /** Sends again what didn't arrive, as a tap on the failed mark does. Answers how many there were. */
+  async sendAgain() {
+    const rows = await this.app.db.all<never>('SELECT * FROM Messages WHERE messageId < 1e14 AND (fail > 0 OR loading > 0) AND uuid LIKE ?', [`${this.id} %`])
+    rows.forEach(row => this.app.postMessage(row, () => {}))
+    return rows.length
+  }
+
+  async read(kind: Kind) {
+    const rows = await this.app.updateUnReads(this.chats[kind], ACTION[kind])
+    rows.forEach(({ messageId }) => this.seen.add(messageId))
+  }
+
+  history(kind: Kind) {
+    const chat = kind === 'group' ? 'sender = ?' : '? IN (sender, receiver)'
+    return this.app.db.all<{ content: string }>(`SELECT content FROM Messages WHERE type = ? AND ${chat} ORDER BY timestamp, id`, [kind, this.chats[kind]])
+  }
+
+  async badge(kind: Kind) {
+    const [row] = await this.app.db.all<{ badge: number }>('SELECT badge FROM Replys WHERE type = ? AND sender = ?', [kind, this.chats[kind]])
+    return row.badge
+  }
+}
+
+it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () => {
+  const phone = server.phone()
+  const { data: a } = await phone.post('/dev/user', { telephone: '13700000001', name: '阿青' })
+  const { data: b } = await phone.post('/dev/user', { telephone: '13700000002', name: '小白', friends: [a.user.id] })
+  phone.token = a.token
+  const { data: group } = await phone.post('/group', { name: '两个人', idList: [b.user.id] })
+  const people = [
+    new Person(a.user.id, new Device(a.user, a.token), { chat: b.user.id, group }),
+    new Person(b.user.id, new Device(b.user, b.token), { chat: a.user.id, group }),
+  ]
+  for (const person of people) {
+    await person.start()
+    await vi.waitFor(() => person.app.catchUp())
+    // What the group tells of its beginning
+    await person.read('group')
+  }
+
+  const reloads = new Set(Array.from({ length: RELOADS }, () => Math.floor(random() * MESSAGES)))
+  for (let count = 0; count < MESSAGES; count++) {
+    const person = people[chance(0.5) ? 1 : 0]
+    await person.write(chance(0.5) ? 'chat' : 'group', String(count))
+    if (chance(0.02))
+      await person.read(chance(0.5) ? 'chat' : 'group')
+    if (chance(0.02))
+      person.app.raise('appShow')
+    if (reloads.has(count)) {
+      person.app.kill()
+      await person.start()
+    }
+    await wait(random() * 5)
+  }
+
+  calm = true
+  people.forEach(({ app }) => app.connection.connectAgain())
+  await vi.waitFor(async () => {
+    const open = await Promise.all(people.map(person => person.sendAgain()))
+    expect(open).toEqual([0, 0])
+    expect(waiting.all().filter(({ receiver }) => people.some(({ id }) => id === receiver))).toEqual([])
+  }, { timeout: 15_000, interval: 200 })
+  await Promise.all(people.map(({ app }) => app.catchUp()))
+
+  for (const kind of ['chat', 'group'] as const) {
+    const truth = messagesOf(kind === 'chat' ? `user ${a.user.id} ${b.user.id}` : `group ${group}`).sort((one, other) => one.timestamp - other.timestamp)
+    for (const person of people) {
+      const written = (await person.history(kind)).filter(({ content }) => /^\d+$/.test(content))
+      expect(written.map(({ content }) => content)).toEqual(truth.map(({ content }) => content))
+      const unread = truth.filter(({ id, sender }) => sender !== person.id && !person.seen.has(id)).length
+      expect(await person.badge(kind)).toBe(unread)
+    }
+  }
+  expect(messages.all().filter(({ uuid }) => uuid)).toHaveLength(MESSAGES)
+}, 60_000)

@@ -1,0 +1,95 @@
+import type { Driver } from '@/db/engine'
+import type { OpenDatabase } from '@/db/session'
+import type { CurrentUser } from '@/store/cache'
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
+import { vi } from 'vitest'
+import { connect } from '@/db/connection'
+import { openSqlite } from '@/db/sqlite'
+
+const engine = sqlite3InitModule()
+
+/** The phone or the browser of a user: what it keeps outlives every run of the app. */
+export class Device {
+  private readonly kept = new Map<string, string>()
+  private crash = () => {}
+
+  constructor(readonly user: CurrentUser, token: string) {
+    this.kept.set('accessToken', JSON.stringify(token))
+    this.kept.set('user', JSON.stringify(user))
+  }
+
+  private readonly storage = () => ({
+    getStorage: (key: string) => this.kept.has(key) ? JSON.parse(this.kept.get(key)!) : undefined,
+    setStorage: (key: string, value: unknown) => this.kept.set(key, JSON.stringify(value)),
+    removeStorage: (key: string) => this.kept.delete(key),
+  })
+
+  /** The database as a run of the app sees it. When that run is killed, nothing that it asks is answered any more. */
+  private readonly openFile: OpenDatabase = async (userId) => {
+    const sqlite3 = await engine
+    const file = openSqlite(sqlite3, new sqlite3.oo1.DB(`/xxx_${userId}.db`, 'c'))
+    let killed = false
+    const unlessKilled = <T>(work: () => T) => killed ? new Promise<T>(() => {}) : Promise.resolve().then(() => killed ? new Promise<T>(() => {}) : work())
+    const control = (sql: string) => () => unlessKilled(() => file.batch([{ sql }], false))
+    this.crash = () => {
+      killed = true
+      file.close()
+    }
+    return connect(userId, {
+      all: (sql, values) => unlessKilled(() => file.all(sql, values)),
+      batch: (statements, alone) => unlessKilled(() => file.batch(statements, alone)),
+      begin: control('BEGIN IMMEDIATE'),
+      commit: control('COMMIT'),
+      rollback: control('ROLLBACK'),
+      close: () => unlessKilled(() => file.close()),
+    } as Driver)
+  }
+
+  /** Loads the app anew and signs the stored user in, as a start of the app does. */
+  async start() {
+    vi.resetModules()
+    vi.doMock('@/platform/storage', this.storage)
+    const pinia = await import('pinia')
+    pinia.setActivePinia(pinia.createPinia())
+    const { initDb } = await import('@/db/session')
+    const { connect, catchUp, disconnect } = await import('./join')
+    const connection = await import('./connection')
+    const { database } = await import('@/db/session')
+    const { useRoot } = await import('@/store/root')
+    const { useUser } = await import('@/store/user')
+    const { assembleMessage } = await import('@/data/messageRow')
+    const { insertMessage } = await import('@/data/messages')
+    const { getMsg } = await import('@/data/history')
+    const { postMessage } = await import('@/pages/dialog/posting')
+    const { updateUnReads } = await import('@/data/readReceipts')
+    const { onNews, raise } = await import('@/frame/news')
+    const { overlays, dialogs } = await import('@/frame/overlays')
+    await initDb(this.user.id, this.openFile)
+    connect()
+    catchUp().catch(() => {})
+    return {
+      db: database(),
+      root: useRoot(),
+      user: useUser(),
+      connection,
+      catchUp,
+      disconnect,
+      assembleMessage,
+      insertMessage,
+      getMsg,
+      postMessage,
+      updateUnReads,
+      onNews,
+      raise,
+      overlays,
+      dialogs,
+      /** Ends this run at whatever it is doing. */
+      kill: () => {
+        connection.disconnect()
+        this.crash()
+      },
+    }
+  }
+}
+
+export type App = Awaited<ReturnType<Device['start']>>
