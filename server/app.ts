@@ -20,24 +20,28 @@ export function serveBuiltApp(server: FastifyInstance, dist: string): void {
   server.setNotFoundHandler((_, reply) => reply.code(404).send(NOT_HERE))
 }
 
-/** Modules hold the app's state: with a new one among old ones it would stand in two places. */
-const reloadWithState: Plugin = {
-  name: 'reload-with-state',
+/**
+ * Modules hold the app's state: with a new one among old ones it would stand in two places,
+ * so the page loads again. Pages that aren't `live` stay as they were loaded.
+ */
+const followSources = (live: boolean): Plugin => ({
+  name: 'follow-sources',
   hotUpdate({ file }) {
-    if (!file.endsWith('.ts') || this.environment.name !== 'client')
+    if (live && !file.endsWith('.ts'))
       return
-    this.environment.hot.send({ type: 'full-reload' })
+    if (live && this.environment.name === 'client')
+      this.environment.hot.send({ type: 'full-reload' })
     return []
   },
-}
+})
 
-/** The app from its sources, each change shown at once */
-export async function serveSources(server: FastifyInstance, port: number): Promise<void> {
+/** The app from its sources; `live` pages show each change at once. */
+export async function serveSources(server: FastifyInstance, port: number, live: boolean): Promise<void> {
   const { createServer } = await import('vite')
   const vite = await createServer({
     // Several servers may run in one folder; each prepares the packages for itself.
     cacheDir: `node_modules/.vite/${port}`,
-    plugins: [reloadWithState],
+    plugins: [followSources(live)],
     server: {
       middlewareMode: true,
       ws: { server: server.server },

@@ -5,12 +5,12 @@ import { FOUNDERS, SEEDED_PASSWORD } from './world/seed'
 
 const DEFAULT_PORT = 8080
 
-const { PORT, WORLD, DIST, NODE_ENV } = process.env
+const { PORT, WORLD, DIST, LIVE, NODE_ENV } = process.env
 const port = Number(PORT || DEFAULT_PORT)
 const development = NODE_ENV !== 'production'
 
 async function start() {
-  const server = await startServer({ port, world: WORLD || `world/${port}`, dist: DIST, development })
+  const server = await startServer({ port, world: WORLD || `world/${port}`, dist: DIST, development, live: !!LIVE })
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.once(signal, () => server.close().then(() => process.exit(0)))
 

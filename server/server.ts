@@ -39,11 +39,13 @@ export interface ServerOptions {
   dist?: string
   /** The panel and its requests, which let anybody do anything */
   development: boolean
+  /** Open pages follow the sources. */
+  live?: boolean
 }
 
 const LARGEST_BODY = 8 * 1024 * 1024
 
-export async function startServer({ port, world, dist, development }: ServerOptions): Promise<FastifyInstance> {
+export async function startServer({ port, world, dist, development, live = false }: ServerOptions): Promise<FastifyInstance> {
   openFiles(world)
   const server = fastify({ bodyLimit: LARGEST_BODY, routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true })
   const upgrades = new EventEmitter()
@@ -59,7 +61,7 @@ export async function startServer({ port, world, dist, development }: ServerOpti
   if (dist)
     serveBuiltApp(server, dist)
   else
-    await serveSources(server, port)
+    await serveSources(server, port, live)
   server.server.on('upgrade', (request, socket, head) => {
     if (!request.headers['sec-websocket-protocol']?.startsWith('vite-'))
       upgrades.emit('upgrade', request, socket, head)
