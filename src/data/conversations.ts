@@ -13,17 +13,50 @@ import { chatKey } from './chatKind'
 import { shareRuns } from './shareRuns'
 import { countBadges, touchChats } from './touchChats'
 
-const messageColumns = Object.keys(MessageTable.columns)
-  .map(name => `Messages.${name} AS ${name in ReplyTable.columns ? 'Messages' : ''}${name}`)
+const allColumns = [
+  ...Object.keys(ReplyTable.columns),
+  ...Object.keys(MessageTable.columns).map(name => name in ReplyTable.columns ? `Messages${name}` : name),
+]
 
-const CONVERSATIONS = `SELECT Replys.*, ${messageColumns.join(', ')}
-  FROM Replys LEFT JOIN Messages ON Messages.messageId = Replys.messageId`
+/** With thousands of chats every column that nobody reads delays the list. */
+const LISTED = [
+  'id',
+  'type',
+  'action',
+  'sender',
+  'name',
+  'alias',
+  'badge',
+  'top',
+  'disturb',
+  'remove',
+  'symbols',
+  'updatetime',
+  'Messagesaction',
+  'Messagessender',
+  'Messagesname',
+  'title',
+  'content',
+  'format',
+  'extra',
+  'callTime',
+] as const
+
+export type ListedChat = Pick<ConversationRow, typeof LISTED[number]>
+
+function conversations(columns: readonly string[]): string {
+  const sources = columns.map(name => name in ReplyTable.columns ? `Replys.${name}` : `Messages.${name.replace(/^Messages/, '')} AS ${name}`)
+  return `SELECT ${sources.join(', ')} FROM Replys LEFT JOIN Messages ON Messages.messageId = Replys.messageId`
+}
+
+const LIST = `${conversations(LISTED)} ORDER BY Replys.top DESC, Replys.updatetime DESC`
+const ONE = `${conversations(allColumns)} WHERE Replys.type = ? AND Replys.sender = ?`
 
 /** Reads the conversation list into the store and counts the badges of the chat tab. */
 export const updateReply = shareRuns(async () => {
   const db = database()
   const [rows] = await Promise.all([
-    db.all<ConversationRow>(`${CONVERSATIONS} ORDER BY Replys.top DESC, Replys.updatetime DESC`),
+    db.all<ListedChat>(LIST),
     handleTabBarBadge(),
   ])
   if (!db.closed)
@@ -33,7 +66,7 @@ export const updateReply = shareRuns(async () => {
 /** The chat with a peer as the conversation list shows it, or nothing when there is none. */
 export async function GetCurrentReply(peer: Id, action: Id, db = database()): Promise<ConversationRow | undefined> {
   const { type, id } = chatKey(peer, action)
-  const [row] = await db.all<ConversationRow>(`${CONVERSATIONS} WHERE Replys.type = ? AND Replys.sender = ?`, [type, id])
+  const [row] = await db.all<ConversationRow>(ONE, [type, id])
   return row
 }
 

@@ -1,4 +1,5 @@
-import type { ConversationRow, MessageRow, MessageTitle } from './types'
+import type { ListedChat } from './conversations'
+import type { MessageRow, MessageTitle } from './types'
 import type { TextPiece } from '@/common/text'
 import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'
@@ -112,7 +113,7 @@ function said(action: number, format: number, text: string, callTime: string | n
 }
 
 /** Who wrote the message: the user by id, for others may have the same name. */
-function authorOf(row: ConversationRow | MessageRow, me?: number): string {
+function authorOf(row: ListedChat | MessageRow, me?: number): string {
   const { aliasMap } = useUser()
   const listed = 'Messagesaction' in row
   const author = row.type === 'group' ? row.extra : listed ? row.Messagessender : row.sender
@@ -123,7 +124,7 @@ function authorOf(row: ConversationRow | MessageRow, me?: number): string {
   return aliasMap[String(author)] || (row.type === 'group' && title) || name || title || ''
 }
 
-function preview(row: ConversationRow | MessageRow): string {
+function preview(row: ListedChat | MessageRow): string {
   const me = useUser().user?.id
   const listed = 'Messagesaction' in row
   const action = Number(listed ? row.Messagesaction : row.action)
@@ -145,6 +146,6 @@ function preview(row: ConversationRow | MessageRow): string {
 }
 
 /** One line about the latest message of a chat, or about a quoted message; content that can't be read never breaks a list. */
-export function lastMessage(row: ConversationRow | MessageRow): TextPiece[] {
+export function lastMessage(row: ListedChat | MessageRow): TextPiece[] {
   return splitText(preview(row).replace(/\s*\n\s*/g, ' '))
 }

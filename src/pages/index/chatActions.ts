@@ -1,21 +1,21 @@
-import type { ConversationRow } from '@/data/types'
+import type { ListedChat } from '@/data/conversations'
 import { deleteReply, setTop, updateReply } from '@/data/conversations'
 import { deleteMessage } from '@/data/messages'
 import { updateUnReads } from '@/data/readReceipts'
 import { database } from '@/db/session'
 import { confirm } from '@/frame/overlays'
 
-async function togglePin({ sender, type, top }: ConversationRow): Promise<void> {
+async function togglePin({ sender, type, top }: ListedChat): Promise<void> {
   await setTop(sender, type, top === 1 ? 0 : 1)
 }
 
 /** Only on this device: no read receipts leave, and a mention stays marked. */
-async function markRead({ sender, action }: ConversationRow): Promise<void> {
+async function markRead({ sender, action }: ListedChat): Promise<void> {
   await updateUnReads(sender, action)
 }
 
 /** The friendship, the group or the subscription stays, and the next message brings the chat back. */
-async function deleteChat({ sender, action }: ConversationRow): Promise<void> {
+async function deleteChat({ sender, action }: ListedChat): Promise<void> {
   if (!await confirm('您确定要删除该消息记录吗?', { title: '提示', confirmText: '删除', danger: true }))
     return
   await database().transaction(async (tx) => {
@@ -27,7 +27,7 @@ async function deleteChat({ sender, action }: ConversationRow): Promise<void> {
 /** In the order of the menu */
 const ACTIONS = [togglePin, markRead, deleteChat]
 
-export async function runChatAction(item: { id: number }, row: ConversationRow): Promise<void> {
+export async function runChatAction(item: { id: number }, row: ListedChat): Promise<void> {
   await ACTIONS[item.id](row)
   await updateReply()
 }

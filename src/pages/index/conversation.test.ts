@@ -1,11 +1,11 @@
-import type { ConversationRow } from '@/data/types'
+import type { ListedChat } from '@/data/conversations'
 import { expect, it } from 'vitest'
 import { addressOf, isMentioned, nameOf, tagOf } from './conversation'
 import { letterGroups } from './letterGroups'
 import { get_long_press, MENU } from './longPressPlace'
 import { nextUnread } from './unread'
 
-const chat = (fields: Partial<ConversationRow> = {}) => ({
+const chat = (fields: Partial<ListedChat> = {}) => ({
   id: 1,
   sender: 7,
   action: '0',
@@ -17,7 +17,7 @@ const chat = (fields: Partial<ConversationRow> = {}) => ({
   disturb: 0,
   symbols: '',
   ...fields,
-} as ConversationRow)
+} as ListedChat)
 
 it.each([
   ['a remark before the name', { alias: '小雨' }, '小雨', undefined, '/pages/dialog/index', { user_name: '小雨', userType: '3' }],

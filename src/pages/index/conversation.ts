@@ -1,4 +1,5 @@
-import type { ConversationRow, MessageTitle } from '@/data/types'
+import type { ListedChat } from '@/data/conversations'
+import type { MessageTitle } from '@/data/types'
 import type { PageParams } from '@/frame/address'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
@@ -7,12 +8,12 @@ import { getAvatar, getGroupAvatar } from '@/store/avatars'
 const CUSTOMER_SERVICE = 1
 const ORDINARY_USER = '3'
 
-const titleOf = (row: ConversationRow) => readJson<MessageTitle>(row.title) ?? {}
+const titleOf = (row: ListedChat) => readJson<MessageTitle>(row.title) ?? {}
 
 /** A user and a group may have one id: the kind belongs to the chat. */
-export const rowKey = (row: ConversationRow): string => `${row.type}-${row.sender}`
+export const rowKey = (row: ListedChat): string => `${row.type}-${row.sender}`
 
-export function nameOf(row: ConversationRow): string {
+export function nameOf(row: ListedChat): string {
   if (row.type !== 'chat')
     return row.name
   return row.alias || row.name || titleOf(row).name || ''
@@ -24,7 +25,7 @@ const NOTICE_PICTURES: Record<string, string> = {
   interaction: '/static/interaction.svg',
 }
 
-export function pictureOf(row: ConversationRow): string {
+export function pictureOf(row: ListedChat): string {
   if (row.type === 'group')
     return getGroupAvatar(row.sender)
   if (row.type === 'official')
@@ -38,7 +39,7 @@ export interface Tag {
   color: string
 }
 
-export function tagOf(row: ConversationRow): Tag | undefined {
+export function tagOf(row: ListedChat): Tag | undefined {
   if (row.type === 'group')
     return { text: '群聊', icon: '/static/group_icon2.svg', color: '#0063c4' }
   if (row.type in NOTICE_PICTURES)
@@ -47,13 +48,13 @@ export function tagOf(row: ConversationRow): Tag | undefined {
     return { text: '客服', icon: '/static/customer_service_icon.svg', color: '#057a56' }
 }
 
-export function isMentioned(row: ConversationRow): boolean {
+export function isMentioned(row: ListedChat): boolean {
   const marks = readJson<unknown[]>(row.symbols)
   return Array.isArray(marks) && marks.length > 0
 }
 
 /** Where a tap on the row leads */
-export function addressOf(row: ConversationRow): [url: string, params: PageParams] {
+export function addressOf(row: ListedChat): [url: string, params: PageParams] {
   const id = row.sender
   const action = row.action
   if (String(action) === '6')
