@@ -89,10 +89,9 @@ async function makePartners(): Promise<void> {
     ['qv', 'KM300001', '陈雨', telephoneOf(0), 1],
     ['qv', 'KM300002', '温言', '+8613900000002', 0],
   ]
-  for (const [platform, username, name, telephone, uid] of accounts) {
-    const verifier = await verifierOf(SEEDED_PASSWORD, username)
-    partners.add({ platform, username, name, telephone, uid, verifier, autoDays: uid ? 180 : 0, convertNum: uid ? 1280 : 0 })
-  }
+  const verifiers = await Promise.all(accounts.map(([, username]) => verifierOf(SEEDED_PASSWORD, username)))
+  accounts.forEach(([platform, username, name, telephone, uid], at) =>
+    partners.add({ platform, username, name, telephone, uid, verifier: verifiers[at], autoDays: uid ? 180 : 0, convertNum: uid ? 1280 : 0 }))
 }
 
 /** Empties the world and fills it anew. */
