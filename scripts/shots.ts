@@ -14,15 +14,15 @@ import { chromium } from '@playwright/test'
 import { build } from 'vite'
 import routes from '../src/frame/routes.json' with { type: 'json' }
 
-/** What pages are opened with, each way a picture. Ids are those of the seeded world; the photographer is user 1. */
+/** What pages are opened with, each way a picture. Ids are those of the seeded world, ORIGIN is its server; the photographer is user 1. */
 const QUERIES: Record<string, string[]> = {
   'pages/aliyun_web/aliyun_web': ['id=1'],
   'pages/dialog/index': ['id=2&action=0', 'id=1&action=3'],
-  'pages/dialog/atUser': ['gid=1'],
+  'pages/dialog/atUser': ['id=1'],
   'pages/group/detail': ['gid=2'],
   'pages/member/user_info': ['uid=2'],
   'pages/share/index': ['type=0&id=1'],
-  'pages/web/index': ['url=http%3A%2F%2Flocalhost%2F'],
+  'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],
 }
 const PHOTOGRAPHER = 1
 /** Pages for people without a sign-in */
@@ -84,6 +84,8 @@ async function phone(browser: Browser, origin: string, userId?: number): Promise
   if (userId) {
     const { data } = await (await context.request.post('/dev/signIn', { data: { userId } })).json()
     await context.addInitScript(({ user, token }) => {
+      if (window !== top)
+        return
       localStorage.setItem('accessToken', JSON.stringify(token))
       localStorage.setItem('user', JSON.stringify(user))
     }, data)
@@ -97,8 +99,10 @@ let taken = 0
 
 async function photograph(page: Page, path: string, query: string): Promise<string> {
   // A new document for each, so that no page stands on what another left behind.
-  await page.goto(`/?shot=${++taken}#/${path}${query && `?${query}`}`)
+  const ownQuery = query.replace('ORIGIN', encodeURIComponent(new URL(page.url()).origin))
+  await page.goto(`/?shot=${++taken}#/${path}${ownQuery && `?${ownQuery}`}`)
   await page.locator(`[data-page="${path}"]:not([inert]) .scroller > *`).first().waitFor({ state: 'attached', timeout: PATIENCE_MS })
+  await page.getByRole('status', { name: '加载中' }).first().waitFor({ state: 'hidden', timeout: PATIENCE_MS }).catch(() => {})
   await page.waitForTimeout(SETTLE_MS)
   const file = `${[path.replace('pages/', ''), query].filter(Boolean).join('-').replace(/[^\w-]+/g, '_')}.png`
   await page.screenshot({ path: join(FOLDER, file) })
