@@ -3,6 +3,9 @@ import { expect, test } from '@playwright/test'
 import routes from '../src/frame/routes.json' with { type: 'json' }
 import { appOf, newPerson, panel } from './people'
 
+/** Somebody who is signed in and opens one of these lands in the chat tab. */
+const FOR_STRANGERS = ['pages/auth/login_arr', 'pages/auth/index']
+
 const top = (page: Page) => page.locator('.page:not([inert])')
 const open = (page: Page, url: string) => panel(page, 'open', { url })
 
@@ -25,7 +28,7 @@ test('every route opens and closes again, and what is no page leaves the top one
   const broken: string[] = []
   page.on('pageerror', error => broken.push(error.message))
   for (const { path, tab } of routes) {
-    if (tab !== undefined)
+    if (tab !== undefined || FOR_STRANGERS.includes(path))
       continue
     await open(page, `/${path}`)
     await expect(top(page)).toHaveAttribute('data-page', path)
@@ -80,4 +83,49 @@ test('a camera refused for good leads to the settings, and the card goes too', a
   await dialog.getByRole('button', { name: '取消' }).click()
   await expect(dialog).toBeHidden()
   await expect(page.getByText('相机权限说明')).toBeHidden()
+})
+
+test('pages below others keep their scroll position and what was typed', async ({ page }) => {
+  await page.goto('/#/pages/member/agreement?type=privacy')
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/member/agreement')
+  const scroller = page.locator('[data-page="pages/member/agreement"] .scroller')
+  await expect(async () => {
+    await scroller.evaluate(box => box.scrollTop = 700)
+    expect(await scroller.evaluate(box => box.scrollTop)).toBe(700)
+  }).toPass()
+  await open(page, '/pages/auth/register')
+  await top(page).getByPlaceholder('请输入昵称').fill('林夏')
+  await open(page, '/pages/auth/forgot_password')
+  await open(page, '/pages/auth/kvt_login')
+  for (const _ of [1, 2])
+    await panel(page, 'back')
+  await expect(top(page).getByPlaceholder('请输入昵称')).toHaveValue('林夏')
+  await panel(page, 'back')
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/member/agreement')
+  expect(await scroller.evaluate(box => box.scrollTop)).toBe(700)
+})
+
+test('refusals, an expired sign-in and a lost connection each say what they must', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'))
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  await expect(page.locator('[aria-busy]')).toBeHidden()
+  const hint = page.getByRole('status').filter({ has: page.locator('.failure') })
+  const fail = (fault: object) => request.post('/dev/fault', { data: { path: '/user/logout', ...fault } })
+  await open(page, '/pages/member/setting')
+  const leave = async () => {
+    await top(page).getByText('退出登录').click()
+    await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
+  }
+
+  await fail({ mode: 'refuse', message: '余额不足' })
+  await leave()
+  await expect(hint).toHaveText('余额不足')
+  await expect(hint).toBeHidden({ timeout: 3000 })
+  await fail({ mode: 'drop' })
+  await leave()
+  await expect(hint).toHaveText('网络连接失败，请稍后重试')
+  await fail({ mode: 'refuse', code: 401, message: '登录已过期' })
+  await leave()
+  await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()
+  await expect(hint).toBeHidden()
 })
