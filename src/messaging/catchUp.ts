@@ -48,6 +48,14 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
 }
 
 let running: Promise<void> | undefined
+let hasRun = false
+
+/** A new sign-in hasn't seen its backlog. */
+export function expectBacklog(): void {
+  hasRun = false
+}
+
+export const hasCaughtUp = (): boolean => hasRun
 
 /** Fetches what arrived while the app was away. Who asks while that is under way waits for the same run. */
 export function catchUp(): Promise<void> {
@@ -55,6 +63,7 @@ export function catchUp(): Promise<void> {
     const { data } = await answerTo(getOffline(), LONGEST_ANSWER_MS)
     if (data)
       await filterMessage(data)
+    hasRun = true
   }).finally(() => running = undefined)
   return running
 }

@@ -2,9 +2,8 @@ import type { TestServer } from '../../server/testing'
 import type { App } from './testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { startTestServer } from '../../server/testing'
 import { messages, messagesOf, waiting } from '../../server/world/messages'
-import { Device } from './testing'
+import { Device, startServerForApps } from './testing'
 
 const MESSAGES = 500
 const RELOADS = 6
@@ -57,10 +56,7 @@ function badFetch(good: typeof fetch): typeof fetch {
 let server: TestServer
 
 beforeAll(async () => {
-  server = await startTestServer()
-  vi.stubEnv('VITE_BASE_URL', server.origin())
-  vi.stubEnv('VITE_IM_HOST', `${server.origin().replace('http', 'ws')}/im`)
-  vi.stubGlobal('WebSocket', BadSocket)
+  server = await startServerForApps(BadSocket)
   vi.stubGlobal('fetch', badFetch(fetch))
 })
 afterAll(() => server.end())
@@ -84,13 +80,13 @@ class Person {
     const [sender, receiver] = kind === 'group' ? [this.chats.group, this.id] : [this.id, this.chats.chat]
     const row = await assembleMessage({ action: ACTION[kind], sender, receiver, extra: this.id, content, uuid: `${this.id} ${content}`, timestamp: Date.now(), title: '{"name":"我"}' }, 1)
     const id = await insertMessage(row)
-    postMessage((await getMsg({ id }))!, () => {})
+    postMessage((await getMsg({ id }))!)
   }
 
   /** Sends again what didn't arrive, as a tap on the failed mark does. Answers how many there were. */
   async sendAgain() {
     const rows = await this.app.db.all<never>('SELECT * FROM Messages WHERE messageId < 1e14 AND (fail > 0 OR loading > 0) AND uuid LIKE ?', [`${this.id} %`])
-    rows.forEach(row => this.app.postMessage(row, () => {}))
+    rows.forEach(row => this.app.postMessage(row))
     return rows.length
   }
 

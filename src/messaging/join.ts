@@ -3,7 +3,7 @@ import { updateReply } from '@/data/conversations'
 import { readAliases } from '@/data/users'
 import { onNews } from '@/frame/news'
 import { useUser } from '@/store/user'
-import { catchUp } from './catchUp'
+import { catchUp, expectBacklog } from './catchUp'
 import * as connection from './connection'
 import { forgetArrived, takeUpLeft } from './intake'
 import { beginSignIn, endSignIn, hasEnded } from './lane'
@@ -17,6 +17,7 @@ const report = (error: unknown) => console.error('channel', error)
 
 export function connect(): void {
   beginSignIn()
+  expectBacklog()
   takeUpLeft().catch(report)
   connectSocket().catch(report)
   updateReply().catch(report)

@@ -3,7 +3,7 @@ import { siteinfo } from '@/config/siteinfo'
 import { raise } from '@/frame/news'
 import { useUser } from '@/store/user'
 import { acknowledge } from './acknowledge'
-import { catchUp } from './catchUp'
+import { catchUp, hasCaughtUp } from './catchUp'
 import { connect, disconnect, say } from './connection'
 import { accountDisabled, signedInElsewhere } from './forcedSignOut'
 import { takeIn, takeUpLeft } from './intake'
@@ -52,14 +52,12 @@ export async function connectSocket(): Promise<void> {
   disconnect()
   if (!token)
     return
-  let isFirst = true
 
   /** The first time the backlog comes in one piece. Whatever isn't confirmed even then comes over the channel. */
   async function bound() {
     takeUpLeft().catch(error => console.error('inbox', error))
-    if (isFirst)
+    if (!hasCaughtUp())
       await catchUp().catch(error => console.debug('catch up', error))
-    isFirst = false
     say({ say: 'missed' })
   }
 

@@ -1,10 +1,22 @@
+import type { TestServer } from '../../server/testing'
 import type { Driver } from '@/db/engine'
 import type { OpenDatabase } from '@/db/session'
 import type { CurrentUser } from '@/store/cache'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { vi } from 'vitest'
+import { WebSocket } from 'ws'
 import { connect } from '@/db/connection'
 import { openSqlite } from '@/db/sqlite'
+import { startTestServer } from '../../server/testing'
+
+/** A local server that the apps of a test find */
+export async function startServerForApps(Socket: typeof WebSocket = WebSocket): Promise<TestServer> {
+  const server = await startTestServer()
+  vi.stubEnv('VITE_BASE_URL', server.origin())
+  vi.stubEnv('VITE_IM_HOST', `${server.origin().replace('http', 'ws')}/im`)
+  vi.stubGlobal('WebSocket', Socket)
+  return server
+}
 
 const engine = sqlite3InitModule()
 
@@ -18,8 +30,12 @@ export class Device {
     this.kept.set('user', JSON.stringify(user))
   }
 
+  read(key: string): unknown {
+    return this.kept.has(key) ? JSON.parse(this.kept.get(key)!) : undefined
+  }
+
   private readonly storage = () => ({
-    getStorage: (key: string) => this.kept.has(key) ? JSON.parse(this.kept.get(key)!) : undefined,
+    getStorage: (key: string) => this.read(key),
     setStorage: (key: string, value: unknown) => this.kept.set(key, JSON.stringify(value)),
     removeStorage: (key: string) => this.kept.delete(key),
   })
@@ -64,7 +80,10 @@ export class Device {
     const { updateUnReads } = await import('@/data/readReceipts')
     const { onNews, raise } = await import('@/frame/news')
     const { overlays, dialogs } = await import('@/frame/overlays')
+    const { inOrder } = await import('./lane')
+    const { loadAccountData } = await import('@/session/accountData')
     await initDb(this.user.id, this.openFile)
+    await vi.waitFor(() => loadAccountData(this.user.id))
     connect()
     catchUp().catch(() => {})
     return {
@@ -83,6 +102,8 @@ export class Device {
       raise,
       overlays,
       dialogs,
+      /** Resolves when what has come is stored. */
+      idle: () => inOrder(async () => {}),
       /** Ends this run at whatever it is doing. */
       kill: () => {
         connection.disconnect()

@@ -1,0 +1,124 @@
+import type { Phone, TestServer } from '../../server/testing'
+import type { App } from './testing'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { Device, startServerForApps } from './testing'
+
+let server: TestServer
+let lastNumber = 13700000000
+
+beforeAll(async () => {
+  server = await startServerForApps()
+})
+afterAll(() => server.end())
+
+interface Person {
+  id: number
+  /** Asks the server as this person, from the phone that the app runs on */
+  phone: Phone
+  device: Device
+}
+
+async function newPerson(name: string, friends: Person[] = []): Promise<Person> {
+  const phone = server.phone()
+  const { data: { user, token } } = await phone.post('/dev/user', { telephone: String(++lastNumber), name, friends: friends.map(({ id }) => id) })
+  phone.token = token
+  return { id: user.id, phone, device: new Device(user, token) }
+}
+
+/** Everything that waited for the person has been confirmed and stored. */
+async function upToDate(person: Person, app: App) {
+  await vi.waitFor(async () => {
+    const { data: { until } } = await person.phone.get('/message/lookup/offlineNew')
+    expect(until).toBe(0)
+  }, 5000)
+  await app.idle()
+}
+
+const lines = async ({ db }: App, type: string, peer: number) =>
+  (await db.all<{ content: string }>('SELECT content FROM Messages WHERE type = ? AND ? IN (sender, receiver) ORDER BY timestamp, id', [type, peer])).map(({ content }) => content)
+
+const chat = async ({ db }: App, type: string, peer: number) =>
+  (await db.all<{ badge: number, name: string, remove: number }>('SELECT badge, name, remove FROM Replys WHERE type = ? AND sender = ?', [type, peer]))[0]
+
+it('takes a backlog in as if everything had come in its time', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const stranger = await newPerson('路人')
+  const { data: group } = await friend.phone.post('/group', { name: '旧名', idList: [me.id] })
+  let time = Date.now()
+  const send = (packet: object) => me.phone.post('/dev/packet', { userId: me.id, packet: { sender: friend.id, receiver: me.id, format: 0, title: '', timestamp: ++time, ...packet } })
+
+  await send({ id: 501, action: '0', content: '撤回我' })
+  await send({ id: 502, action: '0', content: '留着我', title: '{broken' })
+  await send({ action: '101', content: '501' })
+  await send({ action: '101', content: '502', sender: stranger.id })
+  await send({ id: 503, action: '109', content: '我在电脑上写的', sender: me.id, extra: friend.id })
+  await send({ action: '110' })
+  await send({ id: 504, action: '200', content: '谁也没关注', sender: 999 })
+  await send({ id: 505, action: '901', state: 0, content: '' })
+  await send({ id: 506, action: '911', content: '响铃' })
+  await send({ action: '311', sender: group, content: '不是记录' })
+  await send({ action: '304', sender: group, content: '新名', title: '{"name":"小白"}' })
+  await send({ action: '304', sender: group, content: '更新的名', title: '{"name":"小白"}' })
+  await send({ id: 507, action: '3', sender: group, extra: friend.id, content: '再见', title: '{"name":"小白"}' })
+  await send({ action: '301', sender: group, title: '{"name":"小白"}' })
+
+  const app = await me.device.start()
+  await upToDate(me, app)
+  expect(await lines(app, 'chat', friend.id)).toEqual(['撤回了一条消息', '留着我', '我在电脑上写的', '{"text":"未接电话","type":"video"}'])
+  expect(await chat(app, 'chat', friend.id)).toMatchObject({ badge: 3, name: '小白' })
+  expect(await chat(app, 'group', group)).toMatchObject({ name: '更新的名', remove: 1 })
+  expect((await lines(app, 'group', group)).slice(-2)).toEqual(['再见', '小白将您移出群聊'])
+  expect(await app.db.all('SELECT id FROM Messages WHERE messageId IN (504, 506)')).toEqual([])
+  expect(me.device.read('blacklistedList')).toEqual({ owner: me.id, value: [friend.id] })
+  const confirmations = (await me.phone.get('/dev/requests?path=/message/receive')).data
+  expect(confirmations.map(({ path }: { path: string }) => path)).toEqual(['/message/receive/all'])
+})
+
+it('lets friends and groups live on every side', async () => {
+  const [owner, member, third] = [await newPerson('群主'), await newPerson('成员'), await newPerson('新人')]
+  const apps = [await owner.device.start(), await member.device.start()] as const
+  const settled = () => Promise.all([upToDate(owner, apps[0]), upToDate(member, apps[1])])
+
+  await member.phone.post('/friend/apply/0', { id: owner.id, message: '我是成员' })
+  await settled()
+  expect(apps[0].root.book_num).toBe(1)
+  await owner.phone.post('/friend/accept', { uid: member.id, alias: '' })
+  await settled()
+  const greeting = '我通过了你的朋友验证请求，现在我们可以开始聊天了'
+  expect(await lines(apps[0], 'chat', member.id)).toEqual([greeting])
+  expect(await lines(apps[1], 'chat', owner.id)).toEqual([greeting])
+  expect([apps[0].root.book_num, apps[0].root.index_num, apps[1].root.index_num]).toEqual([0, 0, 1])
+
+  const { data: group } = await owner.phone.post('/group', { name: '读书会', idList: [member.id] })
+  await owner.phone.ask('PATCH', `/group/${group}/name?name=${encodeURIComponent('爬山队')}`)
+  await settled()
+  expect(await chat(apps[1], 'group', group)).toMatchObject({ name: '爬山队', badge: 2 })
+  expect(await lines(apps[1], 'group', group)).toEqual(['群主邀请您加入群聊', '群主将群名称修改为爬山队'])
+
+  await third.phone.post('/group/codeInviteUser', { groupId: group, idList: [third.id], inviteId: owner.id })
+  await owner.phone.post('/group/updateManage', { groupId: group, type: 0, manageList: [member.id] })
+  await owner.phone.post('/message/group', { groupId: group, content: '大家好', format: 0 })
+  await owner.phone.post('/group/member/delete', { groupId: group, idList: [member.id] })
+  await settled()
+  expect((await lines(apps[1], 'group', group)).slice(2)).toEqual(['新人通过分享加入群聊', '您被设为管理员', '大家好', '群主将您移出群聊'])
+  expect(await chat(apps[1], 'group', group)).toMatchObject({ remove: 1 })
+
+  await owner.phone.ask('DELETE', `/friend/${member.id}`)
+  await settled()
+  expect(await chat(apps[1], 'chat', owner.id)).toMatchObject({ remove: 1 })
+})
+
+it('keeps what the server refuses to confirm for later', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const app = await me.device.start()
+  await vi.waitFor(() => app.catchUp())
+  await me.phone.post('/dev/fault', { path: '/message/receive/1', mode: 'refuse', code: 500, message: '请稍后' })
+  await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
+  await vi.waitFor(() => expect(app.overlays.hint.text).toBe('请稍后'))
+  expect(await lines(app, 'chat', friend.id)).toEqual([])
+  app.connection.connectAgain()
+  await upToDate(me, app)
+  expect(await lines(app, 'chat', friend.id)).toEqual(['在吗'])
+})
