@@ -1,0 +1,102 @@
+import type { SocketPacket } from '../src/data/types'
+import { createPinia, setActivePinia } from 'pinia'
+import { updateReply } from '../src/data/conversations'
+import { GetMessageList } from '../src/data/history'
+import { buildMessages } from '../src/data/messageRow'
+import { storeMessages } from '../src/data/receive'
+import { UserTable } from '../src/db/contactTables'
+import { MessageTable, ReplyTable } from '../src/db/messageTables'
+import { clear, insert } from '../src/db/records'
+import { database, initDb } from '../src/db/session'
+import { useUser } from '../src/store/user'
+
+/** Runs in the page that `store.bench.ts` opens. */
+
+const ME = 7
+const FIRST_PEER = 1000
+
+let lastId = 0
+
+function packet(peer: number): SocketPacket {
+  const id = ++lastId
+  const inGroup = peer % 2 === 1
+  return {
+    id,
+    action: inGroup ? '3' : '0',
+    sender: String(peer),
+    receiver: String(ME),
+    extra: inGroup ? String(FIRST_PEER + id % 50) : '',
+    title: '{"name":"韩梅梅"}',
+    content: `今天晚上一起吃饭吗？我们在老地方见面，记得带伞 ${id}`,
+    format: '0',
+    timestamp: 1_700_000_000_000 + id * 500,
+  }
+}
+
+export async function signIn(): Promise<void> {
+  setActivePinia(createPinia())
+  useUser().user = { id: ME, name: '李雷', telephone: '' }
+  await initDb(ME)
+  await insert(UserTable, Array.from({ length: 5000 }, (_, index) => ({ id: FIRST_PEER + index, name: `朋友${index}` })))
+}
+
+async function timed(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+const emptied = async () => {
+  await clear(MessageTable)
+  await clear(ReplyTable)
+}
+
+/** Milliseconds for the bare rows, and for storing them with their chats and badges */
+export async function storeBacklog(messages: number, chats: number): Promise<[bare: number, stored: number]> {
+  const packets = Array.from({ length: messages }, (_, index) => packet(FIRST_PEER + index % chats))
+  const rows = await buildMessages(packets)
+  await emptied()
+  const bare = await timed(() => insert(MessageTable, rows))
+  await emptied()
+  const stored = await timed(() => storeMessages(packets))
+  return [bare, stored]
+}
+
+const SHORT_CHAT = FIRST_PEER
+const LONG_CHAT = FIRST_PEER + 2
+
+export async function fillChats(short: number, long: number): Promise<void> {
+  await emptied()
+  for (const [peer, count] of [[LONG_CHAT, long], [SHORT_CHAT, short]]) {
+    for (let left = count; left > 0; left -= 10_000)
+      await insert(MessageTable, await buildMessages(Array.from({ length: Math.min(left, 10_000) }, () => packet(peer))))
+  }
+}
+
+const READS = 20
+
+/** Milliseconds for the first page of the short chat and of the long one; clocks of pages are too coarse for a single read. */
+export async function readPages(): Promise<[short: number, long: number]> {
+  const page = (peer: number) => timed(async () => {
+    for (let read = 0; read < READS; read++)
+      await GetMessageList(peer, 0, { limit: 30 })
+  })
+  await page(SHORT_CHAT)
+  return [await page(SHORT_CHAT) / READS, await page(LONG_CHAT) / READS]
+}
+
+/** How many queries the conversation list and its badges take */
+export async function countListQueries(chats: number): Promise<number> {
+  await emptied()
+  await storeMessages(Array.from({ length: chats }, (_, index) => packet(FIRST_PEER + index)))
+  const db = database()
+  const { all } = db
+  let queries = 0
+  db.all = (sql, values) => {
+    queries++
+    return all(sql, values)
+  }
+  await updateReply()
+  db.all = all
+  return queries
+}
