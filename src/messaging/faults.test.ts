@@ -22,7 +22,7 @@ const random = randomness(seed)
 const chance = (share: number) => random() < share
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
-let calm = false
+let calm = true
 
 /** Breaks now and then, brings packets late, twice and in another order. */
 class BadSocket extends WebSocket {
@@ -122,6 +122,7 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
     // What the group tells of its beginning
     await person.read('group')
   }
+  calm = false
 
   const reloads = new Set(Array.from({ length: RELOADS }, () => Math.floor(random() * MESSAGES)))
   for (let count = 0; count < MESSAGES; count++) {

@@ -1,16 +1,28 @@
 import type { SocketPacket } from '@/data/types'
 import { dropPackets, keepPackets, leftPackets, markHandled, tidyInbox } from '@/data/inbox'
 import { acknowledge } from './acknowledge'
+import { say } from './connection'
 import { handleAll } from './handleAll'
 import { hasEnded, inOrder } from './lane'
 import { relays } from './relays'
 
 /** So many are confirmed side by side. */
 const PORTION = 50
+const ASK_AGAIN_MS = 10_000
 
 let arrived: SocketPacket[] = []
 
 const hasNotice = (action: number) => action === 0 || action === 3 || action === 4 || (action >= 200 && action < 300)
+
+/** A notice that fails costs nobody a message. */
+async function notify(packet: SocketPacket): Promise<void> {
+  try {
+    await relays.pushMessage(packet)
+  }
+  catch (error) {
+    console.error('notice', error)
+  }
+}
 
 /** Takes a packet that changes the local store. Those that come together are handled together. */
 export function takeIn(packet: SocketPacket): void {
@@ -34,10 +46,12 @@ async function takePortion(): Promise<void> {
   const fresh = await keepPackets(packets)
   const accepted = await Promise.all(packets.map(acknowledge))
   const refused = packets.filter((_, place) => !accepted[place])
-  if (refused.length)
+  if (refused.length) {
     await dropPackets(refused)
+    setTimeout(say, ASK_AGAIN_MS, { say: 'missed' })
+  }
   const wanted = fresh.filter(packet => !refused.includes(packet))
-  wanted.filter(({ action }) => hasNotice(Number(action))).forEach(relays.pushMessage)
+  wanted.filter(({ action }) => hasNotice(Number(action))).forEach(notify)
   await settle(wanted)
 }
 
