@@ -11,7 +11,7 @@ export interface Measure {
   unit?: string
 }
 
-/** `npm run bench` runs every `*.bench.ts` of this folder; `npm run bench -- store` only those whose name holds "store". */
+/** Runs every `*.bench.ts` of this folder, or only those whose name holds the given word. */
 async function run(): Promise<void> {
   const [wanted = ''] = process.argv.slice(2)
   const files = readdirSync(import.meta.dirname).filter(file => file.endsWith('.bench.ts') && file.includes(wanted))

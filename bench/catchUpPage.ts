@@ -1,0 +1,95 @@
+import type { OfflineMessages } from '../src/api/message'
+import type { SocketPacket } from '../src/data/types'
+import { createPinia, setActivePinia } from 'pinia'
+import { updateReply } from '../src/data/conversations'
+import { buildMessages } from '../src/data/messageRow'
+import { UserTable } from '../src/db/contactTables'
+import { InboxTable } from '../src/db/inboxTable'
+import { MessageTable, ReplyTable } from '../src/db/messageTables'
+import { clear, insert } from '../src/db/records'
+import { initDb } from '../src/db/session'
+import { catchUp } from '../src/messaging/catchUp'
+import { beginSignIn } from '../src/messaging/lane'
+import { useUser } from '../src/store/user'
+
+/** Runs in the page that `catchUp.bench.ts` opens. */
+
+const ME = 7
+const FIRST_PEER = 1000
+
+let lastId = 0
+
+function message(peer: number): SocketPacket {
+  const id = ++lastId
+  const inGroup = peer % 2 === 1
+  return {
+    id,
+    action: inGroup ? '3' : '0',
+    sender: String(peer),
+    receiver: String(ME),
+    extra: inGroup ? String(FIRST_PEER + id % 50) : '',
+    title: '{"name":"韩梅梅"}',
+    content: `今天晚上一起吃饭吗？我们在老地方见面，记得带伞 ${id}`,
+    format: 0,
+    createTime: 1_700_000_000_000 + id * 500,
+  }
+}
+
+/** As the server tells it: people in one list, each group in its own */
+function backlog(messages: SocketPacket[]): OfflineMessages {
+  const groups: Record<string, SocketPacket[]> = {}
+  for (const message of messages.filter(({ action }) => action === '3'))
+    (groups[message.sender] ??= []).push(message)
+  return { userMessageList: messages.filter(({ action }) => action === '0'), groupMessageList: Object.values(groups), until: lastId }
+}
+
+export async function signIn(chats: number): Promise<void> {
+  setActivePinia(createPinia())
+  useUser().token = 'token'
+  useUser().user = { id: ME, name: '李雷', telephone: '' }
+  await initDb(ME)
+  await insert(UserTable, Array.from({ length: chats }, (_, at) => ({ id: FIRST_PEER + at, name: `朋友${at}` })))
+  beginSignIn()
+}
+
+async function emptied(): Promise<void> {
+  await clear(MessageTable)
+  await clear(ReplyTable)
+  await clear(InboxTable)
+  await updateReply()
+}
+
+/** The longest time for which the page answered nothing */
+function watchPauses(): () => number {
+  let longest = 0
+  let last = performance.now()
+  const beat = () => {
+    const now = performance.now()
+    longest = Math.max(longest, now - last)
+    last = now
+  }
+  const timer = setInterval(beat)
+  return () => {
+    clearInterval(timer)
+    beat()
+    return longest
+  }
+}
+
+/** Milliseconds for the bare rows, for a whole catching-up on the same messages, and for the longest pause in it */
+export async function measure(count: number, chats: number): Promise<[bare: number, caughtUp: number, pause: number]> {
+  const messages = Array.from({ length: count }, (_, at) => message(FIRST_PEER + at % chats))
+  const rows = await buildMessages(messages)
+  await emptied()
+  let start = performance.now()
+  await insert(MessageTable, rows)
+  const bare = performance.now() - start
+
+  await emptied()
+  const reply = JSON.stringify({ code: 200, data: backlog(messages) })
+  globalThis.fetch = async address => new Response(String(address).includes('offlineNew') ? reply : '{"code":200}')
+  const pauses = watchPauses()
+  start = performance.now()
+  await catchUp()
+  return [bare, performance.now() - start, pauses()]
+}
