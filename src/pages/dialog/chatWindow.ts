@@ -1,6 +1,6 @@
 import type { InjectionKey, Ref } from 'vue'
 import type { Voices } from './voices'
-import type { MessageRow } from '@/data/types'
+import type { MessageWithFile } from '@/data/types'
 import { inject } from 'vue'
 
 /** What a message asks of the window that it stands in */
@@ -9,14 +9,14 @@ export interface ChatWindow {
   friendName: Ref<string>
   voices: Voices
   /** The author as the user knows them: by the remark, the name in the group, the name of their own */
-  nameOf: (row: MessageRow) => string
+  nameOf: (row: MessageWithFile) => string
   /** Sends a message that didn't arrive once more. */
-  resend: (row: MessageRow) => void
+  resend: (row: MessageWithFile) => void
   /** Puts the author's name into the text. */
-  mention: (row: MessageRow) => void
+  mention: (row: MessageWithFile) => void
   /** Puts a recalled text back into the field. */
   reInput: (text: string) => void
-  openProfile: (row: MessageRow) => void
+  openProfile: (row: MessageWithFile) => void
   openLink: (address: string) => void
   callNumber: (number: string) => void
 }

@@ -5,13 +5,20 @@ import { ref, shallowRef } from 'vue'
 import { chatKey, chatOf, sameChat } from '@/data/chatKind'
 import { getArrivals, GetMessageList, getMsg, getMsgs } from '@/data/history'
 import { useUser } from '@/store/user'
+import { FAILED_BY } from './failures'
+import { isOwn } from './own'
 import { isAfter, newPart, putIn } from './parts'
+import { isUnderWay } from './posting'
 
 const PAGE = 30
 /** So many stand above the message that the chat was opened at. */
 const ABOVE_TARGET = 9
 /** When more come at once, they are loaded page by page, as the reader gets to them. */
 const FLOOD = 60
+
+/** What was on its way when the app ended has failed: it can be sent again. */
+const cutOff = (row: MessageWithFile): MessageWithFile =>
+  row.loading === 1 && isOwn(row) && !isUnderWay(row) ? { ...row, loading: 0, fail: FAILED_BY.sending } : row
 
 /** What the window holds of a chat: an unbroken run of its messages, in the order of the server's time. */
 export function useHistory(peer: Id, action: Id) {
@@ -31,7 +38,7 @@ export function useHistory(peer: Id, action: Id) {
   /** Pages come newest first. */
   function part(page: MessageWithFile[]) {
     lastRead = page.reduce((highest, { id }) => Math.max(highest, id), lastRead)
-    return page.length ? [newPart(page.reverse())] : []
+    return page.length ? [newPart(page.reverse().map(cutOff))] : []
   }
 
   /** One page at a time */
@@ -99,19 +106,17 @@ export function useHistory(peer: Id, action: Id) {
   /** Looks for what was stored since the last look, however old it is. */
   async function lookForNew() {
     const rows = await getArrivals(peer, action, lastRead, FLOOD)
-    if (rows.length < FLOOD) {
+    if (rows.length < FLOOD)
       show(rows)
-    }
-    else {
+    else
       live.value = false
-    }
     lastRead = rows.reduce((highest, { id }) => Math.max(highest, id), lastRead)
   }
 
   /** Reads messages of the run again. */
-  async function refresh(where: { id: number } | { messageId: { in: number[] } }) {
+  async function refresh(messageIds: number[]) {
     const shown = new Set(parts.value.flatMap(({ rows }) => rows.map(({ id }) => id)))
-    const rows = await getMsgs(where)
+    const rows = await getMsgs({ messageId: { in: messageIds } })
     show(rows.filter(({ id }) => shown.has(id)))
   }
 

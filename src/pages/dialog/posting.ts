@@ -4,10 +4,12 @@ import { ApiError } from '@/api/client'
 import { sendGroupMsg, sendMsg } from '@/api/message'
 import { readJson } from '@/common/json'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
+import { chatOf } from '@/data/chatKind'
 import { isReply } from '@/data/conversations'
 import { findRobot } from '@/data/groups'
 import { updateMessageId, updateMessageState } from '@/data/messages'
 import { database } from '@/db/session'
+import { raise } from '@/frame/news'
 import { FAILED_BY } from './failures'
 
 /** The latest try of each message whose answer is still awaited, by the message's name */
@@ -17,7 +19,7 @@ const tries = new Map<string, symbol>()
 export const isUnderWay = ({ uuid }: Pick<MessageRow, 'uuid'>): boolean => tries.has(uuid)
 
 /** After this the message counts as failed. An answer that comes later still counts. */
-const PATIENCE_MS = 15_000
+const PATIENCE_MS = 10_000
 
 const REASONS: Record<string, number> = {
   [BLOCKED_BY_PEER]: FAILED_BY.blocked,
@@ -40,23 +42,24 @@ async function tellRobot({ sender, title, content }: MessageRow, messageId: Id, 
 }
 
 /**
- * Brings a stored message to the server and writes down how it went; `changed` hears of it. It goes on when the
- * window has been left. Sent again under its name, a message arrives once.
+ * Brings a stored message to the server, writes down how it went and tells the windows. It goes on when the one that
+ * it was written in has been left. Sent again under its name, a message arrives once.
  */
-export async function postMessage(row: MessageRow, changed: () => void): Promise<void> {
+export async function postMessage(row: MessageRow): Promise<void> {
   const { id, uuid, type, sender, receiver, content, format, title } = row
   if (tries.has(uuid))
     return
   const own = Symbol(uuid)
   tries.set(uuid, own)
   const db = database()
+  const tell = (messageId: number) => raise('updateMessageList', { ...chatOf(row, db.userId), changed: [messageId] })
 
   async function fail(error?: unknown) {
     if (tries.get(uuid) !== own || db.closed)
       return
     tries.delete(uuid)
     await updateMessageState(id, 0, REASONS[error instanceof ApiError ? error.message : ''] ?? FAILED_BY.sending, db)
-    changed()
+    tell(row.messageId)
   }
 
   const patience = setTimeout(fail, PATIENCE_MS)
@@ -65,7 +68,7 @@ export async function postMessage(row: MessageRow, changed: () => void): Promise
     const { data, timestamp } = await (type === 'group' ? sendGroupMsg({ ...letter, groupId: sender }) : sendMsg({ ...letter, uid: receiver }))
     await updateMessageId(data, id, timestamp, 0, FAILED_BY.nothing, db)
     tries.delete(uuid)
-    changed()
+    tell(data)
     await isReply({ ...row, messageId: data, timestamp }, db)
     tellRobot(row, data, db).catch(error => console.debug('robot', error))
   }

@@ -1,6 +1,6 @@
 import type { ChatHeader } from './header'
 import type { ChatHistory } from './history'
-import type { GroupRobotRow, MessageRow, MessageTitle } from '@/data/types'
+import type { GroupRobotRow, MessageRow, MessageTitle, MessageWithFile } from '@/data/types'
 import { shallowRef } from 'vue'
 import { uniqueName } from '@/common/ids'
 import { getMsgs } from '@/data/history'
@@ -33,8 +33,7 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
     return JSON.stringify(title)
   }
 
-  const post = (row: MessageRow) =>
-    postMessage(row, () => history.refresh({ id: row.id })).catch(error => console.error('sending', error))
+  const post = (row: MessageRow) => postMessage(row).catch(error => console.error('sending', error))
 
   /** Resolves once the message is kept and shown; its way to the server nobody waits for. */
   async function send(format: number, content: string) {
@@ -66,10 +65,11 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
       post(kept)
   }
 
-  function resend(row: MessageRow) {
+  function resend(row: MessageWithFile) {
     if (isRemoved() || muted.value)
       return toast('您已被移出、删除或者禁言')
     setItem('isBlackTipShow', true)
+    history.show([{ ...row, loading: 1 }])
     post(row)
   }
 

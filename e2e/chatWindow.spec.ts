@@ -1,0 +1,207 @@
+import type { APIRequestContext, Browser, Page } from '@playwright/test'
+import type { Person } from './people'
+import { expect, test } from '@playwright/test'
+import { appOf, newPerson, panel } from './people'
+
+const chatWith = (person: Person) => `/#/pages/dialog/index?id=${person.user.id}&action=0`
+const chatOfGroup = (id: number) => `/#/pages/dialog/index?id=${id}&action=3`
+
+const onTop = (page: Page) => page.locator('[data-page="pages/dialog/index"]').last()
+const field = (page: Page) => page.getByRole('textbox', { name: '消息' })
+const message = (page: Page, text: string | RegExp) => onTop(page).getByRole('article').filter({ hasText: text })
+const sendButton = (page: Page) => page.getByRole('button', { name: '发送', exact: true })
+
+async function write(page: Page, text: string) {
+  await field(page).click()
+  await page.keyboard.insertText(text)
+}
+
+async function say(page: Page, text: string) {
+  await write(page, text)
+  await sendButton(page).click()
+}
+
+/** A request that somebody's phone could send */
+async function ask(request: APIRequestContext, person: Person, url: string, data: object = {}, method = 'POST') {
+  const reply = await request.fetch(url, { method, data, headers: { 'access-token': person.token } })
+  const body = await reply.json()
+  expect(body, url).toMatchObject({ code: 200 })
+  return body.data
+}
+
+const fault = (request: APIRequestContext, data: object) => request.post('/dev/fault', { data: { path: '/message', ...data } })
+
+async function twoFriends(request: APIRequestContext, browser: Browser) {
+  const other = await newPerson(request, '林晓峰')
+  const me = await newPerson(request, '陈雨', [other.user.id])
+  return { me, other, mine: await appOf(browser, me, chatWith(other)), theirs: await appOf(browser, other, chatWith(me)) }
+}
+
+test.beforeEach(({ request }) => request.post('/dev/reset'))
+
+test('a message stands at once, arrives with its face, and is seen to be read', async ({ browser, request }) => {
+  const { mine, theirs } = await twoFriends(request, browser)
+  await expect(field(theirs)).toBeVisible()
+  await write(mine, '明天见{微笑}')
+  await sendButton(mine).dblclick()
+
+  await expect(message(theirs, '明天见').getByAltText('{微笑}')).toBeVisible()
+  await expect(message(mine, '明天见').getByRole('img', { name: '已读' })).toBeVisible()
+  await expect(message(mine, '明天见')).toHaveCount(1)
+  await expect(message(theirs, '明天见')).toHaveCount(1)
+  await expect(mine.getByRole('button', { name: '语音通话' })).toBeHidden()
+
+  await say(mine, ' \n ')
+  await expect(mine.getByText('请不要提交空内容')).toBeVisible()
+  await expect(field(mine)).toHaveText('')
+
+  await say(theirs, '<img src=x onerror=alert(1)> a&b &nbsp; 看https://example.com/a?b=1。好')
+  const odd = message(mine, '<img src=x onerror=alert(1)> a&b &nbsp; 看https://example.com/a?b=1。好')
+  await expect(odd.getByRole('link')).toHaveText('https://example.com/a?b=1')
+
+  // Whoever looks at another page hasn't read it.
+  await panel(theirs, 'hide')
+  await say(mine, '还在吗')
+  await expect(message(theirs, '还在吗')).toHaveCount(1)
+  await expect(message(mine, '还在吗').getByRole('img', { name: '已读' })).toHaveCount(0)
+  await panel(theirs, 'show')
+  await expect(message(mine, '还在吗').getByRole('img', { name: '已读' })).toBeVisible()
+})
+
+test('what doesn\'t arrive is marked, kept, and sent again once', async ({ browser, request }) => {
+  const { me, other, mine, theirs } = await twoFriends(request, browser)
+  await say(mine, '在吗')
+  await expect(message(mine, '在吗').getByRole('img', { name: '已读' })).toBeVisible()
+  const again = (text: string) => message(mine, text).getByRole('button', { name: '重新发送' })
+
+  await fault(request, { mode: 'refuse', message: '服务器繁忙' })
+  await say(mine, '被拒绝的')
+  await expect(again('被拒绝的')).toBeVisible()
+  await expect(message(mine, '开启了朋友验证')).toHaveCount(0)
+  await again('被拒绝的').click()
+  await expect(message(mine, '被拒绝的').getByRole('img', { name: '已读' })).toBeVisible()
+
+  // The server takes it only after the app has given up; by then it has come a second time.
+  await fault(request, { mode: 'slow', ms: 13_000 })
+  await say(mine, '没有回音的')
+  await expect(again('没有回音的')).toBeVisible({ timeout: 15_000 })
+  await again('没有回音的').dblclick()
+  await expect(message(mine, '没有回音的').getByRole('img', { name: '已读' })).toBeVisible()
+  await expect.poll(async () => (await (await request.get('/dev/requests?path=/message')).json()).data
+    .filter(({ path, body }: { path: string, body?: { content?: string } }) => path === '/message' && body?.content === '没有回音的').length).toBe(2)
+  await mine.waitForTimeout(3500)
+  await expect(message(theirs, '没有回音的')).toHaveCount(1)
+  await expect(message(mine, '没有回音的').getByRole('img', { name: '已读' })).toBeVisible()
+
+  await ask(request, other, `/friend/blacklist/${me.user.id}`, {}, 'DELETE')
+  await say(mine, '你好')
+  await expect(message(mine, '你好')).toContainText('消息已发出，但被对方拒收了。')
+  await expect(mine.getByText('您已被对方拉黑')).toBeHidden()
+  await again('你好').click()
+  await expect(mine.getByText('您已被对方拉黑')).toBeVisible()
+})
+
+test('reading back, nothing moves the line that the eye is on', async ({ browser, request }) => {
+  const other = await newPerson(request, '林晓峰')
+  const me = await newPerson(request, '陈雨', [other.user.id])
+  await request.post('/dev/fill', { data: { userId: me.user.id, chats: 1, messages: 31 } })
+  const page = await appOf(browser, me)
+  const inList = page.locator('[data-page="pages/index/index"] li').filter({ has: page.locator('time') }).getByRole('button')
+  await inList.click()
+
+  const rows = onTop(page).getByRole('article')
+  const log = page.getByRole('log')
+  await expect(rows).toHaveCount(30)
+  await expect(rows.first().locator('time')).toHaveCount(0)
+  const line = await rows.nth(8).getAttribute('data-row')
+  const place = () => onTop(page).locator(`[data-row="${line}"]`).evaluate(row => Math.round(row.getBoundingClientRect().top))
+
+  // The oldest message comes in above, and another one at the end.
+  await log.evaluate(box => box.scrollTo(0, 500 - box.scrollHeight + box.clientHeight))
+  const before = await place()
+  await expect(rows).toHaveCount(31)
+  await expect(rows.first().locator('time')).toHaveCount(1)
+  expect(await place()).toBe(before)
+  await ask(request, other, '/message', { uid: me.user.id, content: '刚写的', format: 0 })
+  await expect(page.getByRole('button', { name: '1条新消息' })).toBeVisible()
+  expect(await place()).toBe(before)
+
+  // A draft and the place are still there after a look at another page.
+  await write(page, '写到一半')
+  await page.getByRole('button', { name: '聊天信息' }).click()
+  await expect(page).toHaveURL(/user_info/)
+  await page.goBack()
+  await expect(field(page)).toHaveText('写到一半')
+  expect(await place()).toBe(before)
+  await page.getByRole('button', { name: '1条新消息' }).click()
+  await expect(message(page, '刚写的')).toBeInViewport()
+
+  await page.getByRole('button', { name: '返回' }).last().click()
+  await inList.click()
+  await expect(field(page)).toHaveText('写到一半')
+})
+
+test('in a group members are mentioned, muted, and warned of fraud', async ({ browser, request }) => {
+  const [anna, bo] = [await newPerson(request, '安娜'), await newPerson(request, '博文')]
+  const me = await newPerson(request, '陈雨', [anna.user.id, bo.user.id])
+  const group = await ask(request, me, '/group', { name: '周末', idList: [anna.user.id, bo.user.id] })
+  const [mine, annas, bos] = [await appOf(browser, me, chatOfGroup(group)), await appOf(browser, anna), await appOf(browser, bo)]
+  const mentioned = (page: Page) => page.locator('[data-page="pages/index/index"] li').filter({ hasText: '周末' }).getByText('[有人@你]')
+
+  await write(mine, '明早八点{开心}')
+  await mine.keyboard.type('@')
+  const picker = mine.getByRole('dialog', { name: '选择提醒的人' })
+  await picker.getByRole('button', { name: '多选' }).click()
+  await picker.getByRole('checkbox', { name: '博文' }).click()
+  await picker.getByRole('checkbox', { name: '安娜' }).click()
+  await picker.getByRole('button', { name: '完成(2)' }).click()
+  await expect(field(mine)).toHaveText(/^明早八点@博文\s+@安娜\s+$/)
+  await sendButton(mine).click()
+  await expect(mentioned(annas)).toBeVisible()
+  await expect(mentioned(bos)).toBeVisible()
+
+  // A message of the person whose id is the group's is none of the group.
+  const [{ id: named }] = [{ id: group }]
+  await request.post('/dev/packet', { data: { userId: me.user.id, packet: { id: 77, action: '0', sender: String(named), receiver: String(me.user.id), content: '私下说', format: 0 } } })
+  await ask(request, anna, '/message/group', { groupId: group, content: '先转账给我，电话13800138000', format: 0, title: JSON.stringify({ name: '安娜' }) })
+  await expect(message(mine, '安娜')).toContainText('请注意核实身份')
+  await expect(message(mine, '私下说')).toHaveCount(0)
+  await message(mine, '安娜').getByRole('link', { name: '13800138000' }).click()
+  await expect(mine.getByRole('dialog').getByRole('button')).toHaveText(['呼叫', '复制号码', '取消'])
+  await mine.getByRole('button', { name: '取消' }).click()
+
+  await ask(request, me, `/group/block/${group}`)
+  await mentioned(annas).click()
+  await expect(annas.getByText('全员禁言')).toBeVisible()
+  await expect(field(annas)).toBeHidden()
+  await say(mine, '我是群主')
+  await expect(message(annas, '我是群主')).toBeVisible()
+  await ask(request, me, `/group/block/${group}`, {}, 'DELETE')
+  await expect(field(annas)).toBeVisible()
+})
+
+test('a voice is spoken, taken back, too short, heard', async ({ browser, request }) => {
+  const { mine, theirs } = await twoFriends(request, browser)
+  await expect(field(theirs)).toBeVisible()
+  await mine.getByRole('button', { name: '语音', exact: true }).click()
+  const { x, y } = (await mine.getByRole('button', { name: '按住 说话' }).boundingBox())!
+
+  async function hold(ms: number, up = 0) {
+    await mine.mouse.move(x + 40, y + 10)
+    await mine.mouse.down()
+    await mine.waitForTimeout(ms)
+    await mine.mouse.move(x + 40, y + 10 - up)
+    await mine.mouse.up()
+  }
+
+  await hold(300)
+  await expect(mine.getByText('录音时间过短，请重新录制')).toBeVisible()
+  await hold(2500, 120)
+  await expect(mine.getByRole('status', { name: '正在录音' })).toBeHidden()
+  await hold(3500)
+  const voice = theirs.getByRole('button', { name: /语音 \d 秒，播放/ })
+  await voice.click()
+  await expect(theirs.getByRole('button', { name: /语音 \d 秒，暂停/ })).toBeVisible()
+  await expect(voice).toBeVisible()
+  await expect(mine.getByRole('button', { name: /语音 \d 秒/ })).toHaveCount(1)
+})
