@@ -1,0 +1,90 @@
+import type { Locator, Page } from '@playwright/test'
+import { expect, test } from '@playwright/test'
+import { appOf, newPerson, panel } from './people'
+
+const top = (page: Page) => page.locator('.page:not([inert])')
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true })
+
+test.beforeEach(({ request }) => request.post('/dev/reset'))
+
+async function samples({ browser, request }: { browser: Parameters<typeof appOf>[0], request: Parameters<typeof newPerson>[0] }): Promise<Page> {
+  const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/samples')
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/samples')
+  await expect(button(page, '底部弹层')).toBeVisible()
+  return page
+}
+
+/** A finger drawn down over the middle of the element */
+async function pull(page: Page, element: Locator, by: number) {
+  const { x, y, width } = (await element.boundingBox())!
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', down = 0) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [{ x: x + width / 2, y: y + 40 + down }] })
+  await touch('touchStart')
+  for (let step = 1; step <= 8; step++) {
+    await touch('touchMove', by * step / 8)
+    await page.waitForTimeout(60)
+  }
+  await touch('touchEnd')
+}
+
+test('a sheet closes by the back key, beside it and by a pull; one with choices waits for a choice', async ({ browser, request }) => {
+  const page = await samples({ browser, request })
+  const sheet = top(page).getByRole('dialog')
+  const ways: [string, () => Promise<unknown>][] = [
+    ['back key', () => panel(page, 'back')],
+    ['beside', () => page.mouse.click(200, 60)],
+    ['pull', () => pull(page, sheet, 140)],
+  ]
+  for (const [way, close] of ways) {
+    await button(page, '底部弹层').click()
+    await expect(sheet).toBeFocused()
+    await page.waitForTimeout(300)
+    await close()
+    await expect(sheet, way).toBeHidden()
+    await expect(top(page)).toHaveAttribute('data-page', 'pages/samples')
+  }
+
+  await button(page, '选项').click()
+  await page.waitForTimeout(300)
+  await page.mouse.click(200, 60)
+  await pull(page, sheet, 140)
+  await page.waitForTimeout(300)
+  await expect(sheet).toBeVisible()
+  await panel(page, 'back')
+  await expect(sheet).toBeHidden()
+})
+
+test('the keypad takes six digits, by finger or by key', async ({ browser, request }) => {
+  const page = await samples({ browser, request })
+  await button(page, '打开').click()
+  const keypad = top(page).getByRole('group', { name: '数字键盘' })
+  const shown = (digits: string) => expect(top(page).getByText(digits, { exact: true })).toBeVisible()
+  for (const digit of '3141592')
+    await keypad.getByRole('button', { name: digit, exact: true }).click()
+  await shown('314159')
+  await keypad.getByRole('button', { name: '删除' }).click()
+  await page.keyboard.press('Backspace')
+  await page.keyboard.press('8')
+  await shown('31418')
+})
+
+test('a field waits for the character that pinyin becomes, and keeps the keyboard when it is emptied', async ({ browser, request }) => {
+  const page = await samples({ browser, request })
+  const words = top(page).getByPlaceholder('说点什么')
+  const left = top(page).getByLabel('还可输入')
+  await words.fill('')
+  await expect(left).toHaveText('50')
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'hao', selectionStart: 3, selectionEnd: 3 })
+  await expect(words).toHaveValue('hao')
+  await expect(left).toHaveText('50')
+  await keyboard.send('Input.insertText', { text: '好' })
+  await expect(left).toHaveText('49')
+
+  const name = top(page).getByLabel('昵称')
+  await name.fill('小满')
+  await button(page, '清空').click()
+  await expect(name).toHaveValue('')
+  await expect(name).toBeFocused()
+})
