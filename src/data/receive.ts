@@ -49,20 +49,28 @@ async function storePortion(packets: SocketPacket[], db: Database): Promise<NewM
   })
 }
 
+async function tell(chats: ChatKey[]): Promise<void> {
+  if (!chats.length)
+    return
+  await updateReply()
+  chats.forEach(chat => raise('updateMessageList', chat))
+}
+
 /**
  * Stores messages and notices as they arrive, of any number of chats in any order, and tells the open pages.
  * A second delivery changes nothing: what the user has read stays read, what was recalled stays recalled.
  */
 export async function storeMessages(packets: SocketPacket[], db = database()): Promise<void> {
   const touched = new Map<string, ChatKey>()
-  for (let start = 0; start < packets.length; start += PORTION) {
-    for (const row of await storePortion(packets.slice(start, start + PORTION), db)) {
-      const chat = chatOf(row, db.userId)
-      touched.set(`${chat.type} ${chat.id}`, chat)
+  try {
+    for (let start = 0; start < packets.length; start += PORTION) {
+      for (const row of await storePortion(packets.slice(start, start + PORTION), db)) {
+        const chat = chatOf(row, db.userId)
+        touched.set(`${chat.type} ${chat.id}`, chat)
+      }
     }
   }
-  if (!touched.size)
-    return
-  await updateReply()
-  touched.forEach(chat => raise('updateMessageList', chat))
+  finally {
+    await tell([...touched.values()])
+  }
 }

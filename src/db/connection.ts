@@ -1,18 +1,12 @@
 import type { Database, Driver } from './engine'
+import { turns } from '@/common/turns'
 import { DatabaseClosed } from './engine'
 
 /** Turns what a device provides into a user's database: in turn, in transactions, and until it is closed. */
 export function connect(userId: number, driver: Driver): Database {
   let closed = false
-  let last: Promise<unknown> = Promise.resolve()
-
-  function inTurn<T>(work: () => Promise<T>): Promise<T> {
-    if (closed)
-      return Promise.reject(new DatabaseClosed())
-    const turn = last.then(work)
-    last = turn.catch(() => {})
-    return turn
-  }
+  const inTurn = turns()
+  const ask = <T>(work: () => Promise<T>) => closed ? Promise.reject(new DatabaseClosed()) : inTurn(work)
 
   async function transaction<T>(work: (tx: Database) => Promise<T>): Promise<T> {
     await driver.begin()
@@ -34,14 +28,14 @@ export function connect(userId: number, driver: Driver): Database {
     get closed() {
       return closed
     },
-    run: (sql, values = []) => inTurn(() => driver.batch([{ sql, values }], true)),
-    all: (sql, values = []) => inTurn(() => driver.all(sql, values)),
-    batch: statements => inTurn(() => driver.batch(statements, true)),
-    transaction: work => inTurn(() => transaction(work)),
+    run: (sql, values = []) => ask(() => driver.batch([{ sql, values }], true)),
+    all: (sql, values = []) => ask(() => driver.all(sql, values)),
+    batch: statements => ask(() => driver.batch(statements, true)),
+    transaction: work => ask(() => transaction(work)),
     close() {
-      const closing = closed ? last.then(() => {}) : inTurn(() => driver.close())
+      const isOpen = !closed
       closed = true
-      return closing
+      return inTurn(async () => isOpen ? driver.close() : undefined)
     },
   }
 }

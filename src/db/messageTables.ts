@@ -98,6 +98,9 @@ export const ReplyTable = {
     updatetime: number,
   },
   uniqueTogether: ['type', 'sender'],
+  indexes: {
+    replys_idx_order: '(top, updatetime)',
+  },
 } as const
 
 export const ChatappendixTable = {

@@ -1,4 +1,5 @@
 import type { Database } from './engine'
+import { turns } from '@/common/turns'
 import { onPhone } from '@/platform/shell'
 import { createTables } from './createTables'
 import { DatabaseClosed } from './engine'
@@ -6,14 +7,8 @@ import { DatabaseClosed } from './engine'
 export type OpenDatabase = (userId: number) => Promise<Database>
 
 let current: Database | undefined
-let last: Promise<unknown> = Promise.resolve()
-
 /** Opening and closing never run into each other. */
-function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const turn = last.then(work)
-  last = turn.catch(() => {})
-  return turn
-}
+const inTurn = turns()
 
 const openHere: OpenDatabase = async (userId) => {
   const { open } = onPhone ? await import('./phone') : await import('./browser')
