@@ -52,15 +52,22 @@ function conversations(columns: readonly string[]): string {
 const LIST = `${conversations(LISTED)} ORDER BY Replys.top DESC, Replys.updatetime DESC`
 const ONE = `${conversations(allColumns)} WHERE Replys.type = ? AND Replys.sender = ?`
 
+/** More than any screen shows */
+const FIRST_SCREEN = 20
+
 /** Reads the conversation list into the store and counts the badges of the chat tab. */
 export const updateReply = shareRuns(async () => {
   const db = database()
-  const [rows] = await Promise.all([
-    db.all<ListedChat>(LIST),
-    handleTabBarBadge(),
-  ])
-  if (!db.closed)
-    useUser().replyList = markRaw(rows)
+  const user = useUser()
+  const show = (rows: ListedChat[]) => {
+    if (!db.closed)
+      user.replyList = markRaw(rows)
+  }
+  // Whoever opens the app sees the first chats before thousands have been read.
+  if (!user.replyList.length)
+    show(await db.all<ListedChat>(`${LIST} LIMIT ${FIRST_SCREEN}`))
+  const [, rows] = await Promise.all([handleTabBarBadge(), db.all<ListedChat>(LIST)])
+  show(rows)
 })
 
 /** The chat with a peer as the conversation list shows it, or nothing when there is none. */
