@@ -10,6 +10,8 @@ export interface PanelMessages {
   link: { text: string }
   notice: { payload: { type: string, id: string | number } }
   keyboard: { height: number }
+  /** The number of the card in the phone */
+  sim: { telephone: string }
   network: { online: boolean }
   open: { url: string }
   signIn: { token: string, user: object }

@@ -26,10 +26,8 @@ const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms
  * with nobody signed in. With somebody signed in already it changes over to the new account.
  */
 export async function login_call_back({ token, data: account }: SignInReply): Promise<void> {
-  if (!token || !account?.id) {
-    hint_text('登录失败，请重试')
-    throw new TypeError('a sign-in without a token or a user')
-  }
+  if (!token || !account?.id)
+    throw told('登录失败，请重试')
   await inTurn(() => useUser().token ? change(token, account) : enter(token, account))
 }
 
@@ -91,11 +89,19 @@ async function openStore(account: CurrentUser): Promise<void> {
 /** Without the account's contacts nobody is signed in by half. */
 async function giveUp(error: unknown): Promise<never> {
   await forgetUser()
-  if (!(error instanceof ApiError))
-    hint_text('本地数据没有保存，请重试')
-  else if (error.code)
+  if (!(error instanceof ApiError)) {
+    console.error('account data', error)
+    throw told('本地数据没有保存，请重试')
+  }
+  if (error.code)
     toast('验证失败，请重新登录。')
   throw error
+}
+
+/** Callers take an `ApiError` as one that the user has read. */
+function told(why: string): ApiError {
+  hint_text(why)
+  return new ApiError(why, 0)
 }
 
 async function inBackground(name: string, work: () => Promise<unknown>): Promise<void> {

@@ -14,3 +14,9 @@ export async function checkVersion(): Promise<void> {
   if (!sameId(data.versionCode, await installedVersion()))
     jump_url('/update/index')
 }
+
+/** `code` above 0: a newer version can be had. */
+export async function callCheckVersion(): Promise<{ code: number }> {
+  const { data } = await getAppVersion()
+  return { code: Math.max(0, data.versionCode - await installedVersion()) }
+}

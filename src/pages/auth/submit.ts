@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { ApiError } from '@/api/client'
+import { hint_text } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
 
 /** After a success the next page takes a moment to come. */
@@ -20,9 +21,11 @@ export function useSubmit(work: () => Promise<unknown>) {
     }
     catch (error) {
       is_load.value = false
-      // The user has already read why a request failed.
-      if (!(error instanceof ApiError))
-        console.error(error)
+      // Why a request failed the user has already read.
+      if (error instanceof ApiError)
+        return
+      console.error(error)
+      hint_text('操作没有成功，请重试')
     }
   }
 
