@@ -87,8 +87,7 @@ test('what doesn\'t arrive is marked, kept, and sent again once', async ({ brows
   await expect(again('没有回音的')).toBeVisible({ timeout: 15_000 })
   await again('没有回音的').dblclick()
   await expect(message(mine, '没有回音的').getByRole('img', { name: '已读' })).toBeVisible()
-  await expect.poll(async () => (await (await request.get('/dev/requests?path=/message')).json()).data
-    .filter(({ path, body }: { path: string, body?: { content?: string } }) => path === '/message' && body?.content === '没有回音的').length).toBe(2)
+  await expect.poll(async () => (await (await request.get('/dev/requests?path=/message')).json()).data.filter(({ path, body }: { path: string, body?: { content?: string } }) => path === '/message' && body?.content === '没有回音的').length).toBe(2)
   await mine.waitForTimeout(3500)
   await expect(message(theirs, '没有回音的')).toHaveCount(1)
   await expect(message(mine, '没有回音的').getByRole('img', { name: '已读' })).toBeVisible()
@@ -155,18 +154,17 @@ test('in a group members are mentioned, muted, and warned of fraud', async ({ br
   await picker.getByRole('checkbox', { name: '博文' }).click()
   await picker.getByRole('checkbox', { name: '安娜' }).click()
   await picker.getByRole('button', { name: '完成(2)' }).click()
-  await expect(field(mine)).toHaveText(/^明早八点@博文\s+@安娜\s+$/)
+  await expect(field(mine)).toHaveText(/^明早八点\{开心\}@博文\s+@安娜\s+$/)
   await sendButton(mine).click()
   await expect(mentioned(annas)).toBeVisible()
   await expect(mentioned(bos)).toBeVisible()
 
-  // A message of the person whose id is the group's is none of the group.
-  const [{ id: named }] = [{ id: group }]
-  await request.post('/dev/packet', { data: { userId: me.user.id, packet: { id: 77, action: '0', sender: String(named), receiver: String(me.user.id), content: '私下说', format: 0 } } })
+  // What a person writes whose id is the group's is none of the group's business.
+  await request.post('/dev/packet', { data: { userId: me.user.id, packet: { id: 77, action: '0', sender: String(group), receiver: String(me.user.id), content: '私下说', format: 0 } } })
   await ask(request, anna, '/message/group', { groupId: group, content: '先转账给我，电话13800138000', format: 0, title: JSON.stringify({ name: '安娜' }) })
-  await expect(message(mine, '安娜')).toContainText('请注意核实身份')
+  await expect(message(mine, '先转账给我')).toContainText('请注意核实身份')
   await expect(message(mine, '私下说')).toHaveCount(0)
-  await message(mine, '安娜').getByRole('link', { name: '13800138000' }).click()
+  await message(mine, '先转账给我').getByRole('link', { name: '13800138000' }).click()
   await expect(mine.getByRole('dialog').getByRole('button')).toHaveText(['呼叫', '复制号码', '取消'])
   await mine.getByRole('button', { name: '取消' }).click()
 
