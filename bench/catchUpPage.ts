@@ -59,7 +59,6 @@ async function emptied(): Promise<void> {
   await updateReply()
 }
 
-/** The longest time for which the page answered nothing */
 function watchPauses(): () => number {
   let longest = 0
   let last = performance.now()
@@ -76,8 +75,19 @@ function watchPauses(): () => number {
   }
 }
 
-/** Milliseconds for the bare rows, for a whole catching-up on the same messages, and for the longest pause in it */
-export async function measure(count: number, chats: number): Promise<[bare: number, caughtUp: number, pause: number]> {
+/** In milliseconds */
+export interface CaughtUp {
+  /** Writing the bare rows */
+  bare: number
+  /** A whole catching-up on the same messages */
+  whole: number
+  /** Reading the server's reply, which the page does in one go */
+  read: number
+  /** The longest time meanwhile for which the page answered nothing */
+  pause: number
+}
+
+export async function measure(count: number, chats: number): Promise<CaughtUp> {
   const messages = Array.from({ length: count }, (_, at) => message(FIRST_PEER + at % chats))
   const rows = await buildMessages(messages)
   await emptied()
@@ -86,10 +96,14 @@ export async function measure(count: number, chats: number): Promise<[bare: numb
   const bare = performance.now() - start
 
   await emptied()
-  const reply = JSON.stringify({ code: 200, data: backlog(messages) })
+  const reply = new TextEncoder().encode(JSON.stringify({ code: 200, data: backlog(messages) }))
   globalThis.fetch = async address => new Response(String(address).includes('offlineNew') ? reply : '{"code":200}')
-  const pauses = watchPauses()
+  start = performance.now()
+  JSON.parse(await new Response(reply).text())
+  const read = performance.now() - start
+
+  const longestPause = watchPauses()
   start = performance.now()
   await catchUp()
-  return [bare, performance.now() - start, pauses()]
+  return { bare, whole: performance.now() - start, read, pause: longestPause() }
 }
