@@ -2,9 +2,10 @@ import type { Call, Routes } from '../kernel'
 import type { FriendRequest, User } from '../world/people'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { channel } from '../channel'
+import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
-import { findMember } from '../world/groups'
-import { ACCEPTED, befriend, blocks, blocksAgainst, blocksOf, findFriend, findRequest, friends, publicRecord, REFUSED, requests, requestsOf, users, usersByKey, WAITING } from '../world/people'
+import { findMember, leads } from '../world/groups'
+import { ACCEPTED, befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findRequest, friends, publicRecord, REFUSED, requests, requestsOf, users, usersByKey, WAITING } from '../world/people'
 import { originOf } from './file'
 
 const PAGE = 20
@@ -13,16 +14,17 @@ function tell(uid: number, action: string, from: number, content = ''): void {
   channel.deliver(uid, { action, sender: String(from), receiver: String(uid), content, timestamp: Date.now() })
 }
 
-const blockOf = (uid: number, fid: number) => blocksOf(uid).find(block => block.fid === fid)
-
-function accept(request: Readonly<FriendRequest>, alias = ''): void {
+/** Answers when the friendship began. */
+function accept(request: Readonly<FriendRequest>, alias = ''): number {
   const { id, fid, uid } = request
   requests.change(id, { state: ACCEPTED })
   befriend(uid, fid, alias)
   // Both hear the same: in the chat of the one who asked it is the new friend's first word, in the other's it is the own.
-  const packet = { action: '106', sender: String(uid), receiver: String(fid), timestamp: Date.now() }
+  const timestamp = Date.now()
+  const packet = { action: '106', sender: String(uid), receiver: String(fid), timestamp }
   channel.deliver(fid, packet)
   channel.deliver(uid, packet)
+  return timestamp
 }
 
 /** A profile is opened by its key; chats know only the id. */
@@ -41,15 +43,21 @@ function ask(call: Call): void {
     throw new Refusal('不能添加自己为好友')
   if (findFriend(actor.id, user.id))
     throw new Refusal('你们已经是好友了')
-  if (blockOf(user.id, actor.id))
+  if (findBlock(user.id, actor.id))
     throw new Refusal(BLOCKED_BY_PEER)
+  const theirs = findRequest(user.id, actor.id)
+  // Both want it: nobody is left to be asked.
+  if (theirs?.state === WAITING) {
+    accept(theirs)
+    return
+  }
   const fresh = { message: fields.text('message', ''), state: WAITING, createtime: Date.now() } as const
   const known = findRequest(actor.id, user.id)
   const request = known ? requests.change(known.id, fresh) : requests.add({ fid: actor.id, uid: user.id, ...fresh })
   if (user.verify)
-    tell(user.id, '105', actor.id, request.message)
-  else
     accept(request)
+  else
+    tell(user.id, '105', actor.id, request.message)
 }
 
 /** The request of `uid` that the actor hasn't answered yet */
@@ -78,11 +86,14 @@ export function friend(route: Routes) {
   route.post('/friend/apply/:userKey', ask)
   route.post('/friend/groupApply', (call) => {
     const groupId = call.fields.number('groupId')
-    if (!findMember(groupId, call.actor.id) || !findMember(groupId, asked(call).id))
+    const user = asked(call)
+    if (!findMember(groupId, call.actor.id) || !findMember(groupId, user.id))
       throw new Refusal('对方不在该群聊中')
+    if (user.groupAdd && !leads(call.actor.id, groupId))
+      throw new Refusal('对方不允许通过群聊添加好友')
     ask(call)
   })
-  route.post('/friend/accept', call => accept(openRequest(call), call.fields.text('alias', '')))
+  route.post('/friend/accept', call => withFields(undefined, { timestamp: accept(openRequest(call), call.fields.text('alias', '')) }))
   route.post('/friend/refuse', (call) => {
     requests.change(openRequest(call).id, { state: REFUSED })
   })
@@ -121,13 +132,13 @@ export function friend(route: Routes) {
     const uid = fields.number('uid')
     if (!users.get(uid) || uid === actor.id)
       throw new Refusal('用户不存在')
-    if (blockOf(actor.id, uid))
+    if (findBlock(actor.id, uid))
       return
     blocks.add({ uid: actor.id, fid: uid })
     tell(uid, '110', actor.id)
   })
   route.post('/friend/blacklist/:uid', ({ actor, fields }) => {
-    const block = blockOf(actor.id, fields.number('uid'))
+    const block = findBlock(actor.id, fields.number('uid'))
     if (!block)
       return
     blocks.remove(block.id)

@@ -7,7 +7,8 @@ import { findAccount } from '../signIn/accounts'
 import { forgetTries, mayTry, triedWrong } from '../signIn/attempts'
 import { loginOf, makeVerifier, matches, saltOf, setPassword } from '../signIn/passwords'
 import { boundPartner } from '../world/partners'
-import { mutes, mutesOf, publicRecord, users, usersByTelephone } from '../world/people'
+import { findBlock, findFriend, findRequest, mutes, mutesOf, publicRecord, users, usersByTelephone, WAITING } from '../world/people'
+import { originOf } from './file'
 
 const LONGEST_NAME = 16
 const LONGEST_MOTTO = 50
@@ -39,8 +40,21 @@ export function user(route: Routes) {
   route.open.get('/user/id/:account', ({ fields }) => found(findAccount(fields.text('account').trim())).id)
   route.get('/user/getUserInfo', ({ actor }) => actor)
   route.get('/user/:id', ({ actor, fields }) => publicRecord(found(users.get(fields.number('id'))), actor.id))
+  /** Another user's profile, as the actor sees it */
+  route.get('/user/newUserInfo', (call) => {
+    const { actor, fields } = call
+    const user = found(users.get(fields.number('fid')))
+    return {
+      ...publicRecord(user, actor.id),
+      avatar: `${originOf(call)}/file/user-icon/${user.id}`,
+      isFriend: !!findFriend(actor.id, user.id),
+      isApply: findRequest(actor.id, user.id)?.state === WAITING,
+      isOtherBlack: !!findBlock(user.id, actor.id),
+      isCustomer: false,
+    }
+  })
   route.get('/user/find/:telephone', ({ actor, fields }) => {
-    const user = found(usersByTelephone(fields.text('telephone').trim()).find(one => one.phoneAdd || one.id === actor.id))
+    const user = found(usersByTelephone(fields.text('telephone').trim()).find(one => !one.phoneAdd || one.id === actor.id))
     return publicRecord(user, actor.id)
   })
   route.post('/user/getUserInfoRegister', ({ actor }) => ({

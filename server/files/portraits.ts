@@ -37,7 +37,7 @@ ${front(hair)}
 ${seed % 4 === 1 ? GLASSES : ''}`
 }
 
-const picture = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${content}</svg>`
+const picture = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg" width="640" height="640" viewBox="0 0 100 100">${content}</svg>`
 
 export const drawPortrait = (seed: number, gender: number) => picture(face(seed, gender))
 

@@ -13,9 +13,9 @@ export interface User extends Stored {
   gender: number
   /** Addresses a friend request or a greeting without telling who it goes to. */
   userKey: string
-  /** 1: friend requests must be accepted */
+  /** 1: becomes the friend of whoever asks, without being asked back */
   verify: number
-  /** 1: can be found by telephone, added from a group */
+  /** 1: can't be found by telephone, nor added from a group */
   phoneAdd: number
   groupAdd: number
   isVip: boolean
@@ -87,6 +87,7 @@ export const findFriend = (uid: number, fid: number) => friendship(`${uid} ${fid
 export const blocks = collection<Block>('blocks')
 export const blocksOf = blocks.index(block => block.uid)
 export const blocksAgainst = blocks.index(block => block.fid)
+export const findBlock = (uid: number, fid: number) => blocksOf(uid).find(block => block.fid === fid)
 
 export const requests = collection<FriendRequest>('friendRequests')
 const requestsFrom = requests.index(request => request.fid)

@@ -1,4 +1,5 @@
 import type { UserRecord } from './account'
+import type { ApiEnvelope } from './client'
 import type { Id } from '@/common/ids'
 import { ajax } from './client'
 
@@ -17,7 +18,10 @@ export const getUserId = (account: string) => ajax<number>({ url: `/user/id/${en
 const post = (url: string, data: object, params?: Record<string, unknown>) => ajax({ url, method: 'POST', data, params, isJson: true, needToken: true })
 
 /** Another user's record, as far as this one may see it */
-export const FindUserById = (id: Id) => ajax<UserRecord>({ url: `/user/${id}`, isJson: true, needToken: true, quiet: true })
+export const FindUserById = (id: Id, quiet = true) => ajax<UserRecord>({ url: `/user/${id}`, isJson: true, needToken: true, quiet })
+
+/** The user with this telephone, its area code before it */
+export const FindUser = (telephone: string) => ajax<UserRecord & { userKey: string }>({ url: `/user/find/${encodeURIComponent(telephone)}`, needToken: true })
 
 export interface FriendApplicationForm {
   id: Id
@@ -30,7 +34,10 @@ export interface FriendApplicationForm {
   lat: number
 }
 
-export const applyFriend = (form: FriendApplicationForm) => post(`/friend/apply/${form.userKey}`, form, { message: form.message })
+export const applyFriend = (form: FriendApplicationForm) => post(`/friend/apply/${encodeURIComponent(form.userKey)}`, form, { message: form.message })
 export const groupApply = (form: FriendApplicationForm) => post('/friend/groupApply', form)
-export const agreeFriend = (uid: Id, alias: string) => post('/friend/accept', { uid, alias })
+/** `timestamp`: when the friendship began, by the server's clock */
+export const agreeFriend = (uid: Id, alias: string) => post('/friend/accept', { uid, alias }) as Promise<ApiEnvelope & { timestamp: number }>
 export const friendRefuse = (uid: Id) => post('/friend/refuse', { uid })
+/** What the user calls a friend */
+export const setFalias = (uid: Id, alias: string) => post('/friend/alias', { uid, alias })

@@ -1,3 +1,5 @@
+import type { UserRecord } from './account'
+import type { Id } from '@/common/ids'
 import type { CurrentUser, KvtUser, KvtVipUser } from '@/store/cache'
 import { ajax } from './client'
 
@@ -21,3 +23,44 @@ export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme',
 
 /** What mini-programs are told about the user */
 export const getUserInfoRegister = () => ajax<Record<string, unknown>>({ url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })
+
+/** Another user, as the signed-in one sees them */
+export interface UserProfile extends UserRecord {
+  avatar: string
+  isVip: boolean
+  /** "kvt" or "qvpl": whose member */
+  userBoundType?: string
+  /** What the user gave to charity, in yuan */
+  gyDonateAmount: number | string
+  isFriend: boolean
+  /** A friend request of the signed-in user waits for an answer. */
+  isApply: boolean
+  /** The user has blocked the signed-in one. */
+  isOtherBlack: boolean
+  /** An account of the customer service */
+  isCustomer: boolean
+  /** 1: can't be added from a group */
+  groupAdd: number
+}
+
+export const userNewUserInfo = (fid: Id) => ajax<UserProfile>({ url: '/user/newUserInfo', params: { fid }, needToken: true })
+
+/** One friend request, sent or received */
+export interface FriendApplication {
+  /** Who asks */
+  fid: number
+  /** Who is asked */
+  uid: number
+  name: string
+  userAvatar: string
+  gender: number
+  motto: string
+  message: string
+  imgList: string[]
+  distance: number
+  state: 0 | 1 | 2
+}
+
+/** The newest first, `currentPage` from 1 */
+export const newFriendLlist = (query: { currentPage: number, lng: number, lat: number }) =>
+  ajax<{ totalElements: number, content: FriendApplication[] }>({ url: '/newFriend/list', params: { ...query }, needToken: true })

@@ -28,6 +28,11 @@ export function findFriends(keyword = '', ids?: Id[], db = database()): Promise<
   return db.all(`${PEOPLE} WHERE ${who}${named} ${EACH_ONCE}`, [ids ? list(ids.map(Number)) : 0, ...keyword ? [pattern, pattern] : []])
 }
 
+/** Friends may be colleagues too. */
+export async function isFriend(id: Id, db = database()): Promise<boolean> {
+  return !!(await selectFirst(FriendTable, { id }, db) ?? await selectFirst(BothTable, { id }, db))
+}
+
 export const findOnlyFris = (): Promise<FriendRow[]> => select(FriendTable)
 export const findContacts = (): Promise<ColleagueRow[]> => select(OrgRelationTable)
 export const findBoths = (): Promise<ColleagueRow[]> => select(BothTable)

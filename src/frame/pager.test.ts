@@ -32,3 +32,15 @@ it('drops late replies of an earlier start, repeats no item, and goes on after a
   expect(pager.items.value).toEqual(rows(1, 2))
   expect(pager.ended.value).toBe(true)
 })
+
+it('asks no further than the server has counted, and not for ever when it counts wrong', async () => {
+  const pages = [{ content: rows(1, 2), totalElements: 3 }, { content: rows(2, 3), totalElements: 3 }]
+  const pager = effectScope().run(() => usePager<{ id: number }>(async ({ pageNum }) => pages[pageNum - 1] ?? { content: [], totalElements: 9 }))!
+  await pager.restart()
+  await pager.more()
+  expect([pager.items.value, pager.ended.value]).toEqual([rows(1, 2, 3), true])
+  pages.pop()
+  await pager.restart()
+  await pager.more()
+  expect([pager.items.value, pager.ended.value]).toEqual([rows(1, 2), true])
+})

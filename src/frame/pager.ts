@@ -7,6 +7,12 @@ export interface PageRequest {
   pageSize: number
 }
 
+/** A page of the server that says how many there are in all */
+export interface CountedPage<T> {
+  content: T[]
+  totalElements: number
+}
+
 export interface PagerOptions<T> {
   pageSize?: number
   /** What makes an item the same one; its `id` when not given */
@@ -30,7 +36,7 @@ export interface Pager<T> {
  * the page number raised only by success, no item twice.
  */
 export function usePager<T extends object>(
-  load: (request: PageRequest) => Promise<T[]>,
+  load: (request: PageRequest) => Promise<T[] | CountedPage<T>>,
   { pageSize = 20, key = item => (item as { id: Id }).id }: PagerOptions<T> = {},
 ): Pager<T> {
   const items = shallowRef<T[]>([])
@@ -45,13 +51,14 @@ export function usePager<T extends object>(
     loading.value = true
     failed.value = false
     try {
-      const page = await load({ pageNum, pageSize })
+      const reply = await load({ pageNum, pageSize })
       if (own !== start)
         return
+      const page = Array.isArray(reply) ? reply : reply.content
       const known = new Set(pageNum === 1 ? [] : items.value.map(item => String(key(item))))
       const fresh = page.filter(item => !known.has(String(key(item))) && known.add(String(key(item))))
       items.value = pageNum === 1 ? fresh : [...items.value, ...fresh]
-      ended.value = page.length < pageSize
+      ended.value = Array.isArray(reply) ? page.length < pageSize : !page.length || items.value.length >= reply.totalElements
       pageNum++
     }
     catch {

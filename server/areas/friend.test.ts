@@ -1,0 +1,57 @@
+import type { Phone, TestServer } from '../testing'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestServer } from '../testing'
+
+let server: TestServer
+let lastNumber = 13600000000
+
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.end())
+
+interface Person {
+  id: number
+  telephone: string
+  phone: Phone
+}
+
+async function newPerson(name: string, friends: Person[] = []): Promise<Person> {
+  const phone = server.phone()
+  const { data: { user, token } } = await phone.post('/dev/user', { telephone: String(++lastNumber), name, friends: friends.map(({ id }) => id) })
+  phone.token = token
+  return { id: user.id, telephone: user.telephone, phone }
+}
+
+const profileOf = async (person: Person, { phone }: Person) => (await phone.get(`/user/newUserInfo?fid=${person.id}`)).data
+const ask = ({ phone }: Person, { id }: Person) => phone.post('/friend/apply/0', { id, message: '你好' })
+
+it('makes friends of two who ask each other, and of whoever asks somebody without verification', async () => {
+  const [me, other, open] = [await newPerson('我'), await newPerson('他'), await newPerson('随和的人')]
+  await ask(me, other)
+  expect(await profileOf(other, me)).toMatchObject({ isFriend: false, isApply: true, telephone: '' })
+  await ask(other, me)
+  expect(await profileOf(other, me)).toMatchObject({ isFriend: true, isApply: false, telephone: other.telephone })
+  expect((await me.phone.get('/newFriend/list')).data.content.map(({ state }: { state: number }) => state)).toEqual([1])
+
+  await open.phone.get('/friend/setFriendVerify')
+  await ask(me, open)
+  expect(await profileOf(me, open)).toMatchObject({ isFriend: true })
+})
+
+it('hides who doesn\'t want to be found, by number or from a group', async () => {
+  const [leader, shy] = [await newPerson('群主'), await newPerson('害羞的人')]
+  const friend = await newPerson('朋友', [leader, shy])
+  const { data: groupId } = await friend.phone.post('/group', { name: '散步', idList: [leader.id, shy.id] })
+  const find = async () => (await leader.phone.get(`/user/find/${encodeURIComponent(shy.telephone)}`)).code
+  const askFromGroup = async () => (await leader.phone.post('/friend/groupApply', { id: shy.id, userKey: '0', groupId, message: '' })).message
+
+  expect(await find()).toBe(200)
+  await shy.phone.get('/friend/setPhoneAdd')
+  expect(await find()).toBe(500)
+
+  await shy.phone.get('/friend/setGroupAdd')
+  expect(await askFromGroup()).toBe('对方不允许通过群聊添加好友')
+  await friend.phone.post('/group/updateManage', { groupId, type: 0, manageList: [leader.id] })
+  expect(await askFromGroup()).toBe('')
+})

@@ -1,0 +1,42 @@
+import { agreeFriend, FindUserById } from '@/api/friend'
+import { userCustomerInfo } from '@/api/login'
+import { editApply, findApply, setApplyUnread } from '@/data/friendRequests'
+import { storeMessages } from '@/data/receive'
+import { insertFriend } from '@/data/users'
+import { raise } from '@/frame/news'
+import { useUser } from '@/store/user'
+import { keepRemark } from './saveRemark'
+
+const ACCEPTED = 1
+
+async function welcome(uid: number, remark: string, since: number): Promise<void> {
+  const user = useUser()
+  const { data: friend } = await FindUserById(uid)
+  const { data: service } = await userCustomerInfo(uid)
+  await insertFriend(friend)
+  await editApply(uid, { status: ACCEPTED })
+  await storeMessages([{
+    action: '106',
+    sender: user.user!.id,
+    receiver: uid,
+    format: 0,
+    content: `你已添加了${friend.name}，现在可以开始聊天了。`,
+    title: JSON.stringify({ name: service.customerName, userType: service.isCustomer ? '1' : '3' }),
+    // Stands above the first word, which both sides get.
+    timestamp: since - 1,
+    isLocal: 1,
+    unread: 0,
+    loading: 0,
+  }])
+  await setApplyUnread()
+  user.applyFriend = await findApply()
+  await keepRemark(uid, remark)
+}
+
+/** Accepts a friend request and gives the new friend a name and a chat. */
+export async function acceptFriend(uid: number, remark: string): Promise<void> {
+  const { timestamp } = await agreeFriend(uid, remark)
+  // They are friends now. What fails from here on comes with the server's news of it.
+  await welcome(uid, remark, timestamp ?? Date.now()).catch(error => console.debug('new friend', error))
+  raise('RefreshBook', uid)
+}
