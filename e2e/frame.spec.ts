@@ -12,9 +12,14 @@ const open = (page: Page, url: string) => panel(page, 'open', { url })
 test.beforeEach(({ request }) => request.post('/dev/reset'))
 
 test('without a sign-in the chat tab gives way to the welcome page', async ({ page }) => {
+  await page.addInitScript(() => {
+    const seen = new Set<string>()
+    Object.assign(window, { seen })
+    new MutationObserver(() => document.querySelectorAll<HTMLElement>('.page').forEach(one => seen.add(one.dataset.page!))).observe(document, { childList: true, subtree: true })
+  })
   await page.goto('/')
-  await expect(page.getByRole('button', { name: '聊天' })).toBeVisible()
   await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()
+  expect(await page.evaluate(() => [...(window as unknown as { seen: Set<string> }).seen])).toEqual(['pages/index/index', 'pages/auth/login_arr'])
   await expect(page.getByRole('button', { name: '登录' })).toBeVisible()
   await expect(page.getByRole('button', { name: '注册' })).toBeVisible()
   await page.goto('/#/pages/dialog/index?id=1')
@@ -108,7 +113,6 @@ test('pages below others keep their scroll position and what was typed', async (
 test('refusals, an expired sign-in and a lost connection each say what they must', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'))
   await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
-  await expect(page.locator('[aria-busy]')).toBeHidden()
   const hint = page.getByRole('status').filter({ has: page.locator('.failure') })
   const fail = (fault: object) => request.post('/dev/fault', { data: { path: '/user/logout', ...fault } })
   await open(page, '/pages/member/setting')
@@ -121,7 +125,7 @@ test('refusals, an expired sign-in and a lost connection each say what they must
   await leave()
   await expect(hint).toHaveText('余额不足')
   await expect(hint).toBeHidden({ timeout: 3000 })
-  await fail({ mode: 'drop' })
+  await page.route('**/user/logout', route => route.abort(), { times: 1 })
   await leave()
   await expect(hint).toHaveText('网络连接失败，请稍后重试')
   await fail({ mode: 'refuse', code: 401, message: '登录已过期' })

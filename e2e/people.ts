@@ -25,6 +25,9 @@ export async function appOf(browser: Browser, person: Person, address = '/'): Pr
   }, person)
   const page = await context.newPage()
   await page.goto(address)
+  // The first start on a device brings the account's contacts behind a mask.
+  await page.waitForFunction(id => localStorage.getItem(`${id}_FILLED`), person.user.id, { timeout: 30_000 })
+  await page.locator('.mask[aria-busy]').waitFor({ state: 'hidden' })
   return page
 }
 
