@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from '@playwright/test'
 import { contract } from '../src/db/contract'
+import { appOf, newPerson } from './people'
 import { serveSources } from './sources'
 
 let sources: Awaited<ReturnType<typeof serveSources>>
@@ -29,4 +30,32 @@ test('a reload keeps the database, a second tab has to wait for the first one to
   expect(await addNote(second)).toBe('DatabaseBusy')
   await page.close()
   expect(await addNote(second)).toBe(3)
+})
+
+test('each account keeps its own chats, over second deliveries, reloads and the use by another', async ({ browser, request }) => {
+  await request.post('/dev/reset')
+  const friend = await newPerson(request, '安娜')
+  const [me, other] = [await newPerson(request, '林夏', [friend.user.id]), await newPerson(request, '博文')]
+  const deliver = (id: number) => request.post('/dev/packet', { data: { userId: me.user.id, packet: { id, action: '0', sender: friend.user.id, receiver: me.user.id, content: '你好', format: 0 } } })
+  const page = await appOf(browser, me)
+  const chat = page.getByRole('tabpanel', { name: '消息' }).getByRole('listitem')
+
+  await deliver(8_000_001)
+  await deliver(8_000_002)
+  await expect(chat).toContainText(['[2条]安娜：你好'])
+  await deliver(8_000_002)
+  await deliver(8_000_003)
+  await expect(chat).toContainText(['[3条]安娜：你好'])
+
+  const signIn = async ({ user, token }: typeof me) => {
+    await page.evaluate(([user, token]) => {
+      localStorage.setItem('user', JSON.stringify(user))
+      localStorage.setItem('accessToken', JSON.stringify(token))
+    }, [user, token] as const)
+    await page.reload()
+  }
+  await signIn(other)
+  await expect(page.getByText('空无一人，快找个人聊聊吧~')).toBeVisible()
+  await signIn(me)
+  await expect(chat).toContainText(['[3条]安娜：你好'])
 })
