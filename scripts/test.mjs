@@ -9,7 +9,8 @@ const steps = {
   unit: () => run('npx', ['vitest', 'run']),
   async e2e() {
     process.env.CHROMIUM = await ensureBrowser()
-    run('npx', ['vite', 'build', '--logLevel', 'warn'])
+    // Only the bundle that people get lacks the page of samples, which the tests use.
+    run('npx', ['vite', 'build', '--mode', 'test', '--logLevel', 'warn'])
     run('npx', ['playwright', 'test'])
   },
 }

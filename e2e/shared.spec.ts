@@ -1,0 +1,205 @@
+import type { APIRequestContext, Page } from '@playwright/test'
+import type { Person } from './people'
+import { Buffer } from 'node:buffer'
+import { writeFileSync } from 'node:fs'
+import { expect, test } from '@playwright/test'
+import QRCode from 'qrcode'
+import { appOf, newPerson, panel } from './people'
+
+const MB = 1024 * 1024
+
+const top = (page: Page) => page.locator('.page:not([inert])')
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true })
+const onPage = (page: Page, path: string) => expect(top(page)).toHaveAttribute('data-page', path)
+const open = (page: Page, url: string) => panel(page, 'open', { url })
+
+async function data<T>(request: APIRequestContext, path: string, body?: object): Promise<T> {
+  const reply = body ? await request.post(path, { data: body }) : await request.get(path)
+  return (await reply.json()).data
+}
+
+interface Picture { name: string, mimeType: string, buffer: Buffer }
+
+/** A photo as a camera makes it: noise, so that it weighs what its size says. */
+async function photo(page: Page, width: number, height: number, quality: number): Promise<Picture> {
+  const address = await page.evaluate(([width, height, quality]) => {
+    const [canvas, tile] = [document.createElement('canvas'), document.createElement('canvas')]
+    const noise = tile.getContext('2d')!.createImageData(tile.width, tile.height)
+    noise.data.forEach((_, at) => noise.data[at] = at % 4 === 3 ? 255 : Math.random() * 160)
+    tile.getContext('2d')!.putImageData(noise, 0, 0)
+    canvas.width = width
+    canvas.height = height
+    const context = canvas.getContext('2d')!
+    context.fillStyle = context.createPattern(tile, 'repeat')!
+    context.fillRect(0, 0, width, height)
+    return canvas.toDataURL('image/jpeg', quality)
+  }, [width, height, quality])
+  return { name: `${width}.jpg`, mimeType: 'image/jpeg', buffer: Buffer.from(address.split(',')[1], 'base64') }
+}
+
+async function pick(page: Page, by: string, files: Picture[] | string) {
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, by).click()])
+  await chooser.setFiles(files)
+}
+
+test.beforeEach(({ request }) => request.post('/dev/reset'))
+
+test('picked pictures arrive lighter and in their order', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/samples')
+  const heavy = await photo(page, 1400, 1050, 1)
+  const light = await photo(page, 640, 480, 0.5)
+  const middle = await photo(page, 900, 600, 0.9)
+  expect(heavy.buffer.length).toBeGreaterThan(3 * MB)
+  expect(light.buffer.length).toBeLessThan(0.3 * MB)
+
+  const huge = test.info().outputPath('huge.png')
+  writeFileSync(huge, Buffer.alloc(11 * MB))
+  await pick(page, '添加图片', huge)
+  await expect(page.getByText('上传图片不能超过10M！')).toBeVisible()
+  await expect(button(page, '上传')).toBeDisabled()
+
+  await pick(page, '添加图片', [heavy, light, middle])
+  await data(request, '/dev/fault', { path: '/inner/file/upload', mode: 'slow', ms: 1000, times: 1 })
+  await button(page, '上传').click()
+  await expect(page.getByRole('alert').getByRole('progressbar')).toBeVisible()
+
+  const stored = top(page).getByRole('list', { name: '已上传' }).locator('img')
+  await expect(stored).toHaveCount(3)
+  const pictures = await Promise.all((await stored.all()).map(async (image) => {
+    const reply = await request.get((await image.getAttribute('src'))!)
+    return { width: await image.evaluate(async (img: HTMLImageElement) => img.decode().then(() => img.naturalWidth)), bytes: (await reply.body()).length }
+  }))
+  expect(pictures.map(({ width }) => width)).toEqual([1280, 640, 900])
+  expect(pictures[1].bytes).toBe(light.buffer.length)
+  expect(pictures[0].bytes).toBeLessThan(heavy.buffer.length / 3)
+  expect(await data<unknown[]>(request, '/dev/requests?path=/inner/file/upload')).toHaveLength(3)
+})
+
+test('turning back from a picker and refusing a permission change nothing', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/samples')
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, '添加图片').click()])
+  await chooser.element().evaluate(field => field.dispatchEvent(new Event('cancel')))
+  await expect(button(page, '添加图片')).toBeEnabled()
+
+  await panel(page, 'permission', { name: 'camera', state: 'refused' })
+  let opened = 0
+  page.on('filechooser', () => opened++)
+  await button(page, '添加图片').click()
+  await expect(button(page, '添加图片')).toBeDisabled()
+  await expect(button(page, '添加图片')).toBeEnabled()
+
+  await panel(page, 'permission', { name: 'camera', state: 'blocked' })
+  await button(page, '添加图片').click()
+  await page.getByRole('alertdialog').getByText('您未开启相机权限').waitFor()
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click()
+  await onPage(page, 'pages/samples')
+  await expect(button(page, '添加图片')).toBeEnabled()
+  expect(opened).toBe(0)
+})
+
+test('a download that breaks off is tried again, three times at most', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/samples')
+  let asked = 0
+  let broken = 3
+  await page.route('**/file/user-icon/1', (route) => {
+    if (route.request().resourceType() !== 'fetch')
+      return route.fallback()
+    asked++
+    return broken-- > 0 ? route.fulfill({ status: 502 }) : route.fallback()
+  })
+  await button(page, '下载图片').click()
+  await expect(page.getByText('下载失败，请稍后重试')).toBeVisible()
+  expect(asked).toBe(3)
+  broken = 2
+  await button(page, '下载图片').click()
+  await expect(top(page).getByRole('img', { name: '下载的图片' })).toBeVisible()
+})
+
+test('the ecosystem tab leads to its services, to nobody nearby for teenagers', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/index/moments')
+  const services = top(page).getByRole('listitem')
+  await expect(services).toHaveText(['会议', '附近', '视频号', 'Orvane公益', '工分', '工分有礼', '工分大转盘', '工分商城', '线下商户', '火车票机票', '酒店民宿'])
+
+  await button(page, '工分').click()
+  await onPage(page, 'pages/welfare/kvt_user_box')
+  await panel(page, 'back')
+  await button(page, '附近').click()
+  await onPage(page, 'pages/people_nearby/people_nearby_autograph')
+  await panel(page, 'back')
+  await button(page, '酒店民宿').click()
+  await expect(top(page).getByRole('heading', { name: '酒店民宿' })).toBeVisible()
+
+  const teenagers = (on: boolean) => page.evaluate(on => localStorage.setItem('teenagers', String(on)), on)
+  await teenagers(true)
+  await page.goto('/#/pages/index/moments')
+  await page.reload()
+  await expect(services).toHaveCount(10)
+  await expect(services.nth(1)).toHaveText('视频号')
+  await teenagers(false)
+  await page.reload()
+  await expect(services.nth(1)).toHaveText('附近')
+})
+
+test('a running wheel is opened at once', async ({ browser, request }) => {
+  const page = await appOf(browser, await data<Person>(request, '/dev/signIn', { userId: 1 }), '/#/pages/index/moments')
+  const wheel = { status: 1, msg: '', data: { recordId: 77, wdStatus: 1, expireStatus: 0 } }
+  await page.route('**/wheelDraw/perCheck', route => route.fulfill({ json: { code: 200, data: wheel } }))
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('kvt_user'))).toContain('kvtUsername')
+  await button(page, '工分大转盘').click()
+  await onPage(page, 'pages/turntable/cash_table')
+  await panel(page, 'back')
+  wheel.data.wdStatus = 2
+  await button(page, '工分大转盘').click()
+  await onPage(page, 'pages/turntable/index')
+})
+
+test('members change the skin of the whole app, others read who it is for', async ({ browser, request }) => {
+  const stranger = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/skin/index')
+  await button(stranger, '去使用').click()
+  await expect(stranger.getByText('该主题为会员专享!')).toBeVisible()
+  await stranger.getByRole('button', { name: '开通会员' }).click()
+  await onPage(stranger, 'pages/vip/index')
+
+  const member = await appOf(browser, await data<Person>(request, '/dev/signIn', { userId: 1 }), '/#/pages/skin/index')
+  await button(member, '去使用').click()
+  await expect(member.getByText('更换主题成功')).toBeVisible()
+  for (const restart of [false, true]) {
+    if (restart)
+      await member.reload()
+    await open(member, '/pages/index/moments')
+    await expect(member.getByRole('button', { name: '生态' })).toHaveCSS('color', 'rgb(46, 43, 40)')
+    await expect(top(member).locator('.tab')).toHaveCSS('background-image', /indexBg_vip/)
+  }
+})
+
+test('web pages open with their title, other addresses don\'t', async ({ browser, request, baseURL }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'))
+  await onPage(page, 'pages/index/index')
+  await open(page, `/pages/web/index?url=${encodeURIComponent(`${baseURL}/dev?a=1&b=2`)}`)
+  await expect(top(page).getByRole('heading', { name: 'Mivora 开发面板' })).toBeVisible()
+  for (const url of ['', 'javascript:alert(1)']) {
+    await open(page, `/pages/web/index?url=${encodeURIComponent(url)}`)
+    await expect(page.getByText('参数错误：无效的地址')).toBeVisible()
+    await expect(top(page).getByRole('heading', { name: 'Mivora 开发面板' })).toBeVisible()
+    await expect(page.getByText('参数错误：无效的地址')).toBeHidden()
+  }
+})
+
+test('a scanned code opens what it names or says what it holds', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'))
+  await onPage(page, 'pages/index/index')
+  const scan = async (text: string) => {
+    await open(page, '/pages/index/scan')
+    await pick(page, '相册', [{ name: 'code.png', mimeType: 'image/png', buffer: await QRCode.toBuffer(text) }])
+  }
+  await scan('https://mivora.example/share/pages/index/user?t=0&n=A&i=2&u=key')
+  await onPage(page, 'pages/member/user_info')
+  expect(page.url()).toContain('uid=2&userKey=key')
+  await scan('https://example.com/?t=3')
+  await onPage(page, 'pages/web/index')
+  await scan('向日葵')
+  await expect(page.getByRole('alertdialog', { name: '扫描结果' })).toContainText('向日葵')
+  await page.getByRole('button', { name: '取消' }).click()
+  await panel(page, 'link', { text: 'kvtim://{"t":5,"i":9}' })
+  await onPage(page, 'pages/merchant/offline_merchant_details')
+})
