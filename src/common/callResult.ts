@@ -1,0 +1,42 @@
+import type { Id } from './ids'
+
+/** How a one-to-one call ended, and what the chat says of it to the one who ended it and to the other. */
+const RESULTS = {
+  hangup: { action: '905', texts: ['通话结束', '通话结束'] },
+  rejectCall: { action: '903', texts: ['已拒绝', '对方已拒绝'] },
+  cancelCall: { action: '906', texts: ['已取消', '对方已取消'] },
+  busyCall: { action: '904', texts: ['对方正忙', '对方正忙'] },
+}
+
+export interface CallEnd {
+  event: keyof typeof RESULTS
+  /** 0: the outcome came from the user's side, 1: from the other's */
+  direction: 0 | 1
+  /** "voice" or "video" for the caller, "voiced" or "videod" for the one who was called */
+  type: string
+  /** How long they talked, as the call page tells it */
+  callTime?: string
+  userId: Id
+  peerId: Id
+}
+
+/** The message that records the end of a call in the chat of the two. */
+export function handleRtcMessage({ event, direction, type, callTime = '', userId, peerId }: CallEnd) {
+  const { action, texts } = RESULTS[event]
+  const now = Date.now()
+  return {
+    id: now,
+    sender: direction === 0 ? userId : peerId,
+    receiver: direction === 0 ? peerId : userId,
+    action,
+    content: JSON.stringify({ text: texts[direction], type }),
+    callTime: event === 'hangup' ? callTime : '',
+    extra: '',
+    format: 0,
+    loading: 0,
+    fail: 0,
+    unread: 0,
+    isLocal: 1,
+    createTime: now,
+  }
+}
