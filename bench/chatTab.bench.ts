@@ -1,0 +1,109 @@
+import type { Page } from '@playwright/test'
+import type { BuiltApp } from './builtApp'
+import type { Measure } from './run'
+import { withBuiltApp } from './builtApp'
+import { compare } from './compare'
+
+const FEW = 20
+const MANY = 5000
+const MOST_ROWS = 60
+const BURST = 100
+const SCROLLED_MS = 2000
+
+/** Opens the app and waits until the whole backlog is listed. */
+async function openTab({ browserWith }: BuiltApp, friends: number) {
+  const { context, userId } = await browserWith(friends)
+  await context.addInitScript(() => {
+    const changes = new MutationObserver(() => {
+      if (!document.querySelector('[role=tabpanel] li'))
+        return
+      changes.disconnect()
+      requestAnimationFrame(() => document.documentElement.dataset.stands = String(performance.now()))
+    })
+    changes.observe(document, { childList: true, subtree: true })
+  })
+  const page = await context.newPage()
+  await page.goto('/')
+  await page.waitForFunction(
+    count => document.querySelector('[role=tabpanel] ul')?.clientHeight === count * (document.querySelector('[role=tabpanel] li')?.clientHeight ?? Number.NaN),
+    friends,
+    { timeout: 120_000 },
+  )
+  return { page, userId }
+}
+
+/** From the tap on the app's icon until its first chats are drawn */
+async function standing(page: Page): Promise<number> {
+  await page.reload()
+  await page.waitForSelector('[data-stands]', { state: 'attached' })
+  return Number(await page.evaluate(() => document.documentElement.dataset.stands))
+}
+
+/** The mean time of a frame, first of the page at rest and then while a finger flies through it */
+function scrolling(page: Page): Promise<{ rest: number, scrolled: number, rows: number }> {
+  return page.evaluate(async (duration) => {
+    const scroller = document.querySelector('[role=tabpanel] ul')!.parentElement!
+    let rows = 0
+    const frames = (work: () => void) => new Promise<number>((resolve) => {
+      const start = performance.now()
+      let count = 0
+      const next = (now: number) => {
+        if (now - start > duration)
+          return resolve((now - start) / count)
+        count++
+        work()
+        requestAnimationFrame(next)
+      }
+      requestAnimationFrame(next)
+    })
+    const rest = await frames(() => {})
+    const scrolled = await frames(() => {
+      scroller.scrollTop += 60
+      rows = Math.max(rows, document.querySelectorAll('[role=tabpanel] li').length)
+    })
+    return { rest, scrolled, rows }
+  }, SCROLLED_MS)
+}
+
+/** The most often that the list is redrawn within one frame while messages pour in */
+async function redraws({ dev }: BuiltApp, page: Page, userId: number): Promise<number> {
+  await page.evaluate(() => {
+    const list = document.querySelector('[role=tabpanel] ul')!
+    list.parentElement!.scrollTop = 0
+    let drawn = 0
+    let most = 0
+    new MutationObserver(() => {
+      most = Math.max(most, ++drawn)
+      document.documentElement.dataset.redraws = String(most)
+    }).observe(list, { childList: true, characterData: true, subtree: true })
+    const frame = () => {
+      drawn = 0
+      requestAnimationFrame(frame)
+    }
+    frame()
+  })
+  const sender = await page.evaluate(() => /(\d+)(?:\?|$)/.exec(document.querySelector<HTMLImageElement>('[role=tabpanel] li img')!.src)![1])
+  await Promise.all(Array.from({ length: BURST }, (_, index) => dev('/dev/packet', {
+    userId,
+    packet: { id: Date.now() * 100 + index, action: '0', sender, receiver: String(userId), format: 0, content: `第${index}条` },
+  })))
+  await page.getByText(`[${BURST + 1}条]`).waitFor()
+  return Number(await page.evaluate(() => document.documentElement.dataset.redraws))
+}
+
+export default function (): Promise<Measure[]> {
+  return withBuiltApp(async (app) => {
+    const few = await openTab(app, FEW)
+    const many = await openTab(app, MANY)
+    const stands = await compare(11, async () => [await standing(few.page), await standing(many.page)])
+    await many.page.waitForTimeout(SCROLLED_MS)
+    const { rest, scrolled, rows } = await scrolling(many.page)
+    const drawn = await redraws(app, many.page, many.userId)
+    return [
+      { name: 'the chat tab stands with 5,000 chats and friends, beside 20', ...stands, limit: 1.5 },
+      { name: 'a frame while 5,000 chats fly by, beside one at rest', value: scrolled, yardstick: rest, limit: 1.1 },
+      { name: 'rows in the document while they do', value: rows, yardstick: MOST_ROWS, limit: 1, unit: 'rows' },
+      { name: 'redraws a frame while 100 messages pour in', value: drawn, yardstick: 1, limit: 1, unit: 'redraws' },
+    ]
+  })
+}
