@@ -11,36 +11,16 @@ import { initDb } from '../src/db/session'
 import { catchUp } from '../src/messaging/catchUp'
 import { beginSignIn } from '../src/messaging/lane'
 import { useUser } from '../src/store/user'
+import { FIRST_PEER, latestId, ME, nextPacket } from './packets'
 
 /** Runs in the page that `catchUp.bench.ts` opens. */
-
-const ME = 7
-const FIRST_PEER = 1000
-
-let lastId = 0
-
-function message(peer: number): SocketPacket {
-  const id = ++lastId
-  const inGroup = peer % 2 === 1
-  return {
-    id,
-    action: inGroup ? '3' : '0',
-    sender: String(peer),
-    receiver: String(ME),
-    extra: inGroup ? String(FIRST_PEER + id % 50) : '',
-    title: '{"name":"韩梅梅"}',
-    content: `今天晚上一起吃饭吗？我们在老地方见面，记得带伞 ${id}`,
-    format: 0,
-    createTime: 1_700_000_000_000 + id * 500,
-  }
-}
 
 /** As the server tells it: people in one list, each group in its own */
 function backlog(messages: SocketPacket[]): OfflineMessages {
   const groups: Record<string, SocketPacket[]> = {}
   for (const message of messages.filter(({ action }) => action === '3'))
     (groups[message.sender] ??= []).push(message)
-  return { userMessageList: messages.filter(({ action }) => action === '0'), groupMessageList: Object.values(groups), until: lastId }
+  return { userMessageList: messages.filter(({ action }) => action === '0'), groupMessageList: Object.values(groups), until: latestId() }
 }
 
 export async function signIn(chats: number): Promise<void> {
@@ -88,7 +68,7 @@ export interface CaughtUp {
 }
 
 export async function measure(count: number, chats: number): Promise<CaughtUp> {
-  const messages = Array.from({ length: count }, (_, at) => message(FIRST_PEER + at % chats))
+  const messages = Array.from({ length: count }, (_, at) => nextPacket(FIRST_PEER + at % chats))
   const rows = await buildMessages(messages)
   await emptied()
   let start = performance.now()

@@ -1,4 +1,3 @@
-import type { SocketPacket } from '../src/data/types'
 import { createPinia, setActivePinia } from 'pinia'
 import { updateReply } from '../src/data/conversations'
 import { GetMessageList } from '../src/data/history'
@@ -9,29 +8,9 @@ import { MessageTable, ReplyTable } from '../src/db/messageTables'
 import { clear, insert } from '../src/db/records'
 import { database, initDb } from '../src/db/session'
 import { useUser } from '../src/store/user'
+import { FIRST_PEER, ME, nextPacket } from './packets'
 
 /** Runs in the page that `store.bench.ts` opens. */
-
-const ME = 7
-const FIRST_PEER = 1000
-
-let lastId = 0
-
-function packet(peer: number): SocketPacket {
-  const id = ++lastId
-  const inGroup = peer % 2 === 1
-  return {
-    id,
-    action: inGroup ? '3' : '0',
-    sender: String(peer),
-    receiver: String(ME),
-    extra: inGroup ? String(FIRST_PEER + id % 50) : '',
-    title: '{"name":"韩梅梅"}',
-    content: `今天晚上一起吃饭吗？我们在老地方见面，记得带伞 ${id}`,
-    format: '0',
-    timestamp: 1_700_000_000_000 + id * 500,
-  }
-}
 
 export async function signIn(): Promise<void> {
   setActivePinia(createPinia())
@@ -53,7 +32,7 @@ const emptied = async () => {
 
 /** Milliseconds for the bare rows, and for storing them with their chats and badges */
 export async function storeBacklog(messages: number, chats: number): Promise<[bare: number, stored: number]> {
-  const packets = Array.from({ length: messages }, (_, index) => packet(FIRST_PEER + index % chats))
+  const packets = Array.from({ length: messages }, (_, index) => nextPacket(FIRST_PEER + index % chats))
   const rows = await buildMessages(packets)
   await emptied()
   const bare = await timed(() => insert(MessageTable, rows))
@@ -69,7 +48,7 @@ export async function fillChats(short: number, long: number): Promise<void> {
   await emptied()
   for (const [peer, count] of [[LONG_CHAT, long], [SHORT_CHAT, short]]) {
     for (let left = count; left > 0; left -= 10_000)
-      await insert(MessageTable, await buildMessages(Array.from({ length: Math.min(left, 10_000) }, () => packet(peer))))
+      await insert(MessageTable, await buildMessages(Array.from({ length: Math.min(left, 10_000) }, () => nextPacket(peer))))
   }
 }
 
@@ -88,7 +67,7 @@ export async function readPages(): Promise<[short: number, long: number]> {
 /** How many queries the conversation list and its badges take */
 export async function countListQueries(chats: number): Promise<number> {
   await emptied()
-  await storeMessages(Array.from({ length: chats }, (_, index) => packet(FIRST_PEER + index)))
+  await storeMessages(Array.from({ length: chats }, (_, index) => nextPacket(FIRST_PEER + index)))
   const db = database()
   const { all } = db
   let queries = 0

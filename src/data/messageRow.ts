@@ -1,4 +1,4 @@
-import type { ChatKind, MessageTitle, MessageWithFile, NewMessage, SocketPacket, UserRow } from './types'
+import type { ChatKind, MessageTitle, MessageWithFile, NewMessage, SocketPacket } from './types'
 import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
 import { sameId } from '@/common/ids'
@@ -42,26 +42,23 @@ function draft(packet: SocketPacket): Draft {
 }
 
 async function readAuthors(drafts: Draft[], outgoing: Outgoing, db: Database): Promise<(draft: Draft) => Author> {
-  const me = useUser().user
-  const isPerson = ({ type }: Draft) => type === 'chat' || (type === 'official' && outgoing === 1)
-  const senders = (wanted: Draft[]) => [...new Set(wanted.map(({ packet }) => Number(packet.sender)))]
-  const people = senders(drafts.filter(isPerson)).filter(id => id !== db.userId)
-  const officials = senders(drafts.filter(one => one.type === 'official' && !isPerson(one)))
-  const names = new Map<number, Author>([[db.userId, { name: me?.name ?? '', alias: '' }]])
-  const officialNames = new Map<number, Author>()
-  if (people.length)
-    (await select(UserTable, { id: { in: people } }, db) as UserRow[]).forEach(user => names.set(user.id, user))
-  if (officials.length)
-    (await select(OfficialTable, { id: { in: officials } }, db)).forEach(({ id, name }) => officialNames.set(id, { name, alias: '' }))
+  const me = { name: useUser().user?.name ?? '', alias: '' }
+  const senders = (type: ChatKind) => ({ id: { in: [...new Set(drafts.filter(one => one.type === type).map(({ packet }) => packet.sender))] } })
+  const [users, officials] = await Promise.all([select(UserTable, senders('chat'), db), select(OfficialTable, senders('official'), db)])
+  const people = new Map(users.map(({ id, name, alias }) => [id, { name, alias }]))
+  const accounts = new Map(officials.map(({ id, name }) => [id, { name, alias: '' }]))
 
-  return (one) => {
-    const sender = Number(one.packet.sender)
-    if (one.type === 'group') {
-      const name = outgoing ? names.get(db.userId)!.name : one.title.name ?? ''
+  return ({ type, packet, title }) => {
+    const sender = Number(packet.sender)
+    if (type === 'group') {
+      const name = outgoing ? me.name : title.name ?? ''
       return { name, alias: name }
     }
-    const known = isPerson(one) ? names.get(sender) : officialNames.get(sender)
-    return { name: NOTICE_AUTHORS[one.type] ?? known?.name ?? '', alias: known?.alias ?? '' }
+    if (type in NOTICE_AUTHORS)
+      return { name: NOTICE_AUTHORS[type]!, alias: '' }
+    if (sender === db.userId)
+      return me
+    return (type === 'official' ? accounts : people).get(sender) ?? { name: '', alias: '' }
   }
 }
 
@@ -128,6 +125,6 @@ export async function assembleMessage(packet: SocketPacket, outgoing: Outgoing =
 
 export async function getMessageNameAlias(packet: SocketPacket, outgoing: Outgoing = 0, db = database()): Promise<Author & { titleObj: MessageTitle }> {
   const one = draft(packet)
-  const { name, alias } = (await readAuthors([one], outgoing, db))(one)
-  return { name, alias, titleObj: one.title }
+  const authorOf = await readAuthors([one], outgoing, db)
+  return { ...authorOf(one), titleObj: one.title }
 }

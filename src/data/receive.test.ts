@@ -41,11 +41,11 @@ it('lists a chat for each kind and peer, with the latest message and the count o
   const stop = onNews('updateMessageList', chat => news.push(chat))
   const late = from(HAN, '更早')
   await storeMessages([from(HAN, '你好'), inGroup(HAN, '打球吗')])
-  await storeMessages([from(HAN, '在吗'), late, from(0, '系统维护', { action: 2 })])
+  await storeMessages([from(HAN, '在吗'), late, from(0, '系统维护', { action: 2 }), from(0, '新服务', { action: 5 })])
   stop()
-  expect(shown()).toEqual(['system 0 系统通知 1 系统维护', `chat ${HAN} 韩梅梅 3 在吗`, `group ${GROUP} 羽毛球 1 打球吗`])
-  expect(tabBar.list[0].badge).toBe('5')
-  expect(news).toEqual([{ type: 'chat', id: HAN }, { type: 'group', id: GROUP }, { type: 'chat', id: HAN }, { type: 'system', id: 0 }])
+  expect(shown()).toEqual(['service 0 服务通知 1 新服务', 'system 0 系统通知 1 系统维护', `chat ${HAN} 韩梅梅 3 在吗`, `group ${GROUP} 羽毛球 1 打球吗`])
+  expect(tabBar.list[0].badge).toBe('6')
+  expect(news).toEqual([{ type: 'chat', id: HAN }, { type: 'group', id: GROUP }, { type: 'chat', id: HAN }, { type: 'system', id: 0 }, { type: 'service', id: 0 }])
 })
 
 it('takes a second delivery for what it is', async () => {

@@ -17,8 +17,8 @@ export interface NewChat {
   latest: LatestMessage
 }
 
-/** What the list shows of the peers: their own records, by kind and id */
-async function readPeers(chats: NewChat[], db: Database): Promise<Record<string, Map<number, NewRow<typeof ReplyTable>>>> {
+/** What the list shows of a peer: its own record, and for notices what they are called */
+async function readPeers(chats: NewChat[], db: Database): Promise<(chat: ChatKey) => NewRow<typeof ReplyTable> | undefined> {
   const ids = (type: ChatKind) => ({ id: { in: chats.filter(({ chat }) => chat.type === type).map(({ chat }) => chat.id) } })
   const [users, groups, officials, muted] = await Promise.all([
     select(UserTable, ids('chat'), db),
@@ -26,24 +26,21 @@ async function readPeers(chats: NewChat[], db: Database): Promise<Record<string,
     select(OfficialTable, ids('official'), db),
     select(DisturbTable, { type: SYSTEM_NOTICES }, db),
   ])
-  const notices = new Map(chats.map(({ chat }) => [chat.id, { name: NOTICES[chat.type], disturb: muted.length > 0 }]))
-  return {
+  const records: Partial<Record<ChatKind, Map<number, NewRow<typeof ReplyTable>>>> = {
     chat: new Map(users.map(({ id, name, alias, motto, disturb }) => [id, { name, alias, motto, disturb }])),
     group: new Map(groups.map(({ id, name, notice, disturb, uid, state }) => [id, { name, notice, disturb, uid, state }])),
     official: new Map(officials.map(({ id, name, account, greet, description, webhook, disturb }) =>
       [id, { name, account, greet, description, webhook, disturb }])),
-    system: notices,
-    service: notices,
-    interaction: notices,
   }
+  return ({ type, id }) => type in NOTICES ? { name: NOTICES[type], disturb: muted.length > 0 } : records[type]!.get(id)
 }
 
 /** Rows for chats that begin; their badges are counted once the rows stand. */
 export async function replyBody(chats: NewChat[], db: Database): Promise<NewRow<typeof ReplyTable>[]> {
-  const peers = await readPeers(chats, db)
+  const recordOf = await readPeers(chats, db)
   return chats.map(({ chat, latest }) => ({
     disturb: 0,
-    ...peers[chat.type].get(chat.id),
+    ...recordOf(chat),
     sender: chat.id,
     receiver: db.userId,
     type: chat.type,
