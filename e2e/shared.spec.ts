@@ -73,6 +73,11 @@ test('picked pictures arrive lighter and in their order', async ({ browser, requ
   expect(pictures[1].bytes).toBe(light.buffer.length)
   expect(pictures[0].bytes).toBeLessThan(heavy.buffer.length / 3)
   expect(await data<unknown[]>(request, '/dev/requests?path=/inner/file/upload')).toHaveLength(3)
+
+  await button(page, '上传到商城').click()
+  await expect(stored.first()).toHaveAttribute('src', /\/file\/shop\//)
+  const widths = await stored.evaluateAll(images => Promise.all((images as HTMLImageElement[]).map(image => image.decode().then(() => image.naturalWidth))))
+  expect(widths).toEqual([1280, 640, 900])
 })
 
 test('turning back from a picker and refusing a permission change nothing', async ({ browser, request }) => {

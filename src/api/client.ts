@@ -2,7 +2,7 @@ import type { Reply } from './multipart'
 import { siteinfo } from '@/config/siteinfo'
 import { raise } from '@/frame/news'
 import { hint_text } from '@/frame/overlays'
-import { shell } from '@/platform/shell'
+import { get_appType } from '@/platform/shell'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 import { sendFiles } from './multipart'
@@ -75,7 +75,7 @@ async function send(options: AjaxOptions, token: string): Promise<Reply> {
   const header: Record<string, string> = {
     ...options.header,
     'x-app-language': 'zh-CN',
-    'x-app-type': shell === 'ios' ? '6' : '5',
+    'x-app-type': String(get_appType()),
     'x-app-version': '1',
   }
   if (options.needToken)
