@@ -1,0 +1,93 @@
+import type { APIRequestContext, Page } from '@playwright/test'
+import type { Person } from './people'
+import { expect, test } from '@playwright/test'
+import { transformPassword } from '../src/common/password'
+import { appOf, newPerson } from './people'
+
+const GAP_MS = 4000
+
+const chatWith = ({ user }: Person) => `/#/pages/dialog/index?id=${user.id}&action=0`
+const badge = (page: Page) => page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '聊天' })
+const chat = (page: Page, name: string) => page.getByRole('tabpanel', { name: '消息' }).getByRole('listitem').filter({ hasText: name })
+const messages = (page: Page) => page.locator('[data-page="pages/dialog/index"]').last().getByRole('article')
+
+async function ask(request: APIRequestContext, { token }: Pick<Person, 'token'>, method: string, url: string, data: object = {}) {
+  const reply = await request.fetch(url, { method, data, headers: { 'access-token': token } })
+  const body = await reply.json()
+  expect(body, url).toMatchObject({ code: 200 })
+  return body.data
+}
+
+const say = (request: APIRequestContext, from: Person, to: Person, content: string) =>
+  ask(request, from, 'POST', '/message', { uid: to.user.id, content, format: 0 })
+
+const makeGroup = (request: APIRequestContext, owner: Person, name: string, ...others: Person[]) =>
+  ask(request, owner, 'POST', '/group', { name, idList: others.map(({ user }) => user.id) })
+
+/** The same person at a computer */
+async function atComputer(request: APIRequestContext, { user }: Person): Promise<{ token: string }> {
+  const account = `?account=${encodeURIComponent(user.telephone)}`
+  const { data: salt } = await (await request.get(`/user/salt${account}`)).json()
+  const reply = await request.post('/user/login', {
+    headers: { 'x-app-type': '1' },
+    data: { telephone: user.telephone, password: await transformPassword('abcd1234', salt), cid: 'computer' },
+  })
+  return reply.json()
+}
+
+test.beforeEach(({ request }) => request.post('/dev/reset'))
+
+test('what was said while the app was closed is there and counted when it opens', async ({ browser, request }) => {
+  const friend = await newPerson(request, '小白')
+  const me = await newPerson(request, '阿青', [friend.user.id])
+  const group = await makeGroup(request, me, '读书会', friend)
+  const page = await appOf(browser, me)
+  await page.close()
+  for (const text of ['在吗', '有空吗', '看一下'])
+    await say(request, friend, me, text)
+  for (const text of ['一', '二', '三', '四'])
+    await ask(request, friend, 'POST', '/message/group', { groupId: group, content: text, format: 0, title: '{"name":"小白"}' })
+
+  const { data: earlier } = await (await request.get('/dev/requests?path=/message/receive')).json()
+  const again = await page.context().newPage()
+  await again.goto('/')
+  await expect(badge(again)).toContainText('7')
+  await expect(chat(again, '读书会')).toContainText('四')
+  const { data: now } = await (await request.get('/dev/requests?path=/message/receive')).json()
+  expect(now.slice(earlier.length).map(({ path }: { path: string }) => path)).toEqual(['/message/receive/all'])
+})
+
+test('a group tells its members what its owner does, and a computer what the phone is told', async ({ browser, request }) => {
+  const owner = await newPerson(request, '群主')
+  const member = await newPerson(request, '成员', [owner.user.id])
+  const group = await makeGroup(request, owner, '读书会', member)
+  const [mine, theirs] = [await appOf(browser, owner), await appOf(browser, member)]
+  await expect(chat(theirs, '读书会')).toBeVisible()
+
+  await ask(request, owner, 'PATCH', `/group/${group}/name?name=${encodeURIComponent('爬山队')}`)
+  await expect(chat(theirs, '爬山队')).toContainText('群主将群名称修改为爬山队')
+  await expect(badge(theirs)).toContainText('2')
+  await ask(request, owner, 'POST', '/group/member/delete', { groupId: group, idList: [member.user.id] })
+  await expect(chat(theirs, '爬山队')).toContainText('群主将您移出群聊')
+
+  const computer = await atComputer(request, owner)
+  await ask(request, computer, 'POST', '/message', { uid: member.user.id, content: '在电脑上写的', format: 0 })
+  await expect(chat(mine, '成员')).toContainText('您：在电脑上写的')
+  await expect(badge(mine)).not.toContainText(/\d/)
+})
+
+test('after a gap in the network everything is there at once, in its order', async ({ browser, request }) => {
+  const friend = await newPerson(request, '小白')
+  const me = await newPerson(request, '阿青', [friend.user.id])
+  const page = await appOf(browser, me, chatWith(friend))
+  await say(request, friend, me, '第1句')
+  await expect(messages(page)).toHaveCount(1)
+
+  await page.context().setOffline(true)
+  for (let count = 2; count <= 6; count++)
+    await say(request, friend, me, `第${count}句`)
+  await page.waitForTimeout(GAP_MS)
+  await expect(messages(page)).toHaveCount(1)
+  await page.context().setOffline(false)
+  await expect(messages(page)).toHaveText([1, 2, 3, 4, 5, 6].map(count => new RegExp(`第${count}句`)), { timeout: 2000 })
+})
