@@ -1,0 +1,106 @@
+import type { Phone, TestServer } from '../testing'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
+import { startTestServer } from '../testing'
+
+let server: TestServer
+let lastNumber = 13700000000
+
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.end())
+
+type Person = Phone & { id: number }
+
+async function newPerson(name: string, friends: Person[] = []): Promise<Person> {
+  const phone = server.phone()
+  const { data: { user, token } } = await phone.post('/dev/user', { telephone: String(++lastNumber), name, friends: friends.map(({ id }) => id) })
+  phone.token = token
+  return Object.assign(phone, { id: user.id })
+}
+
+const write = (from: Phone, uid: number, more: object = {}) => from.post('/message', { uid, content: '你好', format: 0, ...more })
+const say = (from: Phone, groupId: number, content = '大家好') => from.post('/message/group', { groupId, content, format: 0 })
+
+/** What waits for somebody, by action */
+async function waitingFor(person: Phone) {
+  const { data } = await person.get('/message/lookup/offlineNew')
+  return [data.userMessageList, ...data.groupMessageList, data.actionMessageList].flat().map(({ action, content }: { action: string, content?: string }) => `${action} ${content ?? ''}`.trim())
+}
+
+const refused = (message: string) => ({ code: 500, message })
+const agreed = { code: 200 }
+
+it('delivers only what somebody may write, and once', async () => {
+  const friend = await newPerson('小白')
+  const [me, stranger] = [await newPerson('阿青', [friend]), await newPerson('路人')]
+  expect(await write(stranger, me.id)).toMatchObject(refused('你还不是对方的朋友'))
+  await friend.ask('DELETE', `/friend/blacklist/${me.id}`)
+  expect(await write(me, friend.id)).toMatchObject(refused('您已被对方拉黑'))
+  await friend.post(`/friend/blacklist/${me.id}`)
+
+  const first = await write(me, friend.id, { uuid: 'one' })
+  expect((await write(me, friend.id, { uuid: 'one' })).data).toBe(first.data)
+  expect(await waitingFor(friend)).toEqual(['0 你好'])
+  expect(await waitingFor(me)).toEqual(['110', '111'])
+
+  expect(await stranger.ask('DELETE', `/message/revoke/${first.data}?action=0`)).toMatchObject(refused('无法撤回该消息'))
+  await stranger.post('/message/read', { uid: me.id, idList: [first.data] })
+  expect(await waitingFor(me)).toHaveLength(2)
+})
+
+it('lets only those change a group who lead it', async () => {
+  const [member, manager, outsider] = [await newPerson('成员'), await newPerson('管理员'), await newPerson('外人')]
+  const owner = await newPerson('群主', [member, manager])
+  const { data: groupId } = await owner.post('/group', { name: '读书会', idList: [member.id, manager.id] })
+  await owner.post('/group/updateManage', { groupId, type: 0, manageList: [manager.id] })
+
+  expect(await say(outsider, groupId)).toMatchObject(refused('您不在该群聊中'))
+  expect((await outsider.get(`/group/${groupId}`)).data).toBeNull()
+  expect(await outsider.get(`/group/member/page?id=${groupId}`)).toMatchObject({ code: 500 })
+  expect(await member.ask('PATCH', `/group/${groupId}/name?name=x`)).toMatchObject({ code: 500 })
+  expect(await manager.post('/group/member/delete', { groupId, idList: [owner.id] })).toMatchObject({ code: 500 })
+  expect(await owner.ask('DELETE', `/group/member/quit/${groupId}`)).toMatchObject({ code: 500 })
+
+  expect(await manager.post(`/group/block/${groupId}`)).toMatchObject(agreed)
+  expect(await say(member, groupId)).toMatchObject(refused('全员禁言'))
+  const { data: id } = await say(owner, groupId)
+  expect(await member.ask('DELETE', `/message/revoke/${id}?action=3`)).toMatchObject({ code: 500 })
+  expect(await manager.ask('DELETE', `/message/revoke/${id}?action=3`)).toMatchObject(agreed)
+  expect(await waitingFor(member)).toEqual(expect.arrayContaining(['3 大家好', '308', `310 ${id}`]))
+})
+
+it('confirms a backlog only as far as it was handed out', async () => {
+  const friend = await newPerson('小白')
+  const me = await newPerson('阿青', [friend])
+  await write(friend, me.id)
+  const { data: { until } } = await me.get('/message/lookup/offlineNew')
+  await write(friend, me.id, { content: '还有' })
+  await me.post('/message/receive/all', { until })
+  expect(await waitingFor(me)).toEqual(['0 还有'])
+})
+
+it('has one connection for a device, and delivers again what was missed', async () => {
+  const friend = await newPerson('小白')
+  const me = await newPerson('阿青', [friend])
+  const heard: string[] = []
+  const line = (name: string, token: string) => new Promise<WebSocket>((resolve) => {
+    const socket = new WebSocket(`${server.origin().replace('http', 'ws')}/im`)
+    socket.on('open', () => socket.send(JSON.stringify({ say: 'bind', token })))
+    socket.on('close', () => heard.push(`${name} closed`))
+    socket.on('message', (text) => {
+      const { code, content } = JSON.parse(String(text))
+      heard.push(`${name} ${code ?? content}`)
+      resolve(socket)
+    })
+  })
+
+  await write(friend, me.id, { content: '早' })
+  await line('stranger', 'nothing')
+  await line('first', me.token)
+  const second = await line('second', me.token)
+  await write(friend, me.id, { content: '晚' })
+  second.send(JSON.stringify({ say: 'missed' }))
+  await expect.poll(() => heard.sort()).toEqual(['first 200', 'first closed', 'second 200', 'second 早', 'second 晚', 'second 晚', 'stranger 401', 'stranger closed'].sort())
+})
