@@ -206,11 +206,13 @@ test('all of a large account is there after the first sign-in, also when the pag
   await expect(page.getByText('初始化本地数据库')).toBeVisible()
   await expect.poll(() => data<unknown[]>(request, '/dev/requests?path=/account/data/second')).toHaveLength(1)
   await page.reload()
-  await expect.poll(() => page.evaluate(id => localStorage.getItem(`${id}_FILLED`), user.id)).toBe('true')
   await chatTab(page)
+  await expect.poll(() => page.evaluate(id => localStorage.getItem(`${id}_FILLED`), user.id), { timeout: 30_000 }).toBe('true')
+  await top(page).getByText('通讯录').first().click()
+  await expect(top(page).getByText('朋友1000', { exact: true })).toBeVisible()
 })
 
-test('a refused or unanswered sign-in leaves the button free and nothing behind', async ({ page, request }) => {
+test('a sign-in that fails leaves the button free and nothing behind, and so does signing out', async ({ page, request }) => {
   await page.goto('/#/pages/auth/index')
   await page.context().setOffline(true)
   await signIn(page, '13800000004', PASSWORD)
@@ -226,6 +228,12 @@ test('a refused or unanswered sign-in leaves the button free and nothing behind'
   expect(await page.evaluate(() => localStorage.getItem('accessToken'))).toBeNull()
   await button(page, '登录').click()
   await chatTab(page)
+
+  await panel(page, 'open', { url: '/pages/member/setting' })
+  await button(page, '退出登录').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
+  await expect(button(page, '注册')).toBeVisible()
+  expect(await page.evaluate(() => [localStorage.getItem('accessToken'), localStorage.getItem('userAll')])).toEqual([null, '[]'])
 })
 
 test('a banned user is told so and has to leave', async ({ page, request }) => {
