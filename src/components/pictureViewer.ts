@@ -32,7 +32,7 @@ function measureLate(viewer: PhotoSwipe): void {
 /** Shows pictures full-screen: swipe, pinch and double tap; the back key, a tap and a pull close them. */
 export async function previewImage(urls: string[], current = 0): Promise<void> {
   const page = topPage()
-  const frame = document.querySelector<HTMLElement>('.phone')!
+  const frame = document.querySelector<HTMLElement>('#app > .phone')!
   const [{ default: Viewer }, size] = await Promise.all([import('photoswipe'), measure(urls[current]), import('photoswipe/style.css')])
   if (!page || topPage() !== page)
     return
