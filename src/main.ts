@@ -6,6 +6,7 @@ import { pageInAddress } from './frame/addressBar'
 import { openFirst } from './frame/stack'
 import { openStorage } from './platform/storage'
 import { services } from './session/services'
+import { useUser } from './store/user'
 import './theme.css'
 
 services.openStore = async ({ id }) => void await initDb(id)
@@ -22,6 +23,10 @@ async function start() {
   await openStorage()
   const app = createApp(App)
   app.use(createPinia())
+  // Opening the database takes the longest: it begins before the first page is drawn.
+  const { user } = useUser()
+  if (user)
+    initDb(user.id).catch(() => {})
   openFirst(pageInAddress())
   app.mount('#app')
 }
