@@ -37,11 +37,11 @@ test('every route opens and closes again, and what is no page leaves the top one
       continue
     await open(page, `/${path}`)
     await expect(top(page)).toHaveAttribute('data-page', path)
-    await panel(page, 'back')
-    // A page that shows a dialog closes it first.
-    if (await top(page).getAttribute('data-page') === path)
+    // A dialog or a mask of the page goes first.
+    await expect(async () => {
       await panel(page, 'back')
-    await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+      await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index', { timeout: 500 })
+    }).toPass()
   }
   await open(page, '/pages/nowhere')
   await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
