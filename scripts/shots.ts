@@ -19,8 +19,10 @@ const QUERIES: Record<string, string[]> = {
   'pages/aliyun_web/aliyun_web': ['id=1'],
   'pages/dialog/index': ['id=2&action=0', 'id=1&action=3'],
   'pages/dialog/atUser': ['id=1'],
+  'pages/friend/apply': ['uid=30'],
   'pages/group/detail': ['gid=2'],
-  'pages/member/user_info': ['uid=2'],
+  'pages/member/user_info': ['uid=2', 'uid=30'],
+  'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
   'pages/share/index': ['type=0&id=1'],
   'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],
 }

@@ -1,7 +1,8 @@
+import { nextId } from '../messaging/ids'
 import { keep } from '../messaging/queues'
 import { membersOf } from './groups'
 import { messages } from './messages'
-import { users } from './people'
+import { requests, users, WAITING } from './people'
 
 const MINUTE = 60_000
 
@@ -69,8 +70,18 @@ function say({ between, lines }: Chat, [minutesAgo, from, content]: Line): void 
   }
 }
 
+/** A neighbour whom the first user knows from a group only */
+const ASKS = { fid: 31, uid: 1, message: '我是三号楼的慧敏，花坛那只橘猫后来到家了吗？', minutesAgo: 66 }
+
+function askToBeFriends({ fid, uid, message, minutesAgo }: typeof ASKS): void {
+  const createtime = Date.now() - minutesAgo * MINUTE
+  requests.add({ fid, uid, message, state: WAITING, createtime })
+  keep({ userId: uid, kind: 'phone' }, { id: nextId(), action: '105', sender: String(fid), receiver: String(uid), content: message, timestamp: createtime })
+}
+
 /** Something to read at the first sign-in, in the order in which it was written */
 export function seedMessages(): void {
   const said = CHATS.flatMap(chat => chat.lines.map(line => ({ chat, line })))
   said.sort((one, other) => other.line[0] - one.line[0]).forEach(({ chat, line }) => say(chat, line))
+  askToBeFriends(ASKS)
 }
