@@ -7,8 +7,8 @@ import { BOUND, REFUSED } from '@/messaging/wire'
 import { sessionOf } from '../signIn/sessions'
 import { confirm, queueOf } from './queues'
 
-/** An app that is there says so every half minute. */
-const SILENCE_MS = 75_000
+/** An app that is there says so every half minute; one in the back has slower clocks. */
+const SILENCE_MS = 120_000
 
 interface Line {
   socket: WebSocket

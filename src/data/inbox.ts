@@ -5,30 +5,34 @@ import { InboxTable } from '@/db/inboxTable'
 import { insertNew } from '@/db/records'
 import { database } from '@/db/session'
 
-/** The server delivers nothing again after so long. */
+/** A second delivery comes within days, when the phone is back on the network. */
 const KEPT_MS = 7 * 86_400_000
 
-const keysOf = (packets: SocketPacket[]) => packets.map(({ id, action }) => [Number(id), String(action)])
+const keysOf = (packets: SocketPacket[]) => packets.filter(({ id }) => id).map(({ id, action }) => [Number(id), String(action)])
 
 /** Writes packets down before the server may forget them. Answers those that haven't been handled yet, each once. */
 export async function keepPackets(packets: SocketPacket[]): Promise<SocketPacket[]> {
   const db = database()
-  if (!packets.length)
-    return []
+  // Without a number a packet can neither be confirmed nor come again.
+  const numbered = packets.filter(({ id }) => id)
+  if (!numbered.length)
+    return packets
   const createtime = Date.now()
-  await insertNew(InboxTable, packets.map(packet => ({
-    messageId: packet.id,
-    action: packet.action,
-    packet: JSON.stringify(packet),
-    handled: 0,
-    createtime,
-  })), db)
-  const handled = await db.all<{ messageId: number, action: string }>(
-    `SELECT messageId, action FROM Inbox WHERE messageId ${IN_LIST} AND handled = 1`,
-    [list(packets.map(({ id }) => Number(id)))],
-  )
+  const [, handled] = await Promise.all([
+    insertNew(InboxTable, numbered.map(packet => ({
+      messageId: packet.id,
+      action: packet.action,
+      packet: JSON.stringify(packet),
+      handled: 0,
+      createtime,
+    })), db),
+    db.all<{ messageId: number, action: string }>(
+      `SELECT messageId, action FROM Inbox WHERE messageId ${IN_LIST} AND handled = 1`,
+      [list(numbered.map(({ id }) => Number(id)))],
+    ),
+  ])
   const known = new Set(handled.map(({ messageId, action }) => `${messageId} ${action}`))
-  return packets.filter(({ id, action }) => !known.has(`${id} ${action}`) && known.add(`${id} ${action}`))
+  return packets.filter(({ id, action }) => !id || (!known.has(`${id} ${action}`) && known.add(`${id} ${action}`)))
 }
 
 export async function markHandled(packets: SocketPacket[]): Promise<void> {

@@ -29,7 +29,7 @@ function ownIfSo(packet: SocketPacket): SocketPacket {
 }
 
 async function takenIn(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
-  const { data } = await answerTo(getGroupInfo(group))
+  const { data } = await answerTo(getGroupInfo(group, true))
   if (!data)
     return
   const named = readJson<{ name?: string }>(packet.title)?.name
@@ -121,7 +121,7 @@ async function othersRemoved(packet: SocketPacket, group: number): Promise<void>
 }
 
 async function robotsChanged(_: SocketPacket, group: number): Promise<void> {
-  const { data } = await answerTo(getGroupInfo(group))
+  const { data } = await answerTo(getGroupInfo(group, true))
   if (!data)
     return
   await groups.refreshGroupRobot(group, data.robotList ?? [])
