@@ -1,0 +1,148 @@
+import type { APIRequestContext, Browser, Page } from '@playwright/test'
+import type { Person } from './people'
+import { expect, test } from '@playwright/test'
+import { appOf, newPerson, panel } from './people'
+
+const side = (page: Page, name: string) => page.getByRole('tabpanel', { name })
+const chats = (page: Page) => side(page, '消息').getByRole('listitem')
+const chat = (page: Page, name: string) => chats(page).filter({ hasText: name })
+const tab = (page: Page) => page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '聊天' })
+
+let lastId = 9_000_000
+
+function deliver(request: APIRequestContext, to: Person, packet: object) {
+  return request.post('/dev/packet', { data: { userId: to.user.id, packet: { id: ++lastId, receiver: String(to.user.id), format: 0, ...packet } } })
+}
+
+const say = (request: APIRequestContext, to: Person, from: Person, content: string) =>
+  deliver(request, to, { action: '0', sender: String(from.user.id), title: JSON.stringify({ name: from.user.name }), content })
+
+/** What the user wrote on another device counts as read. */
+const saidElsewhere = (request: APIRequestContext, me: Person, to: Person, content: string) =>
+  deliver(request, me, { action: '109', sender: String(me.user.id), extra: String(to.user.id), content })
+
+async function hold(page: Page, name: string) {
+  await chat(page, name).getByRole('button').click({ delay: 600 })
+  const menu = await page.getByRole('menu').boundingBox()
+  const row = await chat(page, name).boundingBox()
+  expect(menu!.y + menu!.height <= row!.y + 1 || menu!.y >= row!.y + row!.height - 1, 'the menu stands beside the row').toBe(true)
+}
+
+const choose = (page: Page, item: string) => page.getByRole('menuitem', { name: item }).click()
+
+async function withFriends(request: APIRequestContext, browser: Browser, names: string[], before = async (_me: Person, _friends: Person[]) => {}) {
+  const friends: Person[] = []
+  for (const name of names)
+    friends.push(await newPerson(request, name))
+  const me = await newPerson(request, '林夏', friends.map(({ user }) => user.id))
+  await before(me, friends)
+  const page = await appOf(browser, me)
+  await expect(side(page, '消息').getByText('空无一人，快找个人聊聊吧~')).toBeVisible({ timeout: 30_000 })
+  return { me, friends, page }
+}
+
+test.beforeEach(({ request }) => request.post('/dev/reset'))
+
+test('chats move up as messages arrive; pin, read and delete change the list and its badges', async ({ browser, request }) => {
+  const { me, friends: [anna, bo], page } = await withFriends(request, browser, ['安娜', '博文'])
+  await say(request, me, anna, '早')
+  await say(request, me, bo, '<img src=x onerror=alert(1)>{微笑}')
+  await expect(chats(page)).toContainText(['博文', '安娜'])
+  await expect(chat(page, '博文')).toContainText('[1条]博文：<img src=x onerror=alert(1)>')
+  await expect(chat(page, '博文').getByAltText('{微笑}')).toBeVisible()
+  await say(request, me, anna, '在吗')
+  await expect(chats(page)).toContainText(['安娜', '博文'])
+  await expect(tab(page)).toContainText('3')
+
+  await hold(page, '博文')
+  await choose(page, '设为置顶')
+  await expect(chats(page)).toContainText(['博文', '安娜'])
+  await hold(page, '博文')
+  await choose(page, '取消置顶')
+  await expect(chats(page)).toContainText(['安娜', '博文'])
+
+  await hold(page, '博文')
+  await choose(page, '设为已读')
+  await expect(chat(page, '博文')).not.toContainText('[1条]')
+  await expect(tab(page)).toContainText('2')
+
+  await hold(page, '安娜')
+  await choose(page, '删除')
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+  await expect(chats(page)).toHaveCount(1)
+  await expect(tab(page)).toHaveText('聊天')
+  await say(request, me, anna, '又是我')
+  await expect(chat(page, '安娜')).toContainText('[1条]')
+  await expect(tab(page)).toContainText('1')
+})
+
+test('a muted chat shows a dot and leaves the tab alone', async ({ browser, request }) => {
+  const { me, friends: [anna], page } = await withFriends(request, browser, ['安娜'], async (me, [anna]) => {
+    await request.post('/notification/silent', { headers: { 'access-token': me.token }, data: { targetId: anna.user.id, type: 1 } })
+  })
+  for (const text of ['一', '二', '三'])
+    await say(request, me, anna, text)
+  await expect(chat(page, '安娜')).toContainText('[3条]')
+  await expect(chat(page, '安娜').getByRole('img', { name: '有新消息' })).toBeVisible()
+  await expect(chat(page, '安娜').getByAltText('免打扰')).toBeVisible()
+  await expect(tab(page)).toHaveText('聊天')
+})
+
+test('double taps on the tab lead from one unread chat to the next', async ({ browser, request }) => {
+  const { me, friends: [low, high, ...others], page } = await withFriends(request, browser, ['下面', '上面', ...Array.from({ length: 14 }, (_, index) => `朋友${index}`)])
+  await say(request, me, low, '我在最下面')
+  for (const other of others.slice(2))
+    await saidElsewhere(request, me, other, '好')
+  await say(request, me, high, '我在上面')
+  for (const other of others.slice(0, 2))
+    await saidElsewhere(request, me, other, '好')
+  await expect(chats(page).nth(2)).toContainText('上面')
+  for (const name of ['上面', '下面', '上面']) {
+    await tab(page).dblclick()
+    await expect(chat(page, name)).toBeInViewport({ ratio: 1 })
+    await expect(chat(page, name === '上面' ? '下面' : '上面')).not.toBeInViewport()
+  }
+})
+
+/** A finger draws a line over the screen. */
+async function swipe(page: Page, from: number, to: number) {
+  const devtools = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints: x === undefined ? [] : [{ x, y: 400 }] })
+  await touch('touchStart', from)
+  for (let step = 1; step <= 10; step++)
+    await touch('touchMove', from + (to - from) * step / 10)
+  await touch('touchEnd')
+}
+
+test('words and fingers change between chats and contacts, and the letters follow', async ({ browser, request }) => {
+  const surnames = [...'陈李王张刘周吴郑孙赵林黄何高郭马罗梁宋谢韩唐冯于董萧程曹袁邓许傅沈曾彭吕苏卢蒋蔡']
+  const { page } = await withFriends(request, browser, surnames.map(name => `${name}一诺`))
+  await page.getByRole('tab', { name: '通讯录' }).click()
+  const book = side(page, '通讯录')
+  await expect(book.getByRole('button')).toContainText(['新的朋友', '群聊', '公众号', '蔡一诺'])
+  const letters = await book.getByRole('navigation', { name: '字母索引' }).getByRole('button').allTextContents()
+  expect(letters.map(letter => letter.trim()).join('')).toBe('CDFGHJLMPSTWXYZ')
+  await book.getByRole('button', { name: 'Z', exact: true }).click()
+  await expect(book.getByText('曾一诺')).toBeInViewport()
+  await swipe(page, 60, 340)
+  await expect(page.getByRole('tab', { name: '消息' })).toHaveAttribute('aria-selected', 'true')
+  await expect(side(page, '消息').getByText('空无一人，快找个人聊聊吧~')).toBeInViewport()
+  await page.getByRole('tab', { name: '通讯录' }).click()
+  await expect(book.getByText('曾一诺')).toBeInViewport()
+})
+
+test('"+" lists its five entries; a tap beside it and the back key close it', async ({ browser, request }) => {
+  const { page } = await withFriends(request, browser, [])
+  const more = page.getByRole('button', { name: '更多操作' })
+  await more.click()
+  await expect(page.getByRole('menuitem')).toHaveText(['添加朋友', '创建群聊', '发表动态', '扫一扫', '二维码名片'])
+  await page.mouse.click(30, 700)
+  await expect(page.getByRole('menu')).toBeHidden()
+  await more.click()
+  await panel(page, 'back')
+  await expect(page.getByRole('menu')).toBeHidden()
+  await more.click()
+  await page.getByRole('menuitem', { name: '添加朋友' }).click()
+  await expect(page.locator('.page:not([inert])')).toHaveAttribute('data-page', 'pages/search/addfriend')
+})
