@@ -132,6 +132,16 @@ test('words and fingers change between chats and contacts, and the letters follo
   await expect(book.getByText('曾一诺')).toBeInViewport()
 })
 
+test('somebody who wants to be a friend counts on the address book and on the tab', async ({ browser, request }) => {
+  const { me, page } = await withFriends(request, browser, [])
+  const stranger = await newPerson(request, '新来的人')
+  await request.post(`/friend/apply/${me.user.userKey}`, { headers: { 'access-token': stranger.token }, data: { message: '你好' } })
+  await expect(page.getByRole('tab', { name: '通讯录' })).toContainText('1')
+  await expect(tab(page)).toContainText('1')
+  await page.getByRole('tab', { name: '通讯录' }).click()
+  await expect(side(page, '通讯录').getByRole('button', { name: '新的朋友' })).toContainText('1')
+})
+
 test('"+" lists its five entries; a tap beside it and the back key close it', async ({ browser, request }) => {
   const { page } = await withFriends(request, browser, [])
   const more = page.getByRole('button', { name: '更多操作' })

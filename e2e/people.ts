@@ -1,7 +1,7 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 
 export interface Person {
-  user: { id: number, name: string, telephone: string }
+  user: { id: number, name: string, telephone: string, userKey: string }
   token: string
 }
 
