@@ -104,6 +104,8 @@ export class ImSocketClient {
     socket.onopen = () => isCurrent() && this.say({ say: 'bind', token: this.options.token })
     socket.onmessage = ({ data }) => isCurrent() && this.hear(readJson<Heard>(data))
     socket.onclose = () => isCurrent() && this.lost()
+    // Whatever went wrong, a close follows it.
+    socket.onerror = () => {}
   }
 
   private lost(): void {
