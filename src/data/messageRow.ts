@@ -117,6 +117,13 @@ export async function buildMessages(packets: SocketPacket[], outgoing: Outgoing 
   })
 }
 
+/** What a message that has just come shows of itself, before the store is asked about its author or what it answers to */
+export function glance(packet: SocketPacket): NewMessage {
+  const one = draft(packet)
+  const name = one.title.name ?? ''
+  return toRow(one, { name, alias: one.type === 'group' ? name : '' })
+}
+
 /** The row of one packet; it isn't stored yet. */
 export async function assembleMessage(packet: SocketPacket, outgoing: Outgoing = 0, db = database()): Promise<NewMessage> {
   const [row] = await buildMessages([packet], outgoing, db)

@@ -76,5 +76,12 @@ export function useAnchor(scroller: Ref<HTMLElement | null>, content: Ref<HTMLEl
     box.scrollTo({ top: 0, behavior: near && !still() ? 'smooth' : 'instant' })
   }
 
-  return { follows, look, hold, toNewest }
+  /** Another run of messages has taken the place of the one that was read. */
+  function stayAtEnd() {
+    anchor = undefined
+    scroller.value!.scrollTop = 0
+    follows.value = live()
+  }
+
+  return { follows, look, hold, toNewest, stayAtEnd }
 }

@@ -1,13 +1,15 @@
 import type { HistoryPart } from './parts'
 import type { Id } from '@/common/ids'
-import type { MessageWithFile } from '@/data/types'
+import type { MessageTitle, MessageWithFile, SocketPacket } from '@/data/types'
 import { ref, shallowRef } from 'vue'
+import { readJson } from '@/common/json'
 import { chatKey, chatOf, sameChat } from '@/data/chatKind'
 import { getArrivals, GetMessageList, getMsg, getMsgs } from '@/data/history'
+import { glance } from '@/data/messageRow'
 import { useUser } from '@/store/user'
 import { FAILED_BY } from './failures'
 import { isOwn } from './own'
-import { isAfter, newPart, putIn } from './parts'
+import { isAfter, nameOf, newPart, putIn } from './parts'
 import { isUnderWay } from './posting'
 
 const PAGE = 30
@@ -20,15 +22,19 @@ const FLOOD = 60
 const cutOff = (row: MessageWithFile): MessageWithFile =>
   row.loading === 1 && isOwn(row) && !isUnderWay(row) ? { ...row, loading: 0, fail: FAILED_BY.sending } : row
 
+/** What only the store knows of a message */
+const UNSTORED = { backMsg: '', backFormat: -1, updatetime: -1, Chatappendixsid: null, Chatappendixsuuid: null, Chatappendixscontent: null }
+
 /** What the window holds of a chat: an unbroken run of its messages, in the order of the server's time. */
 export function useHistory(peer: Id, action: Id) {
+  const chat = chatKey(peer, action)
   const parts = shallowRef<HistoryPart[]>([])
   /** The run begins with the oldest message of the chat. */
   const complete = ref(false)
   /** The run ends with the newest one. */
   const live = ref(true)
   const failed = ref(false)
-  let busy = false
+  let loading: Promise<void> | undefined
   /** The highest id that was read: later ones have come since. */
   let lastRead = 0
 
@@ -42,21 +48,13 @@ export function useHistory(peer: Id, action: Id) {
   }
 
   /** One page at a time */
-  async function load(work: () => Promise<void>) {
-    if (busy)
-      return
-    busy = true
+  function load(work: () => Promise<void>): Promise<void> {
     failed.value = false
-    try {
-      await work()
-    }
-    catch (error) {
+    loading ??= work().catch((error) => {
       console.error('history', error)
       failed.value = true
-    }
-    finally {
-      busy = false
-    }
+    }).finally(() => loading = undefined)
+    return loading
   }
 
   const older = () => load(async () => {
@@ -86,7 +84,7 @@ export function useHistory(peer: Id, action: Id) {
   /** Opens the chat at one of its messages; at its end when that one is gone. */
   const openAt = (id: number) => load(async () => {
     const target = await getMsg({ id })
-    const here = target && sameChat(chatOf(target, useUser().user!.id), chatKey(peer, action))
+    const here = target && sameChat(chatOf(target, useUser().user!.id), chat)
     const [above, below] = await Promise.all([
       GetMessageList(peer, action, here ? { before: target, limit: ABOVE_TARGET } : { limit: PAGE }),
       here ? GetMessageList(peer, action, { after: target, limit: PAGE }) : { data: [], more: false },
@@ -103,14 +101,16 @@ export function useHistory(peer: Id, action: Id) {
     parts.value = within.reduce(putIn, parts.value)
   }
 
-  /** Looks for what was stored since the last look, however old it is. */
+  /** Looks for what was stored since the last look, however old it is. Answers whether it could all be shown. */
   async function lookForNew() {
+    await loading
     const rows = await getArrivals(peer, action, lastRead, FLOOD)
     if (rows.length < FLOOD)
       show(rows)
     else
       live.value = false
     lastRead = rows.reduce((highest, { id }) => Math.max(highest, id), lastRead)
+    return live.value
   }
 
   /** Reads messages of the run again. */
@@ -120,9 +120,19 @@ export function useHistory(peer: Id, action: Id) {
     show(rows.filter(({ id }) => shown.has(id)))
   }
 
+  /** Shows a message that has come while it is still being stored; one that answers to another waits for that one. */
+  function preview(packet: SocketPacket) {
+    if (loading || readJson<MessageTitle>(packet.title)?.qt)
+      return
+    const row = glance(packet)
+    const known = parts.value.some(({ rows }) => rows.some(one => nameOf(one) === nameOf(row)))
+    if (!known && sameChat(chatOf(row, useUser().user!.id), chat))
+      show([{ ...row, id: -row.messageId, ...UNSTORED }])
+  }
+
   const newestTime = () => newest()?.timestamp ?? 0
 
-  return { parts, complete, live, failed, older, newer, toNewest, openAt, show, lookForNew, refresh, newestTime }
+  return { parts, complete, live, failed, older, newer, toNewest, openAt, show, lookForNew, refresh, preview, newestTime }
 }
 
 export type ChatHistory = ReturnType<typeof useHistory>

@@ -17,24 +17,28 @@ export const isAfter = (one: Place, other: Place): boolean =>
 let keys = 0
 export const newPart = (rows: MessageWithFile[]): HistoryPart => ({ key: ++keys, rows })
 
+/** What stays the same from the moment that a message is written until it has the server's id */
+export const nameOf = ({ uuid, messageId }: Pick<MessageWithFile, 'uuid' | 'messageId'>): string | number => uuid || messageId
+
 const isFilled = ({ rows }: HistoryPart) => rows.length > 0
-const findRow = (parts: HistoryPart[], id: number) => parts.flatMap(({ rows }) => rows).find(row => row.id === id)
 
 /** Parts that don't hold the message stay the same objects: nothing of them is drawn again. */
-function change(parts: HistoryPart[], id: number, rows: (known: MessageWithFile[]) => MessageWithFile[]): HistoryPart[] {
-  return parts.map(part => part.rows.some(row => row.id === id) ? { key: part.key, rows: rows(part.rows) } : part)
+function change(parts: HistoryPart[], row: MessageWithFile, rows: (known: MessageWithFile[]) => MessageWithFile[]): HistoryPart[] {
+  const name = nameOf(row)
+  return parts.map(part => part.rows.some(one => nameOf(one) === name) ? { key: part.key, rows: rows(part.rows) } : part)
 }
 
 /** Puts a message in place of what it was, or where its time wants it. */
 export function putIn(parts: HistoryPart[], row: MessageWithFile): HistoryPart[] {
-  const known = findRow(parts, row.id)
+  const name = nameOf(row)
+  const known = parts.flatMap(({ rows }) => rows).find(one => nameOf(one) === name)
   if (known?.timestamp === row.timestamp)
-    return change(parts, row.id, rows => rows.map(one => one.id === row.id ? row : one))
+    return change(parts, row, rows => rows.map(one => one === known ? row : one))
 
   const newest = parts.at(-1)
   if (!newest || (!known && newest.rows.length >= FULL && isAfter(row, newest.rows.at(-1)!)))
     return [...parts, newPart([row])]
-  const others = change(parts, row.id, rows => rows.filter(one => one.id !== row.id))
+  const others = known ? change(parts, row, rows => rows.filter(one => one !== known)) : [...parts]
   const at = Math.max(0, others.findLastIndex(({ rows }) => rows.length > 0 && isAfter(row, rows[0])))
   const { key, rows } = others[at]
   const from = rows.findIndex(one => isAfter(one, row))

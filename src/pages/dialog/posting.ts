@@ -1,5 +1,5 @@
 import type { Id } from '@/common/ids'
-import type { MessageRow, MessageTitle } from '@/data/types'
+import type { MessageRow, MessageTitle, NewMessage } from '@/data/types'
 import { ApiError } from '@/api/client'
 import { sendGroupMsg, sendMsg } from '@/api/message'
 import { readJson } from '@/common/json'
@@ -21,13 +21,15 @@ export const isUnderWay = ({ uuid }: Pick<MessageRow, 'uuid'>): boolean => tries
 /** After this the message counts as failed. An answer that comes later still counts. */
 const PATIENCE_MS = 10_000
 
+export type PostedMessage = NewMessage & { id: number }
+
 const REASONS: Record<string, number> = {
   [BLOCKED_BY_PEER]: FAILED_BY.blocked,
   [NOT_A_FRIEND]: FAILED_BY.noFriend,
 }
 
 /** A group's robot hears at its own address what was said to it. What it answers doesn't matter here. */
-async function tellRobot({ sender, title, content }: MessageRow, messageId: Id, db: ReturnType<typeof database>): Promise<void> {
+async function tellRobot({ sender, title, content }: PostedMessage, messageId: Id, db: ReturnType<typeof database>): Promise<void> {
   const [id] = readJson<MessageTitle>(title)?.robotAt ?? []
   const robot = id === undefined ? undefined : await findRobot(id, sender, db)
   if (!robot || !/^https?:\/\//.test(robot.webhook))
@@ -45,7 +47,7 @@ async function tellRobot({ sender, title, content }: MessageRow, messageId: Id, 
  * Brings a stored message to the server, writes down how it went and tells the windows. It goes on when the one that
  * it was written in has been left. Sent again under its name, a message arrives once.
  */
-export async function postMessage(row: MessageRow): Promise<void> {
+export async function postMessage(row: PostedMessage): Promise<void> {
   const { id, uuid, type, sender, receiver, content, format, title } = row
   if (tries.has(uuid))
     return

@@ -1,5 +1,6 @@
 import type { ChatHeader } from './header'
 import type { ChatHistory } from './history'
+import type { PostedMessage } from './posting'
 import type { GroupRobotRow, MessageRow, MessageTitle, MessageWithFile } from '@/data/types'
 import { shallowRef } from 'vue'
 import { uniqueName } from '@/common/ids'
@@ -33,11 +34,10 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
     return JSON.stringify(title)
   }
 
-  const post = (row: MessageRow) => postMessage(row).catch(error => console.error('sending', error))
+  const post = (row: PostedMessage) => postMessage(row).catch(error => console.error('sending', error))
 
   /** Resolves once the message is kept and shown; its way to the server nobody waits for. */
   async function send(format: number, content: string) {
-    setItem('isBlackTipShow', false)
     const removed = isRemoved()
     const row = await assembleMessage({
       action,
@@ -56,13 +56,14 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
     const id = await insertMessage(row)
     quoted.value = undefined
     robot.value = undefined
-    const [kept] = await getMsgs({ id })
+    // The server needn't wait for the screen.
+    if (!removed)
+      post({ ...row, id })
+    setItem('isBlackTipShow', false)
     if (history.live.value)
-      history.show([kept])
+      history.show(await getMsgs({ id }))
     else
       await history.toNewest()
-    if (!removed)
-      post(kept)
   }
 
   function resend(row: MessageWithFile) {
