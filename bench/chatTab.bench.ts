@@ -9,6 +9,7 @@ const MANY = 5000
 const MOST_ROWS = 60
 const BURST = 100
 const SCROLLED_MS = 2000
+const FRAME_MS = 1000 / 60
 
 /** Opens the app and waits until the whole backlog is listed. */
 async function openTab({ browserWith }: BuiltApp, friends: number) {
@@ -39,30 +40,31 @@ async function standing(page: Page): Promise<number> {
   return Number(await page.evaluate(() => document.documentElement.dataset.stands))
 }
 
-/** The mean time of a frame, first of the page at rest and then while a finger flies through it */
-function scrolling(page: Page): Promise<{ rest: number, scrolled: number, rows: number }> {
-  return page.evaluate(async (duration) => {
+/** What the page's thread works for a frame while a finger flies through the chats; the load of the machine doesn't count. */
+async function scrolling(page: Page): Promise<{ work: number, rows: number }> {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const worked = async () => {
+    const { metrics } = await devtools.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
+  }
+  const before = await worked()
+  const { frames, rows } = await page.evaluate(duration => new Promise<{ frames: number, rows: number }>((resolve) => {
     const scroller = document.querySelector('[role=tabpanel] ul')!.parentElement!
+    const start = performance.now()
+    let frames = 0
     let rows = 0
-    const frames = (work: () => void) => new Promise<number>((resolve) => {
-      const start = performance.now()
-      let count = 0
-      const next = (now: number) => {
-        if (now - start > duration)
-          return resolve((now - start) / count)
-        count++
-        work()
-        requestAnimationFrame(next)
-      }
-      requestAnimationFrame(next)
-    })
-    const rest = await frames(() => {})
-    const scrolled = await frames(() => {
+    const frame = () => {
+      if (performance.now() - start > duration)
+        return resolve({ frames, rows })
+      frames++
       scroller.scrollTop += 60
       rows = Math.max(rows, document.querySelectorAll('[role=tabpanel] li').length)
-    })
-    return { rest, scrolled, rows }
-  }, SCROLLED_MS)
+      requestAnimationFrame(frame)
+    }
+    requestAnimationFrame(frame)
+  }), SCROLLED_MS)
+  return { work: (await worked() - before) / frames, rows }
 }
 
 /** The most often that the list is redrawn within one frame while messages pour in */
@@ -97,11 +99,11 @@ export default function (): Promise<Measure[]> {
     const many = await openTab(app, MANY)
     const stands = await compare(11, async () => [await standing(few.page), await standing(many.page)])
     await many.page.waitForTimeout(SCROLLED_MS)
-    const { rest, scrolled, rows } = await scrolling(many.page)
+    const { work, rows } = await scrolling(many.page)
     const drawn = await redraws(app, many.page, many.userId)
     return [
       { name: 'the chat tab stands with 5,000 chats and friends, beside 20', ...stands, limit: 1.5 },
-      { name: 'a frame while 5,000 chats fly by, beside one at rest', value: scrolled, yardstick: rest, limit: 1.1 },
+      { name: 'the work for a frame while 5,000 chats fly by, beside the time that it has', value: work, yardstick: FRAME_MS, limit: 1 },
       { name: 'rows in the document while they do', value: rows, yardstick: MOST_ROWS, limit: 1, unit: 'rows' },
       { name: 'redraws a frame while 100 messages pour in', value: drawn, yardstick: 1, limit: 1, unit: 'redraws' },
     ]
