@@ -22,6 +22,7 @@ const passes = (action: string) => noAckActions.has(Number(action)) && !confirme
 export const channel: Channel = {
   deliver(userId, packet, from) {
     const whole = { ...packet, id: packet.id ?? nextId() }
+    const isKept = !passes(packet.action)
     const devices = sessionsOf(userId)
     // Messages wait for a phone that is signed out; other devices only hear of what happens while they are signed in.
     const kinds = new Set(['phone', ...devices.map(({ kind }) => kind)] as const)
@@ -29,15 +30,15 @@ export const channel: Channel = {
       const device = devices.find(session => session.kind === kind)
       if (kind === 'registration' || (from && kind === from.kind))
         continue
-      if (!passes(packet.action))
+      if (isKept)
         keep({ userId, kind }, whole)
       if (device)
-        send(device, whole)
+        send(device, whole, isKept)
     }
   },
   signedInElsewhere(session, device) {
     const uid = String(session.userId)
-    send(session, { action: SIGNED_IN_ELSEWHERE, sender: uid, receiver: uid, content: device, timestamp: Date.now() })
+    send(session, { action: SIGNED_IN_ELSEWHERE, sender: uid, receiver: uid, content: device, timestamp: Date.now() }, false)
     hangUp(session)
   },
 }

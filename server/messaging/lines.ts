@@ -11,7 +11,10 @@ import { confirm, queueOf } from './queues'
 const SILENCE_MS = 120_000
 
 interface Line {
+  session: Readonly<Session>
   socket: WebSocket
+  /** The app has what was sent before and waits for what is new. */
+  isCurrent: boolean
   /** The group call that the user is in */
   tag: string
 }
@@ -21,12 +24,11 @@ const lines = new Map<number, Line>()
 
 const tell = (socket: WebSocket, heard: object) => socket.send(JSON.stringify(heard))
 
-/** Answers whether the device is there. */
-export function send({ id }: Readonly<Session>, packet: Packet): boolean {
+/** Sends a packet to a device that is there. One that is kept comes in the order of the queue. */
+export function send({ id }: Readonly<Session>, packet: Packet, isKept: boolean): void {
   const line = lines.get(id)
-  if (line)
+  if (line && (line.isCurrent || !isKept))
     tell(line.socket, packet)
-  return !!line
 }
 
 export function hangUp({ id }: Readonly<Session>): void {
@@ -34,7 +36,7 @@ export function hangUp({ id }: Readonly<Session>): void {
   lines.delete(id)
 }
 
-function bind(socket: WebSocket, { token }: Said & { say: 'bind' }): Readonly<Session> | undefined {
+function bind(socket: WebSocket, token: string): Line | undefined {
   const session = sessionOf(token)
   tell(socket, { key: 'client_bind', code: session ? BOUND : REFUSED })
   if (!session) {
@@ -42,33 +44,43 @@ function bind(socket: WebSocket, { token }: Said & { say: 'bind' }): Readonly<Se
     return undefined
   }
   hangUp(session)
-  lines.set(session.id, { socket, tag: '' })
-  return session
+  const line = { session, socket, isCurrent: false, tag: '' }
+  lines.set(session.id, line)
+  return line
+}
+
+function listen(line: Line, said: Said): void {
+  if (said.say === 'missed') {
+    queueOf(line.session).forEach(({ packet }) => tell(line.socket, packet))
+    line.isCurrent = true
+  }
+  else if (said.say === 'got') {
+    confirm(line.session, String(said.action), Number(said.id))
+  }
+  else if (said.say === 'tag') {
+    line.tag = String(said.tag)
+  }
 }
 
 /** Serves one connection of the channel. */
 export function answer(socket: WebSocket): void {
-  let session: Readonly<Session> | undefined
+  let line: Line | undefined
   const silence = setTimeout(() => socket.terminate(), SILENCE_MS)
 
   socket.on('message', (text) => {
     silence.refresh()
     const said = readJson<Said>(String(text))
     if (said?.say === 'bind')
-      session = bind(socket, said)
-    else if (said?.say === 'missed' && session)
-      queueOf(session).forEach(({ packet }) => tell(socket, packet))
+      line = bind(socket, String(said.token))
     else if (said?.say === 'beat')
       tell(socket, { beat: true })
-    else if (said?.say === 'got' && session)
-      confirm(session, String(said.action), Number(said.id))
-    else if (said?.say === 'tag' && session && lines.get(session.id)?.socket === socket)
-      lines.get(session.id)!.tag = String(said.tag)
+    else if (said && line)
+      listen(line, said)
   })
   socket.on('close', () => {
     clearTimeout(silence)
-    if (session && lines.get(session.id)?.socket === socket)
-      lines.delete(session.id)
+    if (line && lines.get(line.session.id) === line)
+      lines.delete(line.session.id)
   })
   socket.on('error', () => socket.terminate())
 }

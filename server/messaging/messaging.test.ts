@@ -81,7 +81,7 @@ it('confirms a backlog only as far as it was handed out', async () => {
   expect(await waitingFor(me)).toEqual(['0 还有'])
 })
 
-it('has one connection for a device, and delivers again what was missed', async () => {
+it('has one connection for a device, and delivers what was missed before what is new', async () => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
   const heard: string[] = []
@@ -102,5 +102,8 @@ it('has one connection for a device, and delivers again what was missed', async 
   const second = await line('second', me.token)
   await write(friend, me.id, { content: '晚' })
   second.send(JSON.stringify({ say: 'missed' }))
-  await expect.poll(() => heard.sort()).toEqual(['first 200', 'first closed', 'second 200', 'second 早', 'second 晚', 'second 晚', 'stranger 401', 'stranger closed'].sort())
+  await expect.poll(() => heard.at(-1)).toBe('second 晚')
+  await write(friend, me.id, { content: '晚安' })
+  await expect.poll(() => heard.filter(what => what.startsWith('second'))).toEqual(['second 200', 'second 早', 'second 晚', 'second 晚安'])
+  expect(heard).toEqual(expect.arrayContaining(['stranger 401', 'stranger closed', 'first closed']))
 })

@@ -48,7 +48,7 @@ export async function setUserAlias(id: Id, alias: string, db = database()): Prom
   await update(UserTable, { id }, { alias }, db)
 }
 
-export async function editUserNameMotto(id: Id, { name, motto }: Pick<UserRecord, 'name' | 'motto'>, db = database()): Promise<void> {
+export async function editUserNameMotto(id: Id, { name, motto }: Partial<Pick<UserRecord, 'name' | 'motto'>>, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     for (const table of [UserTable, FriendTable, OrgRelationTable, BothTable])
       await update(table, { id }, { name, motto }, tx)

@@ -8,8 +8,8 @@ import { clearaction } from '@/data/messages'
 import { handleAll } from './handleAll'
 import { answerTo, inOrder } from './lane'
 
-/** On a slower line the channel brings the backlog bit by bit. */
-const LONGEST_ANSWER_MS = 15_000
+/** A large backlog takes its time on a slow line. */
+const LONGEST_ANSWER_MS = 60_000
 
 /** A call that was missed, or how one ended; the signals of a call are over. */
 function isCallLine({ action, state, content }: SocketPacket): boolean {
@@ -51,19 +51,20 @@ let running: Promise<void> | undefined
 let hasRun = false
 
 /** A new sign-in hasn't seen its backlog. */
-export function expectBacklog(): void {
+export function beginCatchingUp(): void {
   hasRun = false
 }
 
 export const hasCaughtUp = (): boolean => hasRun
 
+async function fetchBacklog(): Promise<void> {
+  const { data } = await answerTo(getOffline(), LONGEST_ANSWER_MS)
+  await inOrder(async () => data && filterMessage(data))
+  hasRun = true
+}
+
 /** Fetches what arrived while the app was away. Who asks while that is under way waits for the same run. */
 export function catchUp(): Promise<void> {
-  running ??= inOrder(async () => {
-    const { data } = await answerTo(getOffline(), LONGEST_ANSWER_MS)
-    if (data)
-      await filterMessage(data)
-    hasRun = true
-  }).finally(() => running = undefined)
+  running ??= fetchBacklog().finally(() => running = undefined)
   return running
 }

@@ -24,8 +24,10 @@ const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 let calm = true
 
-/** Breaks now and then, brings packets late, twice and in another order. */
+/** Breaks now and then, brings packets late, and some of them twice. */
 class BadSocket extends WebSocket {
+  private last: Promise<unknown> = Promise.resolve()
+
   override emit(event: string | symbol, ...details: any[]): boolean {
     const deliver = () => super.emit(event, ...details)
     if (event !== 'message' || calm)
@@ -35,8 +37,10 @@ class BadSocket extends WebSocket {
       return false
     }
     if (chance(0.1))
-      setTimeout(deliver, random() * 60)
-    return chance(0.1) ? setTimeout(deliver, random() * 60) && true : deliver()
+      setTimeout(deliver, random() * 100)
+    const late = chance(0.1) ? random() * 60 : 0
+    this.last = this.last.then(() => wait(late)).then(deliver)
+    return true
   }
 }
 
@@ -121,9 +125,11 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
     await vi.waitFor(() => person.app.catchUp())
     // What the group tells of its beginning
     await person.read('group')
+    person.seen.clear()
   }
   calm = false
 
+  let renames = 0
   const reloads = new Set(Array.from({ length: RELOADS }, () => Math.floor(random() * MESSAGES)))
   for (let count = 0; count < MESSAGES; count++) {
     const person = people[chance(0.5) ? 1 : 0]
@@ -132,6 +138,8 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
       await person.read(chance(0.5) ? 'chat' : 'group')
     if (chance(0.02))
       person.app.raise('appShow')
+    if (chance(0.04))
+      await phone.ask('PATCH', `/group/${group}/name?name=name${++renames}`)
     if (reloads.has(count)) {
       person.app.kill()
       await person.start()
@@ -148,12 +156,19 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
   }, { timeout: 15_000, interval: 200 })
   await Promise.all(people.map(({ app }) => app.catchUp()))
 
+  const ids = new Set(messages.all().map(({ id }) => id))
+  for (const person of people) {
+    const names = await person.app.db.all('SELECT Groups.name AS stored, Replys.name AS listed FROM Groups JOIN Replys ON Replys.sender = Groups.id WHERE Replys.type = \'group\'')
+    expect(names).toEqual([{ stored: `name${renames}`, listed: `name${renames}` }])
+  }
   for (const kind of ['chat', 'group'] as const) {
     const truth = messagesOf(kind === 'chat' ? `user ${a.user.id} ${b.user.id}` : `group ${group}`).sort((one, other) => one.timestamp - other.timestamp)
     for (const person of people) {
       const written = (await person.history(kind)).filter(({ content }) => /^\d+$/.test(content))
       expect(written.map(({ content }) => content)).toEqual(truth.map(({ content }) => content))
-      const unread = truth.filter(({ id, sender }) => sender !== person.id && !person.seen.has(id)).length
+      // The owner's new names count for the other one.
+      const notices = kind === 'group' && person.id === b.user.id ? renames - [...person.seen].filter(id => !ids.has(id)).length : 0
+      const unread = notices + truth.filter(({ id, sender }) => sender !== person.id && !person.seen.has(id)).length
       expect(await person.badge(kind)).toBe(unread)
     }
   }

@@ -1,5 +1,6 @@
 import type { SocketPacket } from '@/data/types'
 import { dropPackets, keepPackets, leftPackets, markHandled, tidyInbox } from '@/data/inbox'
+import { raise } from '@/frame/news'
 import { acknowledge } from './acknowledge'
 import { say } from './connection'
 import { handleAll } from './handleAll'
@@ -26,6 +27,8 @@ async function notify(packet: SocketPacket): Promise<void> {
 
 /** Takes a packet that changes the local store. Those that come together are handled together. */
 export function takeIn(packet: SocketPacket): void {
+  if (hasNotice(Number(packet.action)))
+    raise('messageComes', packet)
   arrived.push(packet)
   if (arrived.length === 1)
     inOrder(takePortion).catch(error => console.error('channel', error))

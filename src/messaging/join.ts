@@ -3,7 +3,7 @@ import { updateReply } from '@/data/conversations'
 import { readAliases } from '@/data/users'
 import { onNews } from '@/frame/news'
 import { useUser } from '@/store/user'
-import { catchUp, expectBacklog } from './catchUp'
+import { beginCatchingUp, catchUp } from './catchUp'
 import * as connection from './connection'
 import { forgetArrived, takeUpLeft } from './intake'
 import { beginSignIn, endSignIn, hasEnded } from './lane'
@@ -14,10 +14,12 @@ export { catchUp }
 const CATCH_UP_AFTER_MS = 500
 
 const report = (error: unknown) => console.error('channel', error)
+/** The next one brings what this one didn't. */
+const missed = (error: unknown) => console.debug('catch up', error)
 
 export function connect(): void {
   beginSignIn()
-  expectBacklog()
+  beginCatchingUp()
   takeUpLeft().catch(report)
   connectSocket().catch(report)
   updateReply().catch(report)
@@ -40,5 +42,5 @@ export function recount(): void {
 onNews('networkBack', connection.connectAgain)
 onNews('appShow', () => {
   connection.checkConnection()
-  setTimeout(() => useUser().token && !hasEnded() && catchUp().catch(report), CATCH_UP_AFTER_MS)
+  setTimeout(() => useUser().token && !hasEnded() && catchUp().catch(missed), CATCH_UP_AFTER_MS)
 })

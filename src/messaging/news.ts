@@ -4,6 +4,8 @@ declare module '@/frame/news' {
   interface News {
     /** What the list, the title or the settings say of a chat has changed; its messages haven't. */
     updateReply: ChatKey
+    /** A message is here and about to be stored: an open window may show it already. */
+    messageComes: SocketPacket
     newFriend: void
     /** A friend came or went. */
     RefreshBook: number

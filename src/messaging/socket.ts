@@ -10,6 +10,9 @@ import { takeIn, takeUpLeft } from './intake'
 import { relays } from './relays'
 import './news'
 
+const LONGEST_SILENCE_MS = 20_000
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
 type Handler = (packet: SocketPacket) => unknown
 
 function typing({ sender }: SocketPacket): void {
@@ -53,11 +56,14 @@ export async function connectSocket(): Promise<void> {
   if (!token)
     return
 
-  /** The first time the backlog comes in one piece. Whatever isn't confirmed even then comes over the channel. */
+  /**
+   * Nothing comes before the app has asked for what it missed. The first time that is the backlog, in one piece;
+   * whatever isn't confirmed even then comes over the channel, packet by packet.
+   */
   async function bound() {
     takeUpLeft().catch(error => console.error('inbox', error))
     if (!hasCaughtUp())
-      await catchUp().catch(error => console.debug('catch up', error))
+      await Promise.race([catchUp().catch(error => console.debug('catch up', error)), wait(LONGEST_SILENCE_MS)])
     say({ say: 'missed' })
   }
 

@@ -7,7 +7,7 @@ import type { SocketPacket } from '@/data/types'
 export type Said
   /** The token names the user and the device. */
   = | { say: 'bind', token: string }
-  /** Asks for everything that this device hasn't confirmed; a connection by itself only brings what is new. */
+  /** Asks for everything that this device hasn't confirmed. What is new follows it: packets always come in their order. */
     | { say: 'missed' }
     | { say: 'beat' }
   /** Confirms a packet of `confirmedHere`. */

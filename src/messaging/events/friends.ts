@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/data/types'
 import { FindUserById } from '@/api/friend'
 import { sameId } from '@/common/ids'
-import { setReplyRmove, updateReply } from '@/data/conversations'
+import { editReply, setReplyRmove, updateReply } from '@/data/conversations'
 import { editApply, findApply, insertApply } from '@/data/friendRequests'
 import { updateRecall } from '@/data/messages'
 import { updateUnRead } from '@/data/readReceipts'
@@ -42,9 +42,7 @@ export async function changedPicture({ sender }: SocketPacket): Promise<void> {
 
 /** A friend has changed the name (103) or the motto (104). */
 export async function renamed({ sender, action, content }: SocketPacket): Promise<void> {
-  const { data } = await answerTo(FindUserById(sender))
-  const field = sameId(action, 103) ? 'name' : 'motto'
-  await editUserNameMotto(sender, { ...data, [field]: content ?? '' })
+  await editUserNameMotto(sender, { [sameId(action, 103) ? 'name' : 'motto']: content ?? '' })
   raise('refreshUser', Number(sender))
 }
 
@@ -62,6 +60,8 @@ export async function accepted(packet: SocketPacket): Promise<SocketPacket> {
   const peer = peerOf(packet)
   const { data } = await answerTo(FindUserById(peer))
   await insertFriend(data)
+  // Words of the new friend may have come first.
+  await editReply({ type: 'chat', sender: peer }, { name: data.name, alias: data.alias ?? '' })
   await editApply(peer, { status: ACCEPTED, unread: 0 })
   raise('RefreshBook', peer)
   raise('refreshUser', peer)
