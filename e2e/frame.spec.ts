@@ -72,6 +72,8 @@ test('tabs switch, and the back key on a tab sends the app to the back', async (
     await tab.click()
     await expect(top(page)).toHaveAttribute('data-page', path)
     await expect(top(page).locator('[aria-current=page]')).toHaveCSS('color', 'rgb(68, 209, 1)')
+    // A second tap within 100 ms counts as the same one.
+    await page.waitForTimeout(100)
   }
   await panel(page, 'back')
   await panel(page, 'show')
