@@ -1,6 +1,6 @@
 import type { ConversationRow, SocketPacket } from './types'
 import { beforeEach, expect, it } from 'vitest'
-import { GroupTable, UserTable } from '@/db/contactTables'
+import { GroupTable, MemeberTable, UserTable } from '@/db/contactTables'
 import { insert } from '@/db/records'
 import { onNews } from '@/frame/news'
 import { tabBar } from '@/frame/tabBar'
@@ -66,8 +66,10 @@ it('takes a second delivery for what it is', async () => {
 it('marks who mentioned the user or everybody, once each, wherever it stands in a backlog', async () => {
   await storeMessages([inGroup(31, '@李雷\u00A0来吗'), inGroup(32, '@李明 来吗'), inGroup(33, '所 有 人 注意'), inGroup(31, '@李雷')])
   expect(marks()).toEqual([[31, 33]])
-  await storeMessages([inGroup(34, '所有人'), inGroup(35, '好')])
-  expect(marks()).toEqual([[31, 33, 34]])
+  // In this group the user has a name of their own.
+  await insert(MemeberTable, [{ uid: me, groupId: GROUP, name: '李雷', alias: '球王' }])
+  await storeMessages([inGroup(34, '所有人'), inGroup(35, '好'), inGroup(36, '@球王')])
+  expect(marks()).toEqual([[31, 33, 34, 36]])
 })
 
 it('counts nothing for the open chat and for what the user wrote on another device', async () => {

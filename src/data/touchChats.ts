@@ -2,6 +2,7 @@ import type { LatestMessage, NewChat } from './replyRow'
 import type { ChatKey, ReplyRow } from './types'
 import type { Database, SqlValue } from '@/db/engine'
 import { readJson } from '@/common/json'
+import { MemeberTable } from '@/db/contactTables'
 import { ReplyTable } from '@/db/messageTables'
 import { insert, select } from '@/db/records'
 import { useUser } from '@/store/user'
@@ -23,6 +24,8 @@ interface Touched extends NewChat {
   opens: boolean
   /** What others wrote while the chat wasn't open */
   unseen: LatestMessage[]
+  /** What the user goes by there */
+  names: string[]
 }
 
 const keyOf = (chat: ChatKey) => `${chat.type} ${chat.id}`
@@ -39,11 +42,12 @@ const opensChat = ({ type, action }: LatestMessage) => type !== 'group' || ['3',
 
 function byChat(messages: LatestMessage[], me: number): Map<string, Touched> {
   const open = openChat()
+  const name = useUser().user?.name
   const touched = new Map<string, Touched>()
   for (const message of messages) {
     const chat = chatOf(message, me)
     const key = keyOf(chat)
-    const entry = touched.get(key) ?? { chat, latest: message, opens: false, unseen: [] }
+    const entry = touched.get(key) ?? { chat, latest: message, opens: false, unseen: [], names: name ? [name] : [] }
     touched.set(key, entry)
     if (isNewer(message, entry.latest))
       entry.latest = message
@@ -55,13 +59,22 @@ function byChat(messages: LatestMessage[], me: number): Map<string, Touched> {
   return touched
 }
 
+/** In a group that somebody is mentioned in, the user may have a name of their own. */
+async function readGroupNames(touched: Touched[], db: Database): Promise<void> {
+  const groups = touched.filter(({ chat, unseen }) => chat.type === 'group' && unseen.some(({ content }) => content.includes('@')))
+  if (!groups.length)
+    return
+  const members = await select(MemeberTable, { uid: db.userId, groupId: { in: groups.map(({ chat }) => chat.id) } }, db)
+  for (const { chat, names } of groups)
+    names.push(...members.filter(({ groupId, alias }) => groupId === chat.id && alias).map(({ alias }) => alias))
+}
+
 /** The members who mention the user, or everybody, one mark for each */
-function mentions(messages: LatestMessage[], symbols: string): string {
-  const name = useUser().user?.name
+function mentions({ unseen, names }: Touched, symbols: string): string {
   const marks = readJson<MentionMark[]>(symbols) ?? []
-  for (const { action, content, extra } of messages) {
+  for (const { action, content, extra } of unseen) {
     const mentioned = (action === '3' || action === '4')
-      && ((name && content.includes(`@${name}`)) || content.replaceAll(' ', '').includes('所有人'))
+      && (names.some(name => content.includes(`@${name}`)) || content.replaceAll(' ', '').includes('所有人'))
     if (mentioned && !marks.some(mark => Number(mark.extra) === extra))
       marks.push({ action: '3', extra, isClick: 0, isT: 1, sender: '3' })
   }
@@ -81,8 +94,9 @@ async function readKnown(touched: Map<string, Touched>, db: Database): Promise<M
   return new Map(rows.map((row): [string, ReplyRow] => [`${row.type} ${row.sender}`, row]).filter(([key]) => touched.has(key)))
 }
 
-function updated(row: ReplyRow, { latest, unseen }: Touched): SqlValue[] {
-  const symbols = mentions(unseen, row.symbols)
+function updated(row: ReplyRow, entry: Touched): SqlValue[] {
+  const { latest } = entry
+  const symbols = mentions(entry, row.symbols)
   if (!isNewer(latest, { timestamp: row.updatetime, messageId: row.messageId }))
     return [row.messageId, row.updatetime, row.remove, symbols, row.id]
   return [latest.messageId, latest.timestamp, latest.timestamp > row.timestamp ? 0 : row.remove, symbols, row.id]
@@ -94,10 +108,11 @@ function updated(row: ReplyRow, { latest, unseen }: Touched): SqlValue[] {
  */
 export async function touchChats(messages: LatestMessage[], db: Database): Promise<void> {
   const touched = byChat(messages, db.userId)
+  await readGroupNames([...touched.values()], db)
   const known = await readKnown(touched, db)
   const begun = [...touched.values()].filter(entry => entry.opens && !known.has(keyOf(entry.chat)))
   const begunRows = await replyBody(begun, db)
-  await insert(ReplyTable, begunRows.map((row, index) => ({ ...row, symbols: mentions(begun[index].unseen, '') })), db)
+  await insert(ReplyTable, begunRows.map((row, index) => ({ ...row, symbols: mentions(begun[index], '') })), db)
   await db.batch([{
     sql: 'UPDATE Replys SET messageId = ?, updatetime = ?, remove = ?, symbols = ? WHERE id = ?',
     rows: [...known].map(([key, row]) => updated(row, touched.get(key)!)),

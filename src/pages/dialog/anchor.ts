@@ -18,11 +18,11 @@ const still = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 export function useAnchor(scroller: Ref<HTMLElement | null>, content: Ref<HTMLElement | null>, live: () => boolean) {
   /** The newest message is in sight: new ones are shown as they come. */
   const follows = ref(true)
-  let anchor: { row: Element, above: number } | undefined
+  let anchor: { row: Element, below: number } | undefined
   let height = 0
 
-  /** Distance of a row's lower edge from the scroller's */
-  const aboveEdge = (row: Element) => scroller.value!.getBoundingClientRect().bottom - row.getBoundingClientRect().bottom
+  /** How much stands below a row. Scrolling doesn't change it. */
+  const heightBelow = (row: Element) => content.value!.getBoundingClientRect().bottom - row.getBoundingClientRect().bottom
 
   function rowInSight(): Element | undefined {
     const rows = content.value!.querySelectorAll('[data-row]')
@@ -42,7 +42,7 @@ export function useAnchor(scroller: Ref<HTMLElement | null>, content: Ref<HTMLEl
   function look() {
     follows.value = live() && -scroller.value!.scrollTop < FOLLOWS_PX
     const row = follows.value ? undefined : rowInSight()
-    anchor = row && { row, above: aboveEdge(row) }
+    anchor = row && { row, below: heightBelow(row) }
   }
 
   /** After every change of the content, before it is painted. A message that has just come slides in. */
@@ -59,9 +59,11 @@ export function useAnchor(scroller: Ref<HTMLElement | null>, content: Ref<HTMLEl
     }
     if (!anchor.row.isConnected)
       return look()
-    const moved = aboveEdge(anchor.row) - anchor.above
-    if (Math.abs(moved) >= 1)
-      box.scrollTop -= moved
+    const added = heightBelow(anchor.row) - anchor.below
+    if (Math.abs(added) < 1)
+      return
+    anchor.below += added
+    box.scrollTop -= added
   }
 
   const sizes = new ResizeObserver(() => hold())

@@ -1,0 +1,19 @@
+import { expect, it } from 'vitest'
+import { readMeeting } from './items/meeting'
+import { voiceWidth } from './items/voice'
+import { maskText } from './maskText'
+
+it('reads an invitation whose title holds commas', () => {
+  expect(readMeeting('周会, 第二部分, 会议号: 1, 会议号: 123456, 时间: 2026-01-09 10:00'))
+    .toEqual({ title: '周会, 第二部分, 会议号: 1', number: '123456', time: '2026-01-09 10:00' })
+  expect(readMeeting('只有标题')).toEqual({ title: '只有标题', number: '', time: '' })
+})
+
+it('gives longer voices wider bubbles', () => {
+  expect([1, 10, 19, 20, 60].map(seconds => Math.round(voiceWidth(seconds)))).toEqual([38, 74, 106, 144, 220])
+})
+
+it('masks what was typed, and leaves faces and addresses whole', () => {
+  expect(maskText('{微笑}傻逼 https://example.com/傻逼\n傻逼')).toBe('{微笑}** https://example.com/**\n**')
+  expect(maskText('裸聊{哈哈}')).toBe('**{哈哈}')
+})
