@@ -124,6 +124,11 @@ function authorOf(row: ListedChat | MessageRow, me?: number): string {
   return aliasMap[String(author)] || (row.type === 'group' && title) || name || title || ''
 }
 
+/** What a message is, without its author */
+export function labelOf({ action, format, content, callTime }: MessageRow): string {
+  return headline(format, readJson<Content>(content) ?? {}, useUser().user?.id) ?? said(Number(action), format, content, callTime, false)
+}
+
 function preview(row: ListedChat | MessageRow): string {
   const me = useUser().user?.id
   const listed = 'Messagesaction' in row

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { readMarkup } from '@/common/markup'
 import { readMeeting } from './items/meeting'
 import { voiceWidth } from './items/voice'
 import { maskText } from './maskText'
@@ -11,6 +12,11 @@ it('reads an invitation whose title holds commas', () => {
 
 it('gives longer voices wider bubbles', () => {
   expect([1, 10, 19, 20, 60].map(seconds => Math.round(voiceWidth(seconds)))).toEqual([38, 74, 106, 144, 220])
+})
+
+it('turns the marks of notices into plain text', () => {
+  expect(readMarkup('<div>构建失败&nbsp;<span style="color:red">a &lt; b</span></div><div>查看&amp;nbsp;<br/>日志</div>')).toBe('构建失败\u00A0a < b\n查看&nbsp;\n日志')
+  expect(readMarkup('<img src=x onerror=alert(1)>')).toBe('<img src=x onerror=alert(1)>')
 })
 
 it('masks what was typed, and leaves faces and addresses whole', () => {
