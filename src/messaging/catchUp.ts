@@ -6,7 +6,7 @@ import { readJson } from '@/common/json'
 import { keepPackets, markHandled } from '@/data/inbox'
 import { clearaction } from '@/data/messages'
 import { handleAll } from './handleAll'
-import { answerTo, inOrder } from './lane'
+import { answerTo, hasEnded, inOrder } from './lane'
 
 /** A large backlog takes its time on a slow line. */
 const LONGEST_ANSWER_MS = 60_000
@@ -26,8 +26,12 @@ function isOver(packet: SocketPacket): boolean {
 
 /** One stream in the order of the server, so that a recall follows its message and a removal what was written before. */
 function inServerOrder(backlog: OfflineMessages): SocketPacket[] {
-  const { systemMessageList = [], serviceMessageList = [], actionMessageList = [], userMessageList = [], groupMessageList = [], officialMessageList = [] } = backlog
-  return [systemMessageList, serviceMessageList, userMessageList, ...groupMessageList, officialMessageList, actionMessageList].flat().map(packet => ({ ...packet, timestamp: packet.createTime ?? packet.timestamp })).sort((one, other) => Number(one.timestamp) - Number(other.timestamp) || Number(one.id) - Number(other.id))
+  const { groupMessageList, ...lists } = backlog
+  return [...Object.values(lists), ...groupMessageList ?? []]
+    .filter(list => Array.isArray(list))
+    .flat()
+    .map(packet => ({ ...packet, timestamp: packet.createTime ?? packet.timestamp }))
+    .sort((one, other) => Number(one.timestamp) - Number(other.timestamp) || Number(one.id) - Number(other.id))
 }
 
 /** Takes a backlog in and confirms it. */
@@ -59,7 +63,7 @@ export const hasCaughtUp = (): boolean => hasRun
 
 async function fetchBacklog(): Promise<void> {
   const { data } = await answerTo(getOffline(), LONGEST_ANSWER_MS)
-  await inOrder(async () => data && filterMessage(data))
+  await inOrder(async () => data && !hasEnded() && filterMessage(data))
   hasRun = true
 }
 
