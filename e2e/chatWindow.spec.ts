@@ -106,6 +106,7 @@ test('reading back, nothing moves the line that the eye is on', async ({ browser
   await request.post('/dev/fill', { data: { userId: me.user.id, chats: 1, messages: 31 } })
   const page = await appOf(browser, me)
   const inList = page.locator('[data-page="pages/index/index"] li').filter({ has: page.locator('time') }).getByRole('button')
+  await expect(inList).toContainText('[31条]')
   await inList.click()
 
   const rows = onTop(page).getByRole('article')
@@ -135,7 +136,7 @@ test('reading back, nothing moves the line that the eye is on', async ({ browser
   await page.getByRole('button', { name: '1条新消息' }).click()
   await expect(message(page, '刚写的')).toBeInViewport()
 
-  await page.getByRole('button', { name: '返回' }).last().click()
+  await page.goBack()
   await inList.click()
   await expect(field(page)).toHaveText('写到一半')
 })

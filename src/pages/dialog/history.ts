@@ -9,7 +9,7 @@ import { glance } from '@/data/messageRow'
 import { useUser } from '@/store/user'
 import { FAILED_BY } from './failures'
 import { isOwn } from './own'
-import { isAfter, nameOf, newPart, putIn } from './parts'
+import { isAfter, keyOf, newPart, putIn } from './parts'
 import { isUnderWay } from './posting'
 
 const PAGE = 30
@@ -125,7 +125,7 @@ export function useHistory(peer: Id, action: Id) {
     if (loading || readJson<MessageTitle>(packet.title)?.qt)
       return
     const row = glance(packet)
-    const known = parts.value.some(({ rows }) => rows.some(one => nameOf(one) === nameOf(row)))
+    const known = parts.value.some(({ rows }) => rows.some(one => keyOf(one) === keyOf(row)))
     if (!known && sameChat(chatOf(row, useUser().user!.id), chat))
       show([{ ...row, id: -row.messageId, ...UNSTORED }])
   }

@@ -18,20 +18,20 @@ let keys = 0
 export const newPart = (rows: MessageWithFile[]): HistoryPart => ({ key: ++keys, rows })
 
 /** What stays the same from the moment that a message is written until it has the server's id */
-export const nameOf = ({ uuid, messageId }: Pick<MessageWithFile, 'uuid' | 'messageId'>): string | number => uuid || messageId
+export type MessageKey = string | number
+export const keyOf = ({ uuid, messageId }: Pick<MessageWithFile, 'uuid' | 'messageId'>): MessageKey => uuid || messageId
 
 const isFilled = ({ rows }: HistoryPart) => rows.length > 0
 
 /** Parts that don't hold the message stay the same objects: nothing of them is drawn again. */
 function change(parts: HistoryPart[], row: MessageWithFile, rows: (known: MessageWithFile[]) => MessageWithFile[]): HistoryPart[] {
-  const name = nameOf(row)
-  return parts.map(part => part.rows.some(one => nameOf(one) === name) ? { key: part.key, rows: rows(part.rows) } : part)
+  const key = keyOf(row)
+  return parts.map(part => part.rows.some(one => keyOf(one) === key) ? { key: part.key, rows: rows(part.rows) } : part)
 }
 
 /** Puts a message in place of what it was, or where its time wants it. */
 export function putIn(parts: HistoryPart[], row: MessageWithFile): HistoryPart[] {
-  const name = nameOf(row)
-  const known = parts.flatMap(({ rows }) => rows).find(one => nameOf(one) === name)
+  const known = parts.flatMap(({ rows }) => rows).find(one => keyOf(one) === keyOf(row))
   if (known?.timestamp === row.timestamp)
     return change(parts, row, rows => rows.map(one => one === known ? row : one))
 

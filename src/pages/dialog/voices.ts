@@ -1,4 +1,5 @@
 import type { Ref } from 'vue'
+import type { MessageKey } from './parts'
 import { onUnmounted, ref } from 'vue'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text } from '@/frame/overlays'
@@ -7,15 +8,15 @@ import { createPlayer } from '@/platform/player'
 
 export interface Voices {
   /** The message whose sound is heard */
-  playing: Ref<number | undefined>
-  toggle: (message: number, file: string) => void
+  playing: Ref<MessageKey | undefined>
+  toggle: (message: MessageKey, file: string) => void
 }
 
 /** One voice at a time; none once the page is left. */
 export function useVoices(): Voices {
-  const playing = ref<number>()
+  const playing = ref<MessageKey>()
   /** Sounding or paused */
-  let current: number | undefined
+  let current: MessageKey | undefined
 
   const ends = () => playing.value = current = undefined
   const player = createPlayer({
