@@ -1,5 +1,8 @@
 import type { Id } from '@/common/ids'
+import type { ChatKey } from '@/data/types'
+import { usePage } from '@/frame/page'
 import { getItem, setItem } from '@/store/cache'
+import { useUser } from '@/store/user'
 
 declare module '@/store/cache' {
   interface Stored {
@@ -8,12 +11,25 @@ declare module '@/store/cache' {
   }
 }
 
-export function readDraft(userId: Id, chat: string): string {
-  return getItem(`${userId}_DRAFTS`)?.[chat] ?? ''
-}
+/** Keeps what is written and not sent until the chat is opened again. */
+export function useDraft({ type, id }: ChatKey) {
+  const place = `${useUser().user!.id}_DRAFTS` as const
+  const chat = `${type} ${id}`
+  const draft = getItem(place)?.[chat] ?? ''
+  let text = draft
 
-export function keepDraft(userId: Id, chat: string, text: string): void {
-  const { [chat]: before = '', ...others } = getItem(`${userId}_DRAFTS`) ?? {}
-  if (text !== before)
-    setItem(`${userId}_DRAFTS`, text ? { ...others, [chat]: text } : others)
+  function keep() {
+    const { [chat]: kept = '', ...others } = getItem(place) ?? {}
+    if (text !== kept)
+      setItem(place, text ? { ...others, [chat]: text } : others)
+  }
+  usePage().onHide(keep)
+
+  function write(now: string) {
+    text = now
+    // What has been sent is no draft, even if the app ends now.
+    if (!text)
+      keep()
+  }
+  return { draft, write }
 }

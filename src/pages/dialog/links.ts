@@ -1,0 +1,21 @@
+import { siteinfo } from '@/config/siteinfo'
+import { get_url_obj } from '@/frame/address'
+import { copy } from '@/frame/core'
+import { chooseAction } from '@/frame/overlays'
+import { openOutside } from '@/platform/browser'
+import { get_applyGroup } from '@/session/links'
+
+/** What the app shares opens here, every other page in the browser. */
+export async function openLink(address: string): Promise<void> {
+  const shared = address.startsWith(siteinfo.html_url) && await get_applyGroup(get_url_obj(address))
+  if (!shared && /^https?:\/\//i.test(address))
+    openOutside(address)
+}
+
+export async function callNumber(number: string): Promise<void> {
+  const chosen = await chooseAction(['呼叫', '复制号码'], `${number}可能是一个电话号码, 你可以`)
+  if (chosen === 0)
+    location.href = `tel:${number}`
+  else if (chosen === 1)
+    copy(number, '已复制到粘贴板')
+}

@@ -1,0 +1,43 @@
+import type { Ref } from 'vue'
+import type { ChatHeader } from './header'
+import type { GroupMember } from '@/api/group'
+import type { GroupRobotRow, MessageWithFile } from '@/data/types'
+import { findRobot } from '@/data/groups'
+import { askPage } from '@/frame/navigation'
+
+/** The field that the names are put into */
+interface Writing {
+  mention: (names: string[]) => void
+  write: (text: string) => void
+}
+
+const ROBOT = '4'
+
+export function useMentions({ peer, isGroup }: ChatHeader, field: Readonly<Ref<Writing | null>>, robot: Ref<GroupRobotRow | undefined>) {
+  /** "@" was typed. */
+  async function choose() {
+    const members = isGroup && await askPage<GroupMember[]>('/pages/dialog/atUser', { id: peer })
+    if (members)
+      field.value?.mention(members.map(({ name }) => name))
+  }
+
+  /** The author of a message; a robot takes the whole text. */
+  async function mention(row: MessageWithFile) {
+    if (row.action !== ROBOT)
+      return field.value?.mention([row.name])
+    const spoken = await findRobot(row.extra, peer)
+    if (!spoken)
+      return
+    field.value?.write('')
+    field.value?.mention([spoken.name])
+    robot.value = spoken
+  }
+
+  /** A robot whose name is gone from the text isn't spoken to. */
+  function check(text: string) {
+    if (robot.value && !text.includes(robot.value.name))
+      robot.value = undefined
+  }
+
+  return { choose, mention, check }
+}
