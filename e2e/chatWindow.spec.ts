@@ -103,6 +103,7 @@ test('what doesn\'t arrive is marked, kept, and sent again once', async ({ brows
 test('reading back, nothing moves the line that the eye is on', async ({ browser, request }) => {
   const other = await newPerson(request, '林晓峰')
   const me = await newPerson(request, '陈雨', [other.user.id])
+  await ask(request, me, '/friend/alias', { uid: other.user.id, alias: '老林' })
   await request.post('/dev/fill', { data: { userId: me.user.id, chats: 1, messages: 31 } })
   const page = await appOf(browser, me)
   const inList = page.locator('[data-page="pages/index/index"] li').filter({ has: page.locator('time') }).getByRole('button')
@@ -136,9 +137,16 @@ test('reading back, nothing moves the line that the eye is on', async ({ browser
   await page.getByRole('button', { name: '1条新消息' }).click()
   await expect(message(page, '刚写的')).toBeInViewport()
 
+  // A remark is the user's own business.
+  await expect(onTop(page).getByRole('heading', { name: '老林' })).toBeVisible()
+  await sendButton(page).click()
+  await expect(message(page, '写到一半')).toBeVisible()
+  await expect.poll(async () => (await (await request.get('/dev/requests?path=/message')).json()).data.find(({ body }: { body?: { content?: string } }) => body?.content === '写到一半')?.body.title).toContain('林晓峰')
+  await write(page, '又写到一半')
+
   await page.goBack()
   await inList.click()
-  await expect(field(page)).toHaveText('写到一半')
+  await expect(field(page)).toHaveText('又写到一半')
 })
 
 test('in a group members are mentioned, muted, and warned of fraud', async ({ browser, request }) => {
