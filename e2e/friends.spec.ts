@@ -60,6 +60,8 @@ test('a stranger is found by number, asked with a greeting, accepted with a rema
   await button(hers, '发消息').click()
   await expect(onTop(hers).getByRole('article')).toHaveText([/我通过了你的朋友验证请求，现在我们可以开始聊天了/, /你好呀/])
   await button(his, '返回').click()
+  // A second tap within 100 ms counts as the same one.
+  await his.waitForTimeout(100)
   await button(his, '返回').click()
   await expect(tab(his)).toHaveText('聊天')
   await expect(his.getByRole('tabpanel', { name: '通讯录' })).toContainText('小安')
