@@ -2,10 +2,11 @@ import type { Fields } from '../fields'
 import type { Routes } from '../kernel'
 import type { CodePurpose } from '../signIn/codes'
 import { Refusal } from '../refusal'
-import { findAccount, mustBeFree } from '../signIn/accounts'
+import { mustBeFree } from '../signIn/accounts'
 import { makeCaptcha, solveCaptcha, takeCaptcha } from '../signIn/captcha'
 import { sendCode } from '../signIn/codes'
 import { partnersByTelephone } from '../world/partners'
+import { usersByTelephone } from '../world/people'
 
 /** Who may get a code of each kind */
 const checks: Partial<Record<CodePurpose, (telephone: string) => void>> = {
@@ -18,7 +19,7 @@ const checks: Partial<Record<CodePurpose, (telephone: string) => void>> = {
 }
 
 function mustBeHere(telephone: string): void {
-  if (findAccount(telephone)?.telephone !== telephone)
+  if (!usersByTelephone(telephone).length)
     throw new Refusal('该手机号未注册')
 }
 

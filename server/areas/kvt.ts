@@ -1,31 +1,17 @@
 import type { Routes } from '../kernel'
 import { randomBytes } from 'node:crypto'
 import { Refusal } from '../refusal'
-import { forgetTries, mayTry, triedWrong } from '../signIn/attempts'
 import { takeCode } from '../signIn/codes'
-import { bindPartner, joinFromPartner, userOfPartner } from '../signIn/partner'
-import { matches, setPassword, verifierOf } from '../signIn/passwords'
+import { bindPartner, joinFromPartner, provenPartner, userOfPartner } from '../signIn/partner'
+import { setPassword, verifierOf } from '../signIn/passwords'
 import { unseal } from '../signIn/sealed'
 import { signIn } from '../signIn/signIn'
-import { boundPartner, partnersByTelephone, partnersByUsername } from '../world/partners'
+import { boundPartner, partnersByTelephone } from '../world/partners'
 
 function accountOfTelephone(telephone: string) {
   const account = partnersByTelephone(`kvt ${telephone}`).at(0)
   if (!account)
     throw new Refusal('该手机号未注册Quorvel账号')
-  return account
-}
-
-/** The account of a number and its right password */
-function provenAccount(username: string, password: string) {
-  const tries = `kvt ${username}`
-  mayTry(tries)
-  const account = partnersByUsername(tries).at(0)
-  if (!account || !matches(password, account.verifier)) {
-    triedWrong(tries)
-    throw new Refusal('账号或密码错误')
-  }
-  forgetTries(tries)
   return account
 }
 
@@ -55,7 +41,7 @@ export function kvt(route: Routes) {
   })
 
   route.open.post('/kvt/authLogin', (visit) => {
-    const account = provenAccount(visit.fields.text('telephone').trim(), visit.fields.text('password'))
+    const account = provenPartner('kvt', visit.fields.text('telephone').trim(), visit.fields.text('password'))
     return signIn(joinFromPartner(account), visit)
   })
 
@@ -77,7 +63,7 @@ export function kvt(route: Routes) {
   })
 
   route.post('/kvt/bind', ({ actor, fields }) =>
-    bindPartner(provenAccount(fields.text('kvtUsername').trim(), fields.text('password')), actor.id))
+    bindPartner(provenPartner('kvt', fields.text('kvtUsername').trim(), fields.text('password')), actor.id))
 
   route.post('/kvt/telephoneBind', ({ actor, fields }) => {
     const telephone = fields.text('area_code', '') + fields.text('telephone')

@@ -2,14 +2,15 @@ import type { Routes } from '../kernel'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { addUser, findAccount, mustBeFree } from '../signIn/accounts'
-import { forgetTries, mayTry, triedWrong } from '../signIn/attempts'
+import { forgetTries, judge } from '../signIn/attempts'
 import { takeCode } from '../signIn/codes'
 import { rememberDevice } from '../signIn/devices'
 import { takeOneTap } from '../signIn/oneTap'
-import { loginOf, makeVerifier, matches, saltOf, setPassword } from '../signIn/passwords'
+import { loginOf, makeVerifier, matches, saltOf, setPassword, WRONG_PASSWORD } from '../signIn/passwords'
 import { unseal } from '../signIn/sealed'
-import { deviceOf, endSession, openRegistration, sessionOf } from '../signIn/sessions'
+import { deviceOf, endSession, endSessionsOf, openRegistration, sessionOf } from '../signIn/sessions'
 import { signIn, signInWithPassword } from '../signIn/signIn'
+import { usersByTelephone } from '../world/people'
 
 const RANDOM_AROUND_TOKEN = 6
 const LONGEST_NAME = 16
@@ -19,8 +20,9 @@ const saltFor = (account: string) => {
   return (user && loginOf(user.id)?.salt) ?? saltOf(user?.telephone ?? account)
 }
 
+/** Whoever has proved a number owns its account, not that of somebody who is only called so. */
 function registered(telephone: string) {
-  const user = findAccount(telephone)
+  const user = usersByTelephone(telephone).at(0)
   if (!user)
     throw new Refusal('该手机号未注册')
   return user
@@ -31,15 +33,10 @@ export function login(route: Routes) {
   route.open.get('/user/salt', ({ fields }) => saltFor(fields.text('account').trim()))
 
   route.open.post('/user/login', (visit) => {
-    const account = visit.fields.text('telephone').trim()
-    const user = findAccount(account)
-    const tries = user ? `user ${user.id}` : account
-    mayTry(tries)
-    if (!user || !matches(visit.fields.text('password'), loginOf(user.id))) {
-      triedWrong(tries)
-      throw new Refusal('账号或密码错误')
-    }
-    forgetTries(tries)
+    const user = findAccount(visit.fields.text('telephone').trim())
+    if (!user)
+      throw new Refusal(WRONG_PASSWORD)
+    judge(`user ${user.id}`, matches(visit.fields.text('password'), loginOf(user.id)), WRONG_PASSWORD)
     return signInWithPassword(user, visit)
   })
 
@@ -72,6 +69,8 @@ export function login(route: Routes) {
     const verifier = makeVerifier(fields.text('password'), saltFor(telephone))
     takeCode('forgot', telephone, fields.text('code', ''))
     setPassword(user.id, verifier)
+    // Somebody else may have signed in with the old one.
+    endSessionsOf(user.id)
     rememberDevice(user.id, deviceOf(visit).cid)
     forgetTries(`user ${user.id}`)
   })

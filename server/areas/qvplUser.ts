@@ -1,13 +1,11 @@
 import type { Routes } from '../kernel'
 import { transformPassword } from '@/common/password'
-import { Refusal } from '../refusal'
-import { forgetTries, mayTry, triedWrong } from '../signIn/attempts'
 import { takeCode } from '../signIn/codes'
-import { joinFromPartner } from '../signIn/partner'
-import { matches } from '../signIn/passwords'
+import { joinFromPartner, provenPartner } from '../signIn/partner'
+import { saltOf } from '../signIn/passwords'
 import { unseal } from '../signIn/sealed'
 import { signIn } from '../signIn/signIn'
-import { boundPartner, partnersByTelephone, partnersByUsername } from '../world/partners'
+import { boundPartner, partnersByTelephone } from '../world/partners'
 
 export function qvplUser(route: Routes) {
   route.open.post('/qvplUser/authCodeLogin', (visit) => {
@@ -18,15 +16,9 @@ export function qvplUser(route: Routes) {
 
   /** Here the password comes as typed. */
   route.open.post('/qvplUser/authLogin', async (visit) => {
-    const tries = `qv ${visit.fields.text('telephone').trim()}`
-    mayTry(tries)
-    const account = partnersByUsername(tries).at(0)
-    if (!account || !matches(await transformPassword(visit.fields.text('password'), account.verifier.salt), account.verifier)) {
-      triedWrong(tries)
-      throw new Refusal('账号或密码错误')
-    }
-    forgetTries(tries)
-    return signIn(joinFromPartner(account), visit)
+    const username = visit.fields.text('telephone').trim()
+    const password = await transformPassword(visit.fields.text('password'), saltOf(username))
+    return signIn(joinFromPartner(provenPartner('qv', username, password)), visit)
   })
 
   route.get('/qvplUser/getUserVipByUid', ({ actor }) => {

@@ -4,7 +4,7 @@ import { siteinfo } from '@/config/siteinfo'
 import { tellFriends } from '../messaging/friendNews'
 import { Refusal } from '../refusal'
 import { findAccount } from '../signIn/accounts'
-import { forgetTries, mayTry, triedWrong } from '../signIn/attempts'
+import { judge } from '../signIn/attempts'
 import { loginOf, makeVerifier, matches, saltOf, setPassword } from '../signIn/passwords'
 import { boundPartner } from '../world/partners'
 import { findBlock, findFriend, findRequest, mutes, mutesOf, publicRecord, users, usersByTelephone, WAITING } from '../world/people'
@@ -17,15 +17,7 @@ const THEMES = ['classics', 'vip']
 const NAME_CHANGED = '103'
 const MOTTO_CHANGED = '104'
 
-function mustKnowPassword(uid: number, password: string): void {
-  const tries = `user ${uid}`
-  mayTry(tries)
-  if (!matches(password, loginOf(uid))) {
-    triedWrong(tries)
-    throw new Refusal('密码错误')
-  }
-  forgetTries(tries)
-}
+const mustKnowPassword = (uid: number, password: string) => judge(`user ${uid}`, matches(password, loginOf(uid)), '密码错误')
 
 function found(user: Readonly<User> | undefined): Readonly<User> {
   if (!user)

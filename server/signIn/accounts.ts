@@ -8,12 +8,12 @@ const TELEPHONE = /^\+\d{6,18}$/
 
 /** The user of a typed account: a telephone, or a user name that only one has. The app puts the area code before both. */
 export function findAccount(account: string): Readonly<User> | undefined {
-  const byTelephone = usersByTelephone(account).at(0)
-  if (byTelephone || !account)
-    return byTelephone
-  const area = countrycode.find(({ value }) => account.startsWith(value))?.value ?? ''
+  // The names of other platforms' accounts stand alone.
+  if (!account.startsWith('+'))
+    return undefined
+  const area = countrycode.find(({ value }) => account.startsWith(value))?.value ?? '+'
   const sameName = usersByName(account.slice(area.length))
-  return sameName.length === 1 ? sameName[0] : undefined
+  return usersByTelephone(account).at(0) ?? (sameName.length === 1 ? sameName[0] : undefined)
 }
 
 export function mustBeFree(telephone: string): void {

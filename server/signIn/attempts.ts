@@ -5,21 +5,20 @@ const MOST_WRONG = 5
 
 const wrong = new Map<string, { times: number, until: number }>()
 
-/** Whoever guesses has five tries; then the account rests for a quarter of an hour. */
-export function mayTry(account: string): void {
-  const tries = wrong.get(account)
-  if (tries && tries.until < Date.now())
-    wrong.delete(account)
-  else if (tries && tries.times >= MOST_WRONG)
-    throw new Refusal(`密码错误次数过多，请${Math.ceil((tries.until - Date.now()) / 60_000)}分钟后再试`)
+/** Whoever guesses has five tries; then what `subject` names rests for a quarter of an hour. */
+export function judge(subject: string, isRight: boolean, refusal: string): void {
+  const tries = wrong.get(subject)
+  const counts = tries && tries.until > Date.now()
+  if (counts && tries.times >= MOST_WRONG)
+    throw new Refusal(`错误次数过多，请${Math.ceil((tries.until - Date.now()) / 60_000)}分钟后再试`)
+  if (isRight)
+    return forgetTries(subject)
+  wrong.set(subject, { times: (counts ? tries.times : 0) + 1, until: Date.now() + LOCK_MS })
+  throw new Refusal(refusal)
 }
 
-export function triedWrong(account: string): void {
-  wrong.set(account, { times: (wrong.get(account)?.times ?? 0) + 1, until: Date.now() + LOCK_MS })
-}
-
-export function forgetTries(account: string): void {
-  wrong.delete(account)
+export function forgetTries(subject: string): void {
+  wrong.delete(subject)
 }
 
 export function forgetAllTries(): void {

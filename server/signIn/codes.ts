@@ -1,8 +1,8 @@
 import { randomInt } from 'node:crypto'
 import { Refusal } from '../refusal'
+import { judge } from './attempts'
 
 const LIFE_MS = 5 * 60_000
-const MOST_WRONG = 5
 const KEPT = 100
 
 export type CodePurpose = 'register' | 'forgot' | 'login' | 'kvtCode' | 'boundKvtCode' | 'qvplCode' | 'bankCard' | 'quickPay'
@@ -17,27 +17,22 @@ export interface SentCode {
 /** What the telephones of this world received, newest last */
 export const sentCodes: SentCode[] = []
 
-const open = new Map<string, SentCode & { wrong: number }>()
+const open = new Map<string, SentCode>()
 
 /** A new code takes the place of the last one. */
 export function sendCode(purpose: CodePurpose, telephone: string): void {
   const sent = { telephone, purpose, code: String(randomInt(1_000_000)).padStart(6, '0'), time: Date.now() }
-  open.set(`${purpose} ${telephone}`, { ...sent, wrong: 0 })
+  open.set(`${purpose} ${telephone}`, sent)
   sentCodes.push(sent)
   sentCodes.splice(0, sentCodes.length - KEPT)
 }
 
-/** A code serves once, for five minutes, and dies of too many guesses. */
+/** A code serves once, for five minutes. Asking for a new one gives nobody more guesses. */
 export function takeCode(purpose: CodePurpose, telephone: string, code: string): void {
   const key = `${purpose} ${telephone}`
   const sent = open.get(key)
   if (!sent || Date.now() - sent.time > LIFE_MS)
     throw new Refusal('验证码已失效，请重新获取')
-  if (sent.code !== code) {
-    sent.wrong++
-    if (sent.wrong >= MOST_WRONG)
-      open.delete(key)
-    throw new Refusal('验证码错误')
-  }
+  judge(`code ${key}`, sent.code === code, '验证码错误')
   open.delete(key)
 }

@@ -1,9 +1,20 @@
 import type { PartnerAccount } from '../world/partners'
 import type { User } from '../world/people'
 import { Refusal } from '../refusal'
-import { boundPartner, partners } from '../world/partners'
+import { boundPartner, partners, partnersByUsername } from '../world/partners'
 import { users, usersByTelephone } from '../world/people'
 import { addUser } from './accounts'
+import { judge } from './attempts'
+import { matches, WRONG_PASSWORD } from './passwords'
+
+/** The account elsewhere that goes by this name and password */
+export function provenPartner(platform: PartnerAccount['platform'], username: string, password: string): Readonly<PartnerAccount> {
+  const account = partnersByUsername(`${platform} ${username}`).at(0)
+  if (!account)
+    throw new Refusal(WRONG_PASSWORD)
+  judge(`partner ${account.id}`, matches(password, account.verifier), WRONG_PASSWORD)
+  return account
+}
 
 /** The user of an account elsewhere, when one is here already: the bound one, or the one with its number. */
 export function userOfPartner(account: Readonly<PartnerAccount>): Readonly<User> | undefined {

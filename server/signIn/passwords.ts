@@ -17,6 +17,7 @@ export interface Verifier {
 /** The id is the user's. */
 interface Login extends Stored, Verifier {}
 
+export const WRONG_PASSWORD = '账号或密码错误'
 const TRANSFORMED = /^[0-9a-f]{64}$/
 
 const logins = collection<Login>('logins')

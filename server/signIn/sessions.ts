@@ -2,6 +2,7 @@ import type { Visit } from '../kernel'
 import type { Stored } from '../world/collection'
 import { createHash, randomBytes } from 'node:crypto'
 import { channel } from '../channel'
+import { hangUp } from '../messaging/lines'
 import { collection } from '../world/collection'
 import { users } from '../world/people'
 
@@ -82,12 +83,13 @@ export function openSession(userId: number, { kind, cid, name }: Device): string
   for (const earlier of sessionsOf(userId).filter(session => session.kind === kind)) {
     if (earlier.cid !== cid)
       channel.signedInElsewhere(earlier, name)
-    sessions.remove(earlier.id)
+    endSession(earlier)
   }
   return open(userId, kind, cid)
 }
 
 export function endSession(session: Readonly<Session>): void {
+  hangUp(session)
   sessions.remove(session.id)
 }
 

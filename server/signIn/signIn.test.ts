@@ -34,10 +34,19 @@ describe('a new account', () => {
     expect(await phone.signIn('+8613711110001', 'abcd1234')).toMatchObject({ code: 200, data: { id, isLogin: true } })
     expect(await phone.signIn('+86山竹', 'abcd1234')).toMatchObject({ data: { id, isLogin: true } })
 
+    const thief = server.phone(phone.token)
     const code = await phone.code('/code/forgot/', '+8613711110001')
     await phone.post('/user/forgot', { telephone: '+8613711110001', code, password: await phone.sealed('+8613711110001', 'efgh5678') })
     expect(await phone.signIn('+86山竹', 'abcd1234')).toMatchObject({ code: 500, message: '账号或密码错误' })
+    expect((await thief.get('/user/getUserInfo')).status).toBe(401)
     expect(await phone.signIn('+86山竹', 'efgh5678')).toMatchObject({ data: { id } })
+  })
+
+  it('opens to whoever has its number, not to one who is called so', async () => {
+    const { data: { id } } = await register('+8613711110002', '13711110003')
+    const tap = async (telephone: string) => phone.post('/user/loginQuick', (await phone.post('/dev/oneTap', { telephone })).data)
+    expect((await tap('+8613711110002')).data.id).toBe(id)
+    expect(await tap('+8613711110003')).toMatchObject({ code: 500, message: '该手机号未注册' })
   })
 
   it('needs a number that nobody has', async () => {
@@ -46,7 +55,7 @@ describe('a new account', () => {
 })
 
 describe('codes and captchas', () => {
-  it('serve once, and a guessed code dies', async () => {
+  it('serve once, and leave no room for guesses', async () => {
     const guest = server.phone()
     const telephone = '+8613800000007'
     const signIn = (code: string) => guest.post('/user/loginByCode', { telephone, code })
@@ -59,6 +68,7 @@ describe('codes and captchas', () => {
     for (let tries = 0; tries < 5; tries++)
       await signIn('x')
     expect((await signIn(other)).code).toBe(500)
+    expect((await signIn(await guest.code('/code/login/', telephone))).message).toMatch('次数过多')
 
     const { data: puzzle } = await guest.get('/captcha')
     expect((await guest.post('/captcha/verify', { id: puzzle.id, left: 0 })).code).toBe(500)
