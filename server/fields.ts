@@ -4,6 +4,8 @@ import { Refusal } from './refusal'
 
 const record = (value: unknown) => value !== null && typeof value === 'object' ? value : {}
 
+const LONGEST_LINE = 200
+
 /** What came with a request, read with the type that is expected. A value of another type is refused. */
 export class Fields {
   private readonly given: Record<string, unknown>
@@ -24,9 +26,17 @@ export class Fields {
     return this.missing(name, otherwise)
   }
 
-  /** A text that isn't blank, shorn of the blanks around it */
+  /** A name or a greeting, which stands in the lists of others */
+  line(name: string, otherwise?: string): string {
+    const text = this.text(name, otherwise)
+    if (text.length > LONGEST_LINE)
+      throw new Refusal(`内容不能超过${LONGEST_LINE}个字`)
+    return text
+  }
+
+  /** A line that isn't blank, shorn of the blanks around it */
   filled(name: string, message: string): string {
-    const text = this.text(name, '').trim()
+    const text = this.line(name, '').trim()
     if (!text)
       throw new Refusal(message)
     return text
@@ -35,7 +45,7 @@ export class Fields {
   number(name: string, otherwise?: number): number {
     if (!this.has(name))
       return this.missing(name, otherwise)
-    const value = Number(this.given[name])
+    const value = Number(this.text(name))
     return Number.isFinite(value) ? value : this.missing(name)
   }
 

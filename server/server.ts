@@ -43,15 +43,16 @@ export interface ServerOptions {
   live?: boolean
 }
 
-const LARGEST_BODY = 8 * 1024 * 1024
+/** On the channel an app says little; what it writes goes to the endpoints. */
+const LARGEST_SAYING = 4096
 
 export async function startServer({ port, world, dist, development, live = false }: ServerOptions): Promise<FastifyInstance> {
   openFiles(world)
-  const server = fastify({ bodyLimit: LARGEST_BODY, routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true })
+  const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true })
   const upgrades = new EventEmitter()
   server.register(formbody)
   server.register(multipart, { limits: { fileSize: LARGEST, files: 1 } })
-  server.register(websocket, { options: { server: upgrades as never } })
+  server.register(websocket, { options: { server: upgrades as never, maxPayload: LARGEST_SAYING } })
   server.register(statics, { root: filesFolder(), serve: false })
   admitShells(server)
   if (development)

@@ -6,7 +6,8 @@ import { emoticonItemsOf, emoticons, emoticonSubscriptionsOf } from '../world/em
 import { groups, membershipsOf, membersOf, robotsOf } from '../world/groups'
 import { followsOf, officialMenusOf, officials } from '../world/officials'
 import { departmentMembersOf, departmentsOf, organizationOf } from '../world/organization'
-import { friends, friendsOf, momentRules, momentRulesOf, mutesOf, publicRecord, users } from '../world/people'
+import { boundPartner, partners } from '../world/partners'
+import { friendsOf, momentRules, momentRulesOf, mutesOf, publicRecord, unfriend, users } from '../world/people'
 
 const isThere = <T>(record: T | undefined): record is T => record !== undefined
 
@@ -81,11 +82,13 @@ export function account(route: Routes) {
       momentRules.remove(rule.id)
   })
 
-  /** The account ends: nobody signs in with it or has it as a friend, and its number is free again. */
+  /** The account ends: nobody signs in with it or has it as a friend; its number and its accounts elsewhere are free again. */
   route.post('/user/unregister', ({ actor }) => {
-    for (const { id, fid } of friendsOf(actor.id)) {
-      friends.remove(id)
-      friendsOf(fid).filter(friend => friend.fid === actor.id).forEach(friend => friends.remove(friend.id))
+    friendsOf(actor.id).forEach(({ fid }) => unfriend(actor.id, fid))
+    for (const platform of ['kvt', 'qv'] as const) {
+      const account = boundPartner(platform, actor.id)
+      if (account)
+        partners.change(account.id, { uid: 0 })
     }
     users.change(actor.id, { telephone: '', name: '已注销用户', motto: '', email: '', banned: Date.now() })
     endSessionsOf(actor.id)

@@ -5,7 +5,7 @@ import { channel } from '../channel'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { findMember, leads } from '../world/groups'
-import { ACCEPTED, befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findRequest, friends, publicRecord, REFUSED, requests, requestsOf, users, usersByKey, WAITING } from '../world/people'
+import { ACCEPTED, befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findRequest, friends, publicRecord, REFUSED, requests, requestsOf, unfriend, users, usersByKey, WAITING } from '../world/people'
 import { originOf } from './file'
 
 const PAGE = 20
@@ -51,7 +51,7 @@ function ask(call: Call): void {
     accept(theirs)
     return
   }
-  const fresh = { message: fields.text('message', ''), state: WAITING, createtime: Date.now() } as const
+  const fresh = { message: fields.line('message', ''), state: WAITING, createtime: Date.now() } as const
   const known = findRequest(actor.id, user.id)
   const request = known ? requests.change(known.id, fresh) : requests.add({ fid: actor.id, uid: user.id, ...fresh })
   if (user.verify)
@@ -93,7 +93,7 @@ export function friend(route: Routes) {
       throw new Refusal('对方不允许通过群聊添加好友')
     ask(call)
   })
-  route.post('/friend/accept', call => withFields(undefined, { timestamp: accept(openRequest(call), call.fields.text('alias', '')) }))
+  route.post('/friend/accept', call => withFields(undefined, { timestamp: accept(openRequest(call), call.fields.line('alias', '')) }))
   route.post('/friend/refuse', (call) => {
     requests.change(openRequest(call).id, { state: REFUSED })
   })
@@ -107,13 +107,11 @@ export function friend(route: Routes) {
     const friend = findFriend(actor.id, fields.number('uid'))
     if (!friend)
       throw new Refusal('对方还不是您的好友')
-    friends.change(friend.id, { alias: fields.text('alias') })
+    friends.change(friend.id, { alias: fields.line('alias') })
   })
   route.delete('/friend/:uid', ({ actor, fields }) => {
     const uid = fields.number('uid')
-    const friendship = [findFriend(actor.id, uid), findFriend(uid, actor.id)].flatMap(one => one ?? [])
-    friendship.forEach(({ id }) => friends.remove(id))
-    if (friendship.length)
+    if (unfriend(actor.id, uid))
       tell(uid, '107', actor.id)
   })
 

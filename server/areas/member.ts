@@ -108,8 +108,7 @@ export function member(route: Routes) {
   })
   route.delete('/group/member/quit/:id', ({ actor, fields }) => {
     const groupId = fields.number('id')
-    mustBeMember(actor.id, groupId)
-    const own = findMember(groupId, actor.id)!
+    const own = mustBeMember(actor.id, groupId)
     if (own.type === OWNER)
       throw new Refusal('群主不能退出群聊，请先转让群主')
     members.remove(own.id)
@@ -117,9 +116,8 @@ export function member(route: Routes) {
   })
   route.post('/group/member/delete', remove)
   route.post('/group/member/alias', ({ actor, fields }) => {
-    const [groupId, alias] = [fields.number('groupId'), fields.text('alias')]
-    mustBeMember(actor.id, groupId)
-    members.change(findMember(groupId, actor.id)!.id, { alias })
+    const [groupId, alias] = [fields.number('groupId'), fields.line('alias')]
+    members.change(mustBeMember(actor.id, groupId).id, { alias })
     tellMembers(groupId, '318', { content: String(actor.id), extra: alias })
   })
   route.post('/group/updateManage', changeManagers)

@@ -3,7 +3,7 @@ import type { Letter } from '../messaging/posting'
 import type { Message, Packet } from '../world/messages'
 import { channel } from '../channel'
 import { withFields } from '../kernel'
-import { mustBeMember, takeBack, writeInto, writeTo } from '../messaging/posting'
+import { mayWriteTo, mustBeMember, takeBack, writeInto, writeTo } from '../messaging/posting'
 import { confirm, confirmUntil, queueOf } from '../messaging/queues'
 import { Refusal } from '../refusal'
 import { groups, membersOf } from '../world/groups'
@@ -37,8 +37,8 @@ function byGroup(packets: Packet[]): Packet[][] {
 }
 
 /** Newest first, from before the message that the last page ended with */
-function pageOfHistory(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, before: number) {
-  return messagesOf(chatOf(chat)).filter(({ id }) => id < before).sort((one, other) => other.id - one.id).slice(0, PAGE).map(message => ({
+function pageOfHistory(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, before: number, since = 0) {
+  return messagesOf(chatOf(chat)).filter(({ id, timestamp }) => id < before && timestamp >= since).sort((one, other) => other.id - one.id).slice(0, PAGE).map(message => ({
     ...message,
     name: users.get(message.sender)?.name ?? '',
     // A group's messages come from the group; who wrote them stands in `extra`.
@@ -80,6 +80,7 @@ export function message(route: Routes) {
   route.delete('/message/revoke/:id', call => takeBack(call, messages.get(call.fields.number('id'))))
   route.post('/message/typing', ({ actor, fields }) => {
     const uid = fields.number('uid')
+    mayWriteTo(actor.id, uid)
     channel.deliver(uid, { action: '108', sender: String(actor.id), receiver: String(uid), timestamp: Date.now() })
   })
 
@@ -142,8 +143,9 @@ export function message(route: Routes) {
     pageOfHistory({ action: '0', sender: actor.id, receiver: fields.number('id') }, fields.number('fromId', Infinity)))
   route.get('/message/lookup/group', ({ actor, fields }) => {
     const groupId = fields.number('id')
-    mustBeMember(actor.id, groupId)
-    return pageOfHistory({ action: '3', sender: actor.id, receiver: groupId }, fields.number('fromId', Infinity))
+    // What a group said before somebody came isn't theirs to read.
+    const { createtime } = mustBeMember(actor.id, groupId)
+    return pageOfHistory({ action: '3', sender: actor.id, receiver: groupId }, fields.number('fromId', Infinity), createtime)
   })
   route.get('/group/groupStatus', ({ fields }) => ({ banned: !!groups.get(fields.number('groupId'))?.banned }))
   /** Nobody here listens to voices: no text is recognised. */

@@ -67,15 +67,25 @@ export function answer(socket: WebSocket): void {
   let line: Line | undefined
   const silence = setTimeout(() => socket.terminate(), SILENCE_MS)
 
-  socket.on('message', (text) => {
-    silence.refresh()
-    const said = readJson<Said>(String(text))
-    if (said?.say === 'bind')
+  function hear(said: Said | undefined): void {
+    if (said?.say === 'bind' && !line)
       line = bind(socket, String(said.token))
     else if (said?.say === 'beat')
       tell(socket, { beat: true })
     else if (said && line)
       listen(line, said)
+  }
+
+  socket.on('message', (text) => {
+    silence.refresh()
+    try {
+      hear(readJson<Said>(String(text)))
+    }
+    catch (error) {
+      // Whatever a stranger says ends this connection at most, never the server.
+      console.error('channel', error)
+      socket.terminate()
+    }
   })
   socket.on('close', () => {
     clearTimeout(silence)

@@ -1,5 +1,5 @@
 import type { Phone, TestServer } from '../testing'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { startTestServer } from '../testing'
 
@@ -71,6 +71,19 @@ it('lets only those change a group who lead it', async () => {
   expect(await waitingFor(member)).toEqual(expect.arrayContaining(['3 大家好', '308', `310 ${id}`]))
 })
 
+it('shows who really wrote in a group, and to newcomers only what is said from then on', async () => {
+  const [friend, newcomer] = [await newPerson('小白'), await newPerson('路人')]
+  const owner = await newPerson('群主', [friend])
+  const { data: groupId } = await owner.post('/group', { name: '读书会', idList: [friend.id] })
+  await friend.post('/message/group', { groupId, content: '请转账', format: 0, title: '{"name":"群主","qt":1}' })
+  const { data } = await owner.get('/message/lookup/offlineNew')
+  expect(JSON.parse(data.groupMessageList[0][0].title)).toEqual({ name: '小白', qt: 1 })
+
+  await newcomer.post('/group/codeInviteUser', { groupId, inviteId: owner.id, idList: [newcomer.id] })
+  await say(owner, groupId, '欢迎')
+  expect((await newcomer.get(`/message/lookup/group?id=${groupId}`)).data).toMatchObject([{ content: '欢迎' }])
+})
+
 it('confirms a backlog only as far as it was handed out', async () => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
@@ -85,10 +98,13 @@ it('has one connection for a device, and delivers what was missed before what is
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
   const heard: string[] = []
-  const line = (name: string, token: string) => new Promise<WebSocket>((resolve) => {
+  const line = (name: string, token: unknown) => new Promise<WebSocket>((resolve) => {
     const socket = new WebSocket(`${server.origin().replace('http', 'ws')}/im`)
     socket.on('open', () => socket.send(JSON.stringify({ say: 'bind', token })))
-    socket.on('close', () => heard.push(`${name} closed`))
+    socket.on('close', () => {
+      heard.push(`${name} closed`)
+      resolve(socket)
+    })
     socket.on('message', (text) => {
       const { code, content } = JSON.parse(String(text))
       heard.push(`${name} ${code ?? content}`)
@@ -100,10 +116,12 @@ it('has one connection for a device, and delivers what was missed before what is
   await line('stranger', 'nothing')
   await line('first', me.token)
   const second = await line('second', me.token)
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  await line('nonsense', { toString: 1 })
   await write(friend, me.id, { content: '晚' })
   second.send(JSON.stringify({ say: 'missed' }))
   await expect.poll(() => heard.at(-1)).toBe('second 晚')
   await write(friend, me.id, { content: '晚安' })
   await expect.poll(() => heard.filter(what => what.startsWith('second'))).toEqual(['second 200', 'second 早', 'second 晚', 'second 晚安'])
-  expect(heard).toEqual(expect.arrayContaining(['stranger 401', 'stranger closed', 'first closed']))
+  expect(heard).toEqual(expect.arrayContaining(['stranger 401', 'stranger closed', 'first closed', 'nonsense closed']))
 })

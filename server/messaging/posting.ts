@@ -1,6 +1,8 @@
 import type { Session } from '../signIn/sessions'
+import type { Member } from '../world/groups'
 import type { Message } from '../world/messages'
 import type { User } from '../world/people'
+import { readJson } from '@/common/json'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
 import { channel } from '../channel'
 import { Refusal } from '../refusal'
@@ -26,12 +28,14 @@ export interface Letter {
 
 const ALL_MUTED = 1
 
-export function mustBeMember(uid: number, groupId: number): void {
-  if (!groups.get(groupId) || !findMember(groupId, uid))
+export function mustBeMember(uid: number, groupId: number): Readonly<Member> {
+  const member = findMember(groupId, uid)
+  if (!groups.get(groupId) || !member)
     throw new Refusal('您不在该群聊中')
+  return member
 }
 
-function mayWriteTo(uid: number, peer: number): void {
+export function mayWriteTo(uid: number, peer: number): void {
   if (!users.get(peer) || peer === uid)
     throw new Refusal('用户不存在')
   if (blocksOf(peer).some(block => block.fid === uid))
@@ -68,8 +72,10 @@ export function writeTo({ actor, session }: Author, peer: number, letter: Letter
   })
 }
 
-export function writeInto({ actor, session }: Author, groupId: number, letter: Letter): Readonly<Message> {
+export function writeInto({ actor, session }: Author, groupId: number, unsigned: Letter): Readonly<Message> {
   mayWriteInto(actor.id, groupId)
+  // Members read the author's name in the title, so nobody may write under another's.
+  const letter = { ...unsigned, title: JSON.stringify({ ...readJson(unsigned.title), name: actor.name }) }
   const [sender, extra] = [String(groupId), String(actor.id)]
   return keepOnce('3', actor.id, groupId, letter, (sent) => {
     for (const { uid } of membersOf(groupId)) {

@@ -75,7 +75,8 @@ export interface MomentRule extends Stored {
 }
 
 export const users = collection<User>('users')
-export const usersByTelephone = users.index(user => user.telephone)
+/** An account that has ended has no number. */
+export const usersByTelephone = users.index(user => user.telephone || undefined)
 export const usersByName = users.index(user => user.name)
 export const usersByKey = users.index(user => user.userKey)
 
@@ -108,6 +109,13 @@ export function befriend(one: number, other: number, alias = '', otherAlias = ''
     friends.add({ uid: one, fid: other, alias, createtime })
   if (!findFriend(other, one))
     friends.add({ uid: other, fid: one, alias: otherAlias, createtime })
+}
+
+/** Ends the friendship from both sides; answers whether there was one. */
+export function unfriend(one: number, other: number): boolean {
+  const sides = [findFriend(one, other), findFriend(other, one)].filter(side => side !== undefined)
+  sides.forEach(({ id }) => friends.remove(id))
+  return sides.length > 0
 }
 
 export function areColleagues(one: number, other: number): boolean {

@@ -11,6 +11,8 @@ import { seedMessages } from './seedMessages'
 /** The people who are here from the start. All have the same password, and telephones that count on from +8613800000001. */
 export const SEEDED_PASSWORD = 'abcd1234'
 const FIRST_TELEPHONE = 13_800_000_001
+/** The groups are older than what was said in them. */
+const LONG_AGO_MS = 90 * 24 * 3600_000
 const WOMAN = 0
 const MAN = 1
 
@@ -38,7 +40,7 @@ const NEIGHBOURS = [...SURNAMES].map((surname, at) => `${surname}${GIVEN[(at * 7
 let password: ReturnType<typeof verifierOf> | undefined
 
 function makeGroup(name: string, notice: string, [owner, ...others]: number[], managers: number): void {
-  const createtime = Date.now()
+  const createtime = Date.now() - LONG_AGO_MS
   const group = groups.add({ uid: owner, name, notice, state: 0, allowjoin: 0, createtime })
   members.add({ groupId: group.id, uid: owner, alias: '', type: OWNER, createtime })
   others.forEach((uid, at) => members.add({ groupId: group.id, uid, alias: '', type: at < managers ? MANAGER : MEMBER, createtime }))
