@@ -1,4 +1,6 @@
 import type { Phone, TestServer } from '../testing'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestServer } from '../testing'
 
@@ -49,6 +51,15 @@ it('lets a signature write its one file, whatever else is asked', async () => {
   const forged = { ...parameters, policy: parameters.policy.replace('signed.png', 'other.png') }
   expect((await server.phone().post(path, form('x', 'image/png', forged))).code).toBe(500)
   expect((await lin.get('/file/upload/sign?bucket=chat-space&name=signed.png')).code).toBe(500)
+})
+
+it('keeps nothing of an upload that it refuses', async () => {
+  const kept = () => readdirSync(join(server.world, 'files')).length
+  const before = kept()
+  const two = form('one')
+  two.append('more', new Blob(['two']), 'b.png')
+  expect((await chen.post('/file/chat-space/two.png', two)).code).not.toBe(200)
+  expect(kept()).toBe(before)
 })
 
 it('never lets a stored page run in the app\'s name', async () => {

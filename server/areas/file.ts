@@ -32,19 +32,25 @@ function drawn(bucket: string, name: string): string | undefined {
     return drawGroup(membersOf(Number(name)).slice(0, 9).map(({ uid }) => sitter(uid)))
 }
 
-/** The fields and the file of an upload, in whatever order they come */
+/** The fields and the one file of an upload, in whatever order they come */
 async function read({ request }: Visit): Promise<{ fields: Record<string, string>, file: Arrived, name: string }> {
   const fields: Record<string, string> = {}
   let file: { file: Arrived, name: string } | undefined
   if (!request.isMultipart())
     throw new Refusal('请选择文件', 400)
-  for await (const part of request.parts()) {
-    if (part.type === 'field')
-      fields[part.fieldname] = String(part.value)
-    else if (!file)
-      file = { file: await receive(part), name: part.fieldname }
-    else
-      part.file.resume()
+  try {
+    for await (const part of request.parts()) {
+      if (part.type === 'field')
+        fields[part.fieldname] = String(part.value)
+      else
+        file = { file: await receive(part), name: part.fieldname }
+    }
+  }
+  catch (error) {
+    // A second file, or a connection that ended behind the first one
+    if (file)
+      discard(file.file)
+    throw error
   }
   if (!file)
     throw new Refusal('请选择文件', 400)
