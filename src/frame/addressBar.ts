@@ -84,6 +84,9 @@ export function followAddressBar(): void {
     sync()
   }
 
+  // An app that is opened at one of its upper pages has the lowest one before it.
+  if (!history.state)
+    history.replaceState({ at }, '', addressOf(pages[0].url))
   window.addEventListener('popstate', moved)
   watch(() => pages.map(page => page.key), sync, { flush: 'sync' })
   sync()

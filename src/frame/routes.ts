@@ -55,9 +55,16 @@ export function isBuilt(route: PageRoute): boolean {
   return fileOf(route) in files
 }
 
+const loaded = new Map<PageRoute, Component>()
+
+/** The page, when it has been loaded before: then it stands in the first frame. */
+export const loadedPage = (route: PageRoute): Component | undefined => loaded.get(route)
+
 export async function loadPage(route: PageRoute): Promise<Component> {
   if (hasSamples && route === SAMPLES)
     return (await import('../samples/SamplesPage.vue')).default
   const load = files[fileOf(route)] ?? (() => import('./PlainPage.vue'))
-  return (await load()).default
+  const page = (await load()).default
+  loaded.set(route, page)
+  return page
 }
