@@ -42,10 +42,13 @@ test.beforeEach(({ request }) => request.post('/dev/reset'))
 test('a message stands at once, arrives with its face, and is seen to be read', async ({ browser, request }) => {
   const { mine, theirs } = await twoFriends(request, browser)
   await expect(field(theirs)).toBeVisible()
-  await write(mine, '明天见{微笑}')
+  await write(mine, '明天见')
+  for (const name of ['表情', '{微笑}', '键盘'])
+    await mine.getByRole('button', { name, exact: true }).tap()
+  await mine.keyboard.type('!')
   await sendButton(mine).dblclick()
 
-  await expect(message(theirs, '明天见').getByAltText('{微笑}')).toBeVisible()
+  await expect(message(theirs, /明天见.*!/).getByAltText('{微笑}')).toBeVisible()
   await expect(message(mine, '明天见').getByRole('img', { name: '已读' })).toBeVisible()
   await expect(message(mine, '明天见')).toHaveCount(1)
   await expect(message(theirs, '明天见')).toHaveCount(1)
@@ -163,7 +166,9 @@ test('in a group members are mentioned, muted, and warned of fraud', async ({ br
   await picker.getByRole('checkbox', { name: '博文' }).click()
   await picker.getByRole('checkbox', { name: '安娜' }).click()
   await picker.getByRole('button', { name: '完成(2)' }).click()
-  await expect(field(mine)).toHaveText(/^明早八点\{开心\}@博文\s+@安娜\s+$/)
+  await expect(field(mine)).toBeFocused()
+  await mine.keyboard.insertText('别迟到')
+  await expect(field(mine)).toHaveText(/^明早八点\{开心\}@博文\s+@安娜\s+别迟到$/)
   await sendButton(mine).click()
   await expect(mentioned(annas)).toBeVisible()
   await expect(mentioned(bos)).toBeVisible()
@@ -185,6 +190,10 @@ test('in a group members are mentioned, muted, and warned of fraud', async ({ br
   await expect(message(annas, '我是群主')).toBeVisible()
   await ask(request, me, `/group/block/${group}`, {}, 'DELETE')
   await expect(field(annas)).toBeVisible()
+
+  // It was opened by its address.
+  await mine.goBack()
+  await expect(mine.locator('.page:not([inert])')).toHaveAttribute('data-page', 'pages/index/index')
 })
 
 test('a voice is spoken, taken back, too short, heard', async ({ browser, request }) => {

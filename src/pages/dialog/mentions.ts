@@ -9,6 +9,7 @@ import { askPage } from '@/frame/navigation'
 interface Writing {
   mention: (names: string[]) => void
   write: (text: string) => void
+  goOnWriting: () => void
 }
 
 const ROBOT = '4'
@@ -16,9 +17,13 @@ const ROBOT = '4'
 export function useMentions({ peer, isGroup }: ChatHeader, field: Readonly<Ref<Writing | null>>, robot: Ref<GroupRobotRow | undefined>) {
   /** "@" was typed. */
   async function choose() {
-    const members = isGroup && await askPage<GroupMember[]>('/pages/dialog/atUser', { id: peer })
+    if (!isGroup)
+      return
+    const members = await askPage<GroupMember[]>('/pages/dialog/atUser', { id: peer })
     if (members)
       field.value?.mention(members.map(({ name }) => name))
+    else
+      field.value?.goOnWriting()
   }
 
   /** The author of a message; a robot takes the whole text. */
