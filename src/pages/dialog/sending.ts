@@ -21,8 +21,8 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
   /** The group's robot that the text speaks to */
   const robot = shallowRef<GroupRobotRow>()
 
-  /** Without a friendship there is nobody to deliver to. */
-  const isRemoved = () => !isGroup && reply.value.remove === 1
+  /** The friendship has ended, or the user is no longer in the group. */
+  const isRemoved = () => reply.value.remove === 1
 
   function titleOfNext(): string {
     const title: MessageTitle = {
@@ -38,7 +38,8 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
 
   /** Resolves once the message is kept and shown; its way to the server nobody waits for. */
   async function send(format: number, content: string) {
-    const removed = isRemoved()
+    // Without a friendship there is nobody to deliver to; of a group the server knows best.
+    const removed = !isGroup && isRemoved()
     const row = await assembleMessage({
       action,
       sender: isGroup ? peer : me.id,

@@ -1,5 +1,6 @@
 import type { Component } from 'vue'
 import type { MessageRow } from '@/data/types'
+import { readJson } from '@/common/json'
 import CardMessage from './CardMessage.vue'
 import EmoticonMessage from './EmoticonMessage.vue'
 import LabelMessage from './LabelMessage.vue'
@@ -15,7 +16,10 @@ export interface MessageProps {
   own: boolean
 }
 
-/** What draws a message, by its format. A new kind is one file and one line; the rest shows its label. */
+/** These are plain text: what people type, and an invitation to a meeting. */
+const TEXTS = new Set([0, 30])
+
+/** What draws a message, by its format. A new kind is one file and one line. */
 const kinds: Record<number, Component<MessageProps>> = {
   0: TextMessage,
   2: VoiceMessage,
@@ -28,4 +32,8 @@ const kinds: Record<number, Component<MessageProps>> = {
   70: RecordMessage,
 }
 
-export const kindOf = (format: number): Component<MessageProps> => kinds[format] ?? LabelMessage
+/** What has no picture of its own, or can't be read, shows its label. */
+export function kindOf({ format, content }: MessageRow): Component<MessageProps> {
+  const readable = TEXTS.has(format) || readJson(content)
+  return readable && kinds[format] ? kinds[format] : LabelMessage
+}
