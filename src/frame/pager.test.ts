@@ -33,6 +33,17 @@ it('drops late replies of an earlier start, repeats no item, and goes on after a
   expect(pager.ended.value).toBe(true)
 })
 
+it('still fetches the next page when a new start comes in between', async () => {
+  const asked: number[] = []
+  const pager = effectScope().run(() => usePager<{ id: number }>(async ({ pageNum }) => {
+    asked.push(pageNum)
+    return rows(pageNum)
+  }, { pageSize: 1 }))!
+  await pager.restart()
+  await Promise.all([pager.more(), pager.restart()])
+  expect([asked, pager.items.value]).toEqual([[1, 2, 1, 2], rows(1, 2)])
+})
+
 it('asks no further than the server has counted, and not for ever when it counts wrong', async () => {
   const pages = [{ content: rows(1, 2), totalElements: 3 }, { content: rows(2, 3), totalElements: 3 }]
   const pager = effectScope().run(() => usePager<{ id: number }>(async ({ pageNum }) => pages[pageNum - 1] ?? { content: [], totalElements: 9 }))!

@@ -45,6 +45,8 @@ export function usePager<T extends object>(
   const ended = ref(false)
   let pageNum = 1
   let start = 0
+  /** Somebody has reached the end and waits for the next page. */
+  let wanted = false
 
   async function request(): Promise<void> {
     const own = start
@@ -59,6 +61,7 @@ export function usePager<T extends object>(
       const fresh = page.filter(item => !known.has(String(key(item))) && known.add(String(key(item))))
       items.value = pageNum === 1 ? fresh : [...items.value, ...fresh]
       ended.value = Array.isArray(reply) ? page.length < pageSize : !page.length || items.value.length >= reply.totalElements
+      wanted &&= pageNum === 1
       pageNum++
     }
     catch {
@@ -70,6 +73,13 @@ export function usePager<T extends object>(
     }
   }
 
+  async function more(): Promise<void> {
+    if (loading.value || ended.value)
+      return
+    wanted = true
+    await request()
+  }
+
   onScopeDispose(() => start++)
 
   return {
@@ -78,16 +88,15 @@ export function usePager<T extends object>(
     failed,
     ended,
     empty: computed(() => ended.value && !items.value.length),
-    restart() {
+    async restart() {
       start++
       pageNum = 1
       ended.value = false
-      return request()
+      await request()
+      if (wanted && !failed.value)
+        await more()
     },
-    async more() {
-      if (!loading.value && !ended.value)
-        await request()
-    },
+    more,
     remove(item) {
       items.value = items.value.filter(other => other !== item)
     },
