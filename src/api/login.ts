@@ -73,9 +73,9 @@ export async function kvtLogin(fields: PartnerLoginFields): Promise<SignInReply>
   return post('/kvt/authLogin', await withTransform(fields))
 }
 
-/** Whether a sister-platform number has an account here. */
-export function userIsExist(fields: PartnerLoginFields): Promise<ApiEnvelope<{ isRegister: boolean }>> {
-  return ajax({ url: '/user/userIsExist', params: { ...fields } })
+/** Whether a sister-platform number has an account here. The code that was typed beside it has no place in an address. */
+export function userIsExist({ areaCode, telephone }: PartnerLoginFields): Promise<ApiEnvelope<{ isRegister: boolean }>> {
+  return ajax({ url: '/user/userIsExist', params: { areaCode, telephone } })
 }
 
 export const qvAuthCodeLogin = (fields: PartnerLoginFields): Promise<SignInReply> => post('/qvplUser/authCodeLogin', fields)
