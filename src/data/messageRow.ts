@@ -89,7 +89,7 @@ function toRow({ packet, type, title }: Draft, { name, alias }: Author): NewMess
     receiver: Number(packet.receiver),
     extra: numberOr(packet.extra, -1),
     title: packet.title ?? '',
-    content: packet.content ?? '',
+    content: String(packet.content ?? ''),
     unread: packet.unread ?? 1,
     readCount: 0,
     age: packet.age ?? title.age ?? 0,

@@ -49,28 +49,23 @@ async function storePortion(packets: SocketPacket[], db: Database): Promise<NewM
   })
 }
 
-async function tell(chats: ChatKey[]): Promise<void> {
-  if (!chats.length)
-    return
-  await updateReply()
-  chats.forEach(chat => raise('updateMessageList', chat))
+/** The chats that messages belong to, each once */
+function chatsOf(rows: NewMessage[], me: number): ChatKey[] {
+  const chats = rows.map(row => chatOf(row, me))
+  return [...new Map(chats.map(chat => [`${chat.type} ${chat.id}`, chat])).values()]
 }
 
 /**
- * Stores messages and notices as they arrive, of any number of chats in any order, and tells the open pages.
+ * Stores messages and notices as they arrive, of any number of chats in any order, and tells the open pages:
+ * whoever was away for long sees the chats fill up.
  * A second delivery changes nothing: what the user has read stays read, what was recalled stays recalled.
  */
 export async function storeMessages(packets: SocketPacket[], db = database()): Promise<void> {
-  const touched = new Map<string, ChatKey>()
-  try {
-    for (let start = 0; start < packets.length; start += PORTION) {
-      for (const row of await storePortion(packets.slice(start, start + PORTION), db)) {
-        const chat = chatOf(row, db.userId)
-        touched.set(`${chat.type} ${chat.id}`, chat)
-      }
-    }
-  }
-  finally {
-    await tell([...touched.values()])
+  for (let start = 0; start < packets.length; start += PORTION) {
+    const fresh = await storePortion(packets.slice(start, start + PORTION), db)
+    if (!fresh.length)
+      continue
+    await updateReply()
+    chatsOf(fresh, db.userId).forEach(chat => raise('updateMessageList', chat))
   }
 }

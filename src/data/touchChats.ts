@@ -20,8 +20,6 @@ interface MentionMark {
 }
 
 interface Touched extends NewChat {
-  /** Something in it may begin a chat. */
-  opens: boolean
   /** What others wrote while the chat wasn't open */
   unseen: LatestMessage[]
   /** What the user goes by there */
@@ -30,15 +28,12 @@ interface Touched extends NewChat {
 
 const keyOf = (chat: ChatKey) => `${chat.type} ${chat.id}`
 
-export function isNewer(message: LatestMessage, than: { timestamp: number, messageId: number }): boolean {
+function isNewer(message: LatestMessage, than: { timestamp: number, messageId: number }): boolean {
   return message.timestamp > than.timestamp || (message.timestamp === than.timestamp && message.messageId > than.messageId)
 }
 
 /** Calls are kept in a chat, but they open it without a badge. */
 const isCall = ({ action }: LatestMessage) => Number(action) >= 900
-
-/** A group that the user has taken off the list doesn't return because somebody else joined it. */
-const opensChat = ({ type, action }: LatestMessage) => type !== 'group' || ['3', '4', '300'].includes(action)
 
 function byChat(messages: LatestMessage[], me: number): Map<string, Touched> {
   const open = openChat()
@@ -47,11 +42,10 @@ function byChat(messages: LatestMessage[], me: number): Map<string, Touched> {
   for (const message of messages) {
     const chat = chatOf(message, me)
     const key = keyOf(chat)
-    const entry = touched.get(key) ?? { chat, latest: message, opens: false, unseen: [], names: name ? [name] : [] }
+    const entry = touched.get(key) ?? { chat, latest: message, unseen: [], names: name ? [name] : [] }
     touched.set(key, entry)
     if (isNewer(message, entry.latest))
       entry.latest = message
-    entry.opens ||= opensChat(message)
     const author = message.type === 'group' ? message.extra : message.sender
     if (author !== me && !sameChat(open, chat))
       entry.unseen.push(message)
@@ -110,7 +104,7 @@ export async function touchChats(messages: LatestMessage[], db: Database): Promi
   const touched = byChat(messages, db.userId)
   await readGroupNames([...touched.values()], db)
   const known = await readKnown(touched, db)
-  const begun = [...touched.values()].filter(entry => entry.opens && !known.has(keyOf(entry.chat)))
+  const begun = [...touched.values()].filter(({ chat }) => !known.has(keyOf(chat)))
   const begunRows = await replyBody(begun, db)
   await insert(ReplyTable, begunRows.map((row, index) => ({ ...row, symbols: mentions(begun[index], '') })), db)
   await db.batch([{

@@ -1,13 +1,11 @@
 import type { SocketPacket } from '@/data/types'
-import { ApiError } from '@/api/client'
 import { received } from '@/api/message'
 import { hint_text } from '@/frame/overlays'
 import { say } from './connection'
+import { isRefusal } from './isRefusal'
 import { confirmedHere, noAckActions } from './wire'
 
 const LONGEST_ANSWER_MS = 5000
-/** Something between the app and the server has answered in its place. */
-const GATEWAY = [502, 503, 504]
 
 /** Confirms a packet. False when the server refuses: then it still has the packet. */
 export async function acknowledge({ id, action }: SocketPacket): Promise<boolean> {
@@ -22,9 +20,10 @@ export async function acknowledge({ id, action }: SocketPacket): Promise<boolean
     return true
   }
   catch (error) {
-    const refused = error instanceof ApiError && error.code !== 0 && !GATEWAY.includes(error.code)
-    if (refused && error.message)
+    if (!isRefusal(error))
+      return true
+    if (error.message)
       hint_text(error.message)
-    return !refused
+    return false
   }
 }

@@ -3,7 +3,7 @@ import type { SocketPacket } from '@/data/types'
 import { getOffline, receivedAll } from '@/api/message'
 import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'
-import { keepPackets, markHandled } from '@/data/inbox'
+import { keepPackets, markHandled, unhandled } from '@/data/inbox'
 import { clearaction } from '@/data/messages'
 import { handleAll } from './handleAll'
 import { answerTo, hasEnded, inOrder } from './lane'
@@ -39,12 +39,9 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   const packets = inServerOrder(backlog)
   if (!packets.length)
     return
-  const wanted = packets.filter(packet => !isOver(packet))
-  const isEvent = ({ action }: SocketPacket) => Number(action) >= 100 && Number(action) < 600
-  const events = wanted.filter(isEvent)
-  const fresh = new Set(await keepPackets(events))
-  const failed = await handleAll(wanted.filter(packet => !isEvent(packet) || fresh.has(packet)))
-  await markHandled(events.filter(event => !failed.has(event)))
+  const wanted = await unhandled(packets.filter(packet => !isOver(packet)))
+  const failed = await handleAll(wanted)
+  await markHandled(wanted.filter(packet => !failed.has(packet)))
   // What failed is tried again later, from here: the server forgets it now.
   await keepPackets([...failed])
   await receivedAll(backlog.until)

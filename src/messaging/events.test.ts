@@ -109,7 +109,7 @@ it('lets friends and groups live on every side', async () => {
   expect(await chat(apps[1], 'chat', owner.id)).toMatchObject({ remove: 1 })
 })
 
-it('keeps what the server refuses to confirm for later', async () => {
+it('keeps for later what the server refuses to confirm, and what can\'t be handled now', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
@@ -121,4 +121,35 @@ it('keeps what the server refuses to confirm for later', async () => {
   app.connection.connectAgain()
   await upToDate(me, app)
   expect(await lines(app, 'chat', friend.id)).toEqual(['在吗'])
+
+  const stranger = await newPerson('路人')
+  await me.phone.post('/dev/fault', { path: `/user/${stranger.id}`, mode: 'refuse', code: 502 })
+  await stranger.phone.post('/friend/apply/0', { id: me.id, message: '你好' })
+  await upToDate(me, app)
+  expect(app.root.book_num).toBe(0)
+  app.raise('appShow')
+  await vi.waitFor(() => expect(app.root.book_num).toBe(1))
+})
+
+it('brings nothing back that the user has deleted', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const app = await me.device.start()
+  await vi.waitFor(() => app.catchUp())
+  const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
+  await upToDate(me, app)
+
+  // The confirmation gets lost: the next start finds the message in the backlog.
+  await me.phone.post('/dev/fault', { path: '/message/receive/', mode: 'drop' })
+  await friend.phone.post('/message', { uid: me.id, content: '删掉我', format: 0 })
+  await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['删掉我']))
+  await app.idle()
+  await app.db.batch([{ sql: 'DELETE FROM Messages' }, { sql: 'DELETE FROM Replys' }])
+  app.kill()
+  await friend.phone.ask('PATCH', `/group/${group}/name?name=x`)
+
+  const again = await me.device.start()
+  await upToDate(me, again)
+  expect(await again.db.all('SELECT content FROM Messages')).toEqual([])
+  expect(again.root.index_num).toBe(0)
 })

@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/data/types'
-import { ApiError } from '@/api/client'
 import { storeMessages } from '@/data/receive'
 import { handleEvent } from './handleEvent'
+import { isRefusal } from './isRefusal'
 import { hasEnded } from './lane'
 
 /** Messages, notices, what the user wrote on another device, and from a backlog the lines of calls */
@@ -9,9 +9,6 @@ const isMessage = ({ action }: SocketPacket) => [0, 2, 3, 4, 5, 6, 109, 320].inc
 
 /** They open or close a chat: what came before them must stand before, what came later after them. */
 const TURNS = [106, 107, 300, 301, 303]
-
-/** The server has answered: another try would end the same. */
-const isRefusal = (error: unknown) => error instanceof ApiError && error.code !== 0
 
 /**
  * Takes packets into the local store as if they came one by one, in their order. One that fails keeps none of the
@@ -32,27 +29,33 @@ export async function handleAll(packets: SocketPacket[]): Promise<Set<SocketPack
     }
   }
 
-  /** Stores the lines that packets leave in chats: together, or one by one when there is something wrong with one of them. */
-  async function store(lines: Map<SocketPacket, SocketPacket>) {
-    try {
-      await storeMessages([...lines.values()])
-    }
-    catch {
+  /** Stores the lines that packets leave in chats: together, or in ever smaller parts around one that can't be stored. */
+  async function store(lines: [packet: SocketPacket, line: SocketPacket][]) {
+    if (lines.length <= 1) {
       for (const [packet, line] of lines)
         await attempt(packet, () => storeMessages([line]))
+      return
+    }
+    try {
+      await storeMessages(lines.map(([, line]) => line))
+    }
+    catch {
+      const middle = lines.length >> 1
+      await store(lines.slice(0, middle))
+      await store(lines.slice(middle))
     }
   }
 
   async function settle() {
     const packets = section
     section = []
-    await store(new Map(packets.filter(isMessage).map(packet => [packet, packet])))
-    const lines = new Map<SocketPacket, SocketPacket>()
+    await store(packets.filter(isMessage).map(packet => [packet, packet]))
+    const lines: [SocketPacket, SocketPacket][] = []
     for (const packet of packets.filter(packet => !isMessage(packet))) {
       await attempt(packet, async () => {
         const line = await handleEvent(packet)
         if (line)
-          lines.set(packet, line)
+          lines.push([packet, line])
       })
     }
     await store(lines)

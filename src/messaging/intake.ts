@@ -1,5 +1,5 @@
 import type { SocketPacket } from '@/data/types'
-import { dropPackets, keepPackets, leftPackets, markHandled, tidyInbox } from '@/data/inbox'
+import { dropPackets, keepPackets, leftPackets, markHandled, tidyInbox, unhandled } from '@/data/inbox'
 import { raise } from '@/frame/news'
 import { acknowledge } from './acknowledge'
 import { say } from './connection'
@@ -9,7 +9,7 @@ import { relays } from './relays'
 
 /** So many are confirmed side by side. */
 const PORTION = 50
-const ASK_AGAIN_MS = 10_000
+const TRY_AGAIN_MS = 10_000
 
 let arrived: SocketPacket[] = []
 
@@ -46,29 +46,32 @@ async function takePortion(): Promise<void> {
   const packets = arrived.splice(0, PORTION)
   if (arrived.length)
     inOrder(takePortion).catch(error => console.error('channel', error))
-  const fresh = await keepPackets(packets)
+  const [fresh] = await Promise.all([unhandled(packets), keepPackets(packets)])
   const accepted = await Promise.all(packets.map(acknowledge))
   const refused = packets.filter((_, place) => !accepted[place])
   if (refused.length) {
     await dropPackets(refused)
-    setTimeout(say, ASK_AGAIN_MS, { say: 'missed' })
+    setTimeout(say, TRY_AGAIN_MS, { say: 'missed' })
   }
   const wanted = fresh.filter(packet => !refused.includes(packet))
   wanted.filter(({ action }) => hasNotice(Number(action))).forEach(notify)
-  await settle(wanted)
+  if (!await settle(wanted))
+    setTimeout(takeUpLeft, TRY_AGAIN_MS)
 }
 
-async function settle(packets: SocketPacket[]): Promise<void> {
+/** Answers whether nothing is left to be tried again. */
+async function settle(packets: SocketPacket[]): Promise<boolean> {
   const failed = await handleAll(packets)
   await markHandled(packets.filter(packet => !failed.has(packet)))
+  return !failed.size
 }
 
 /** Takes up what an earlier run of the app, or a lost connection, left unhandled. */
-export function takeUpLeft(): Promise<void> {
-  return inOrder(async () => {
+export function takeUpLeft(): void {
+  inOrder(async () => {
     if (hasEnded())
       return
     await tidyInbox()
     await settle(await leftPackets())
-  })
+  }).catch(error => console.error('inbox', error))
 }

@@ -20,7 +20,7 @@ const missed = (error: unknown) => console.debug('catch up', error)
 export function connect(): void {
   beginSignIn()
   beginCatchingUp()
-  takeUpLeft().catch(report)
+  takeUpLeft()
   connectSocket().catch(report)
   updateReply().catch(report)
   readAliases().catch(report)
@@ -42,5 +42,6 @@ export function recount(): void {
 onNews('networkBack', connection.connectAgain)
 onNews('appShow', () => {
   connection.checkConnection()
+  takeUpLeft()
   setTimeout(() => useUser().token && !hasEnded() && catchUp().catch(missed), CATCH_UP_AFTER_MS)
 })

@@ -7,6 +7,7 @@ import { catchUp, hasCaughtUp } from './catchUp'
 import { connect, disconnect, say } from './connection'
 import { accountDisabled, signedInElsewhere } from './forcedSignOut'
 import { takeIn, takeUpLeft } from './intake'
+import { inOrder } from './lane'
 import { relays } from './relays'
 import './news'
 
@@ -61,9 +62,12 @@ export async function connectSocket(): Promise<void> {
    * whatever isn't confirmed even then comes over the channel, packet by packet.
    */
   async function bound() {
-    takeUpLeft().catch(error => console.error('inbox', error))
-    if (!hasCaughtUp())
+    takeUpLeft()
+    if (!hasCaughtUp()) {
       await Promise.race([catchUp().catch(error => console.debug('catch up', error)), wait(LONGEST_SILENCE_MS)])
+      // What has come and is still being stored needn't come again.
+      await inOrder(async () => {})
+    }
     say({ say: 'missed' })
   }
 

@@ -3,7 +3,7 @@ import { FindUserById } from '@/api/friend'
 import { getGroupInfo } from '@/api/group'
 import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'
-import { editReply, setReplyRmove, updateReply } from '@/data/conversations'
+import { editReply, GetCurrentReply, setReplyRmove, updateReply } from '@/data/conversations'
 import * as groups from '@/data/groups'
 import { updateRecall } from '@/data/messages'
 import { setReadCount } from '@/data/readReceipts'
@@ -176,6 +176,10 @@ export async function handleGroupEvent(packet: SocketPacket): Promise<SocketPack
   const [action, group] = [Number(packet.action), Number(packet.sender)]
   if (action in OF_ANY_GROUP)
     return OF_ANY_GROUP[action](packet, group)
-  if (action in OF_KNOWN_GROUPS && await groups.findGroup(group))
-    return OF_KNOWN_GROUPS[action](packet, group)
+  if (!(action in OF_KNOWN_GROUPS) || !await groups.findGroup(group))
+    return
+  const line = await OF_KNOWN_GROUPS[action](packet, group)
+  // A chat that the user has taken off the list doesn't return, nor count, because somebody else joined the group.
+  if (line && await GetCurrentReply(group, action))
+    return line
 }
