@@ -2,7 +2,7 @@ import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
 import { expect, test } from '@playwright/test'
 import { transformPassword } from '../src/common/password'
-import { appOf, newPerson } from './people'
+import { appOf, newPerson, panel } from './people'
 
 const GAP_MS = 4000
 
@@ -90,4 +90,20 @@ test('after a gap in the network everything is there at once, in its order', asy
   await expect(messages(page)).toHaveCount(1)
   await page.context().setOffline(false)
   await expect(messages(page)).toHaveText([1, 2, 3, 4, 5, 6].map(count => new RegExp(`第${count}句`)), { timeout: 2000 })
+})
+
+test('what comes to an open chat counts while nobody looks at it', async ({ browser, request }) => {
+  const friend = await newPerson(request, '小白')
+  const me = await newPerson(request, '阿青', [friend.user.id])
+  const page = await appOf(browser, me, chatWith(friend))
+  await expect(page.getByRole('textbox')).toBeVisible()
+  await panel(page, 'hide')
+  await say(request, friend, me, '睡了？')
+  await expect(messages(page)).toHaveCount(1)
+
+  // The system ends the app in the back.
+  const again = await page.context().newPage()
+  await page.close()
+  await again.goto('/')
+  await expect(chat(again, '小白')).toContainText('[1条]小白：睡了？')
 })

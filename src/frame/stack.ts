@@ -42,7 +42,7 @@ export interface OpenOptions {
 /** The open pages, bottom first. Tabs that were left stay alive beside them. */
 export const pages = shallowReactive<OpenPage[]>([])
 export const sleepingTabs = shallowReactive<OpenPage[]>([])
-const inFront = shallowRef(true)
+export const inFront = shallowRef(true)
 
 let lastKey = 0
 let interceptor: (request: NavigationRequest) => boolean = () => true
