@@ -25,6 +25,9 @@ it('knows a message again when the server has named and timed it', () => {
   expect(ids(accepted)).toEqual([[8, 7]])
   expect(accepted[0].key).toBe(key)
 
+  // The same name, given by somebody else
+  expect(ids(putIn(parts, row(9, 1300, { uuid: 'a', extra: 31 })))).toEqual([[7, 8, 9]])
+
   // Shown before it was stored, under a number of its own
   const stored = putIn(putIn(parts, row(-90, 2000, { messageId: 90 })), row(9, 2000))
   expect(ids(stored)).toEqual([[7, 8, 9]])

@@ -17,9 +17,10 @@ export const isAfter = (one: Place, other: Place): boolean =>
 let keys = 0
 export const newPart = (rows: MessageWithFile[]): HistoryPart => ({ key: ++keys, rows })
 
-/** What stays the same from the moment that a message is written until it has the server's id */
+/** What stays the same from the moment that a message is written until it has the server's id. Others may use a name that is taken. */
 export type MessageKey = string | number
-export const keyOf = ({ uuid, messageId }: Pick<MessageWithFile, 'uuid' | 'messageId'>): MessageKey => uuid || messageId
+export const keyOf = ({ uuid, sender, extra, messageId }: Pick<MessageWithFile, 'uuid' | 'sender' | 'extra' | 'messageId'>): MessageKey =>
+  uuid ? `${sender} ${extra} ${uuid}` : messageId
 
 const isFilled = ({ rows }: HistoryPart) => rows.length > 0
 
