@@ -55,6 +55,21 @@ test('a sheet closes by the back key, beside it and by a pull; one with choices 
   await expect(sheet).toBeHidden()
 })
 
+test('a dialog takes the keys, and gives the focus back with them', async ({ browser, request }) => {
+  const page = await samples({ browser, request })
+  const opener = button(page, '对话框')
+  await opener.focus()
+  await page.keyboard.press('Enter')
+  const dialog = page.getByRole('alertdialog')
+  await expect(dialog).toBeFocused()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Tab')
+  await expect(dialog.getByRole('button', { name: '取消' })).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(dialog).toBeHidden()
+  await expect(opener).toBeFocused()
+})
+
 test('the keypad takes six digits, by finger or by key', async ({ browser, request }) => {
   const page = await samples({ browser, request })
   await button(page, '打开').click()
