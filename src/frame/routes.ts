@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import { h } from 'vue'
 import table from './routes.json'
 
 export interface PageRoute {
@@ -42,17 +43,18 @@ export function findRoute(path: string): PageRoute | undefined {
   return byPath.get(path.replace(/^\//, ''))
 }
 
-export const tabRoutes = routes
-  .filter(route => route.tab !== undefined)
-  .sort((one, other) => one.tab! - other.tab!)
-
 /** A page's file begins with a small letter, the parts beside it with a capital one. */
 const files = import.meta.glob<{ default: Component }>('../pages/**/[a-z]*.vue')
 
-const fileOf = ({ path }: PageRoute) => `../pages/${path.replace(/^pages\//, '')}.vue`
-
-export function isBuilt(route: PageRoute): boolean {
-  return fileOf(route) in files
+async function fetchPage(route: PageRoute): Promise<Component> {
+  if (hasSamples && route === SAMPLES)
+    return (await import('../samples/SamplesPage.vue')).default
+  const load = files[`../pages/${route.path.replace(/^pages\//, '')}.vue`] ?? (() => import('./PlainPage.vue'))
+  const { default: page } = await load()
+  if (!route.pullDown || route.scrolls === false)
+    return page
+  const { default: PulledPage } = await import('./PulledPage.vue')
+  return () => h(PulledPage, () => h(page))
 }
 
 const loaded = new Map<PageRoute, Component>()
@@ -61,10 +63,7 @@ const loaded = new Map<PageRoute, Component>()
 export const loadedPage = (route: PageRoute): Component | undefined => loaded.get(route)
 
 export async function loadPage(route: PageRoute): Promise<Component> {
-  if (hasSamples && route === SAMPLES)
-    return (await import('../samples/SamplesPage.vue')).default
-  const load = files[fileOf(route)] ?? (() => import('./PlainPage.vue'))
-  const page = (await load()).default
+  const page = loaded.get(route) ?? await fetchPage(route)
   loaded.set(route, page)
   return page
 }
