@@ -3,15 +3,15 @@ import { expect, test } from '@playwright/test'
 import routes from '../src/frame/routes.json' with { type: 'json' }
 import { appOf, newPerson, panel } from './people'
 
-/** Somebody who is signed in and opens one of these lands in the chat tab. */
-const FOR_STRANGERS = ['pages/auth/login_arr', 'pages/auth/index']
+/** These only stand for somebody who is about to sign in. */
+const FOR_STRANGERS = ['pages/auth/login_arr', 'pages/auth/index', 'pages/auth/kvt_password', 'pages/auth/uso_emergencial']
 
 const top = (page: Page) => page.locator('.page:not([inert])')
 const open = (page: Page, url: string) => panel(page, 'open', { url })
 
 test.beforeEach(({ request }) => request.post('/dev/reset'))
 
-test('without a sign-in the chat tab gives way to the welcome page', async ({ page }) => {
+test('without a sign-in the chat tab gives way to the welcome page, until the panel places a token', async ({ page, request }) => {
   await page.addInitScript(() => {
     const seen = new Set<string>()
     Object.assign(window, { seen })
@@ -24,6 +24,8 @@ test('without a sign-in the chat tab gives way to the welcome page', async ({ pa
   await expect(page.getByRole('button', { name: '注册' })).toBeVisible()
   await page.goto('/#/pages/dialog/index?id=1')
   await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()
+  await panel(page, 'signIn', await newPerson(request, '林夏'))
+  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
 })
 
 test('every route opens and closes again, and what is no page leaves the top one', async ({ browser, request }) => {

@@ -80,6 +80,11 @@ export function setStorage(key: string, value: unknown): void {
   later(() => backing!.write(key, text))
 }
 
+/** Tells when another tab of this browser has changed what is stored under the key. */
+export function onOtherTab(key: string, changed: () => void): void {
+  window.addEventListener('storage', event => event.key === key && changed())
+}
+
 export function removeStorage(key: string): void {
   if (!memory)
     return localStorage.removeItem(key)

@@ -13,7 +13,8 @@ export function obeyPanel(): void {
   onPanel('signIn', ({ token, user }) => {
     setItem('accessToken', token)
     setItem('user', user as CurrentUser)
-    location.hash = ''
+    // A change of the hash would be a step of its own, and break the reload off.
+    history.replaceState(history.state, '', location.pathname)
     location.reload()
   })
 }

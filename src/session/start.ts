@@ -2,6 +2,7 @@ import { DatabaseBusy } from '@/db/engine'
 import { onNews } from '@/frame/news'
 import { confirm, whileLoading } from '@/frame/overlays'
 import { pages } from '@/frame/stack'
+import { onOtherTab } from '@/platform/storage'
 import { useUser } from '@/store/user'
 import { isFilled, loadAccountData } from './accountData'
 import { isOpenToAll, RouteGuard } from './guard'
@@ -74,5 +75,7 @@ export async function init(): Promise<void> {
   RouteGuard()
   for (const occasion of ['networkBack', 'appShow'] as const)
     onNews(occasion, () => state.phase === 'ready' && finishFirstSignIn())
+  // Another tab has signed out, or somebody else in: what is stored doesn't belong to the user of this one any more.
+  onOtherTab('accessToken', () => useUser().token && location.reload())
   await ISLOGIN()
 }
