@@ -2,21 +2,25 @@ import type { NoticePayload } from '@/platform/notices'
 import { jump_url } from '@/frame/navigation'
 import { clearNotices, followNotices } from '@/platform/notices'
 import { useUser } from '@/store/user'
+import { whenReady } from './state'
 
 const LIVE_ROOM = '1200'
 const OPEN_AFTER_MS = 1500
 
-/** Opens what a tapped notice tells of: a live room, or the chat of that id. */
-export function push_two_jump({ type, id }: NoticePayload): void {
+/** Opens what a tapped notice tells of: a live room, or the chat of that id. It is for who is signed in now, and for nobody after him. */
+export async function push_two_jump({ type, id }: NoticePayload): Promise<void> {
   clearNotices().catch(error => console.debug('notices', error))
-  if (!useUser().token)
+  const user = useUser()
+  const { token } = user
+  if (!token)
     return
-  setTimeout(() => {
-    if (String(type) === LIVE_ROOM)
-      jump_url('/pages/live/live_swiper_room', { id })
-    else
-      jump_url('/pages/dialog/index', { id, action: type })
-  }, OPEN_AFTER_MS)
+  await Promise.all([whenReady(), new Promise(resolve => setTimeout(resolve, OPEN_AFTER_MS))])
+  if (user.token !== token)
+    return
+  if (String(type) === LIVE_ROOM)
+    jump_url('/pages/live/live_swiper_room', { id })
+  else
+    jump_url('/pages/dialog/index', { id, action: type })
 }
 
 export const openTappedNotices = (): Promise<void> => followNotices(push_two_jump)
