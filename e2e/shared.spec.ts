@@ -153,6 +153,8 @@ test('a running wheel is opened at once', async ({ browser, request }) => {
   await button(page, '工分大转盘').click()
   await onPage(page, 'pages/turntable/cash_table')
   await panel(page, 'back')
+  // A second opening within 100 ms counts as the same one.
+  await page.waitForTimeout(100)
   wheel.data.wdStatus = 2
   await button(page, '工分大转盘').click()
   await onPage(page, 'pages/turntable/index')

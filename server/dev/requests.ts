@@ -35,8 +35,10 @@ async function strike({ mode, code = 500, message = '', ms = 1000 }: Fault, repl
   }
   if (mode === 'refuse')
     return reply.code(code === 401 ? 401 : 200).send({ code, message })
+  // A browser repeats by itself what a connection that is closed at once hasn't begun to answer.
   reply.hijack()
-  reply.raw.destroy()
+  reply.raw.writeHead(200, { 'content-length': 1 }).flushHeaders()
+  reply.raw.socket!.end()
 }
 
 export function watchRequests(server: FastifyInstance): void {
