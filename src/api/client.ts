@@ -1,4 +1,5 @@
 import type { Reply } from './multipart'
+import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { siteinfo } from '@/config/siteinfo'
 import { raise } from '@/frame/news'
 import { hint_text } from '@/frame/overlays'
@@ -49,7 +50,6 @@ export class ApiError extends Error {
 const TIME_OUT_MS = 60_000
 const NO_CONNECTION = '网络连接失败，请稍后重试'
 const MAINTENANCE = '系统维护中...'
-const BLOCKED_BY_PEER = '您已被对方拉黑'
 const EXPIRED = 401
 
 function addressOf({ url, params = {} }: AjaxOptions): string {

@@ -1,22 +1,14 @@
 import { onPanel } from './panel'
 import { onPhone } from './shell'
 
-let online = globalThis.navigator?.onLine ?? true
-
-export const isOnline = (): boolean => online
-
 /** Tells every change of the connection. */
 export async function followNetwork(changed: (online: boolean) => void): Promise<void> {
-  const tell = (now: boolean) => {
-    online = now
-    changed(now)
-  }
-  onPanel('network', message => tell(message.online))
+  onPanel('network', ({ online }) => changed(online))
   if (onPhone) {
     const { Network } = await import('@capacitor/network')
-    Network.addListener('networkStatusChange', ({ connected }) => tell(connected))
+    Network.addListener('networkStatusChange', ({ connected }) => changed(connected))
     return
   }
-  window.addEventListener('online', () => tell(true))
-  window.addEventListener('offline', () => tell(false))
+  window.addEventListener('online', () => changed(true))
+  window.addEventListener('offline', () => changed(false))
 }
