@@ -152,6 +152,22 @@ test('reading back, nothing moves the line that the eye is on', async ({ browser
   await expect(field(page)).toHaveText('又写到一半')
 })
 
+test('opened at an old message, a chat leads back to its end', async ({ browser, request }) => {
+  const other = await newPerson(request, '林晓峰')
+  const me = await newPerson(request, '陈雨', [other.user.id])
+  await request.post('/dev/fill', { data: { userId: me.user.id, chats: 1, messages: 100 } })
+  const page = await appOf(browser, me, chatWith(other))
+  const rows = onTop(page).getByRole('article')
+  await expect(rows).toHaveCount(30)
+  const newest = Number(await rows.last().getAttribute('data-row'))
+
+  // The pages below this one reach into the newest one.
+  await panel(page, 'open', { url: `${chatWith(other).slice(2)}&showId=${newest - 35}` })
+  await expect(onTop(page).locator(`[data-row="${newest - 35}"]`)).toBeInViewport({ ratio: 1 })
+  await onTop(page).getByRole('button', { name: '最新消息' }).click()
+  await expect(onTop(page).locator(`[data-row="${newest}"]`)).toBeInViewport({ ratio: 1 })
+})
+
 test('in a group members are mentioned, muted, and warned of fraud', async ({ browser, request }) => {
   const [anna, bo] = [await newPerson(request, '安娜'), await newPerson(request, '博文')]
   const me = await newPerson(request, '陈雨', [anna.user.id, bo.user.id])

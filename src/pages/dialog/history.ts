@@ -13,8 +13,6 @@ import { isAfter, keyOf, newPart, putIn } from './parts'
 import { isUnderWay } from './posting'
 
 const PAGE = 30
-/** So many stand above the message that the chat was opened at. */
-const ABOVE_TARGET = 9
 /** When more come at once, they are loaded page by page, as the reader gets to them. */
 const FLOOD = 60
 
@@ -86,7 +84,7 @@ export function useHistory(peer: Id, action: Id) {
     const target = await getMsg({ id })
     const here = target && sameChat(chatOf(target, useUser().user!.id), chat)
     const [above, below] = await Promise.all([
-      GetMessageList(peer, action, here ? { before: target, limit: ABOVE_TARGET } : { limit: PAGE }),
+      GetMessageList(peer, action, { before: here ? target : undefined, limit: PAGE }),
       here ? GetMessageList(peer, action, { after: target, limit: PAGE }) : { data: [], more: false },
     ])
     parts.value = part([...below.data, ...here ? [target] : [], ...above.data])
