@@ -119,7 +119,10 @@ test('a browser that the account does not know needs a code, and the first one h
 })
 
 test('after a reset only the new password opens the account', async ({ page, request }) => {
-  await page.goto('/#/pages/auth/index')
+  // Whoever opens it by its address has the start below.
+  await page.goto('/#/pages/auth/forgot_password')
+  await button(page, '返回').click()
+  await button(page, '登录').click()
   await button(page, '忘记密码？').click()
   await field(page, '请输入手机号').fill('13800000003')
   await field(page, '请输入新密码').fill('new12345')

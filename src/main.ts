@@ -3,8 +3,10 @@ import { createApp } from 'vue'
 import App from './App.vue'
 import { initDb, terminate } from './db/session'
 import { pageInAddress } from './frame/addressBar'
+import { ENTRY_PAGE, WELCOME_PAGE } from './frame/routes'
 import { openFirst } from './frame/stack'
 import { openStorage } from './platform/storage'
+import { isOpenToAll } from './session/guard'
 import { services } from './session/services'
 import { useUser } from './store/user'
 import './theme.css'
@@ -27,7 +29,8 @@ async function start() {
   const { user } = useUser()
   if (user)
     initDb(user.id).catch(() => {})
-  openFirst(pageInAddress())
+  const address = pageInAddress()
+  openFirst(user || isOpenToAll(address) ? address : '', user ? ENTRY_PAGE : WELCOME_PAGE)
   app.mount('#app')
 }
 

@@ -181,11 +181,12 @@ export function mayLeave(): boolean {
   return !top || [...top.backHandlers].reverse().every(handler => handler() !== false)
 }
 
-/** What the app opens with: the chat tab, and above it the page that the address names. */
-export function openFirst(url: string): void {
+/** What the app opens with: a tab, or the page that the address names with `below` under it. */
+export function openFirst(url: string, below = ENTRY_PAGE): void {
   const route = findRoute(url.split('?')[0])
-  const tab = route?.tab === undefined ? ENTRY_PAGE : url
-  pages.push(open(findRoute(tab.split('?')[0])!, tab, {}))
-  if (route && route.tab === undefined)
+  const isTab = route?.tab !== undefined
+  const first = isTab ? url : route ? below : ENTRY_PAGE
+  pages.push(open(findRoute(first.split('?')[0])!, first, {}))
+  if (route && !isTab && route !== pages[0].route)
     pages.push(open(route, url, {}))
 }
