@@ -13,6 +13,14 @@ const MUTED_KINDS = ['', 'chat', 'group', 'system', 'official', 'service', 'inte
 /** Notices of one kind have one source: one row mutes them all. */
 const NOTICES = new Set(['system', 'service', 'interaction'])
 
+export function showBadges(messages: number, requests: number): void {
+  const root = useRoot()
+  root.index_num = messages
+  root.book_num = requests
+  setTabBadge(CHAT_TAB, messages + requests)
+  raise('setAppBadge', messages + requests)
+}
+
 /** Counts what is unread, less what is muted, for the chat tab and the app's icon. */
 export const handleTabBarBadge = shareRuns(async () => {
   const db = database()
@@ -27,9 +35,5 @@ export const handleTabBarBadge = shareRuns(async () => {
   const key = (type: string, sender: number) => NOTICES.has(type) ? type : `${type} ${sender}`
   const muted = new Set(disturbs.map(({ type, targetId }) => key(MUTED_KINDS[type] ?? '', targetId)))
   const messages = unread.reduce((sum, { type, sender, count }) => muted.has(key(type, sender)) ? sum : sum + count, 0)
-  const root = useRoot()
-  root.index_num = messages
-  root.book_num = requests
-  setTabBadge(CHAT_TAB, messages + requests)
-  raise('setAppBadge', messages + requests)
+  showBadges(messages, requests)
 })

@@ -1,5 +1,6 @@
 import type { StoredKey } from '@/store/cache'
 import { logout as endOnServer } from '@/api/login'
+import { showBadges } from '@/data/badges'
 import { whileLoading } from '@/frame/overlays'
 import { WELCOME_PAGE } from '@/frame/routes'
 import { navigate, topPage } from '@/frame/stack'
@@ -41,6 +42,7 @@ export async function forgetUser(): Promise<void> {
   user.SET_TOKEN('')
   user.SET_USER(undefined)
   user.CLEAR_LISTS()
+  showBadges(0, 0)
   remove_user_storage_sync()
 }
 
