@@ -71,6 +71,7 @@ function form(data: object): URLSearchParams {
 }
 
 async function send(options: AjaxOptions, token: string): Promise<Reply> {
+  options.signal?.throwIfAborted()
   const method = (options.method ?? 'GET').toUpperCase()
   const header: Record<string, string> = {
     ...options.header,
@@ -88,14 +89,24 @@ async function send(options: AjaxOptions, token: string): Promise<Reply> {
   const hasBody = method !== 'GET' && method !== 'HEAD'
   if (hasBody)
     header['Content-Type'] = options.isJson ? 'application/json' : 'application/x-www-form-urlencoded'
-  const signals = [AbortSignal.timeout(TIME_OUT_MS), ...options.signal ? [options.signal] : []]
-  const response = await fetch(addressOf(options), {
-    method,
-    headers: header,
-    body: hasBody ? options.isJson ? JSON.stringify(options.data ?? {}) : form(options.data ?? {}) : undefined,
-    signal: AbortSignal.any(signals),
-  })
-  return { status: response.status, text: await response.text() }
+  // Phones of some years ago can't join two signals.
+  const request = new AbortController()
+  const end = () => request.abort()
+  const late = setTimeout(end, TIME_OUT_MS)
+  options.signal?.addEventListener('abort', end)
+  try {
+    const response = await fetch(addressOf(options), {
+      method,
+      headers: header,
+      body: hasBody ? options.isJson ? JSON.stringify(options.data ?? {}) : form(options.data ?? {}) : undefined,
+      signal: request.signal,
+    })
+    return { status: response.status, text: await response.text() }
+  }
+  finally {
+    clearTimeout(late)
+    options.signal?.removeEventListener('abort', end)
+  }
 }
 
 function read(text: string): Partial<ApiEnvelope> | undefined {

@@ -32,7 +32,8 @@ async function phoneBacking(): Promise<Backing> {
           found.set(key, value)
       }))
       for (const key of SECRET_KEYS) {
-        const value = await SecureStorage.getItem(key)
+        // What was sealed on another phone can't be opened here: its owner signs in again.
+        const value = await SecureStorage.getItem(key).catch(() => null)
         if (value !== null)
           found.set(key, value)
       }
