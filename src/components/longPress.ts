@@ -35,6 +35,8 @@ function watchFinger(element: HTMLElement): void {
   })
   for (const end of ['pointerup', 'pointercancel', 'pointerleave'])
     element.addEventListener(end, letGo)
+  // A touch brings its mouse events when it ends: what the long press has opened keeps the focus.
+  element.addEventListener('mousedown', event => held && event.preventDefault())
   element.addEventListener('contextmenu', (event) => {
     event.preventDefault()
     event.stopPropagation()
