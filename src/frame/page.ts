@@ -18,7 +18,7 @@ export function usePage<Handover = unknown, Answer = unknown>() {
       onScopeDispose(() => page.hooks[hook].delete(listener))
     const late = (hook === 'show' && page.shown) || (hook === 'ready' && page.ready)
     if (late)
-      listener()
+      run(page, hook, [listener])
   }
 
   const timers = new Set<ReturnType<typeof setTimeout>>()

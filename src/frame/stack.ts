@@ -56,8 +56,8 @@ export function topPage(): OpenPage | undefined {
   return pages.at(-1)
 }
 
-export function run(page: OpenPage, hook: Hook): Promise<unknown> {
-  return Promise.all([...page.hooks[hook]].map(async (listener) => {
+export function run(page: OpenPage, hook: Hook, listeners = [...page.hooks[hook]]): Promise<unknown> {
+  return Promise.all(listeners.map(async (listener) => {
     try {
       await listener()
     }
