@@ -34,18 +34,23 @@ function inServerOrder(backlog: OfflineMessages): SocketPacket[] {
     .sort((one, other) => Number(one.timestamp) - Number(other.timestamp) || Number(one.id) - Number(other.id))
 }
 
-/** Takes a backlog in and confirms it. */
-export async function filterMessage(backlog: OfflineMessages): Promise<void> {
-  const packets = inServerOrder(backlog)
-  if (!packets.length)
-    return
+async function takeIn(packets: SocketPacket[]): Promise<void> {
   const wanted = await unhandled(packets.filter(packet => !isOver(packet)))
   const failed = await handleAll(wanted)
   await markHandled(wanted.filter(packet => !failed.has(packet)))
   // What failed is tried again later, from here: the server forgets it now.
   await keepPackets([...failed])
-  await receivedAll(backlog.until)
   await clearaction()
+}
+
+/** Takes a backlog in and confirms it; new messages don't wait for the answer to that. */
+export async function filterMessage(backlog: OfflineMessages): Promise<void> {
+  const packets = inServerOrder(backlog)
+  if (!packets.length)
+    return
+  await inOrder(async () => hasEnded() ? undefined : takeIn(packets))
+  if (!hasEnded())
+    await answerTo(receivedAll(backlog.until), LONGEST_ANSWER_MS)
 }
 
 let running: Promise<void> | undefined
@@ -60,7 +65,8 @@ export const hasCaughtUp = (): boolean => hasRun
 
 async function fetchBacklog(): Promise<void> {
   const { data } = await answerTo(getOffline(), LONGEST_ANSWER_MS)
-  await inOrder(async () => data && !hasEnded() && filterMessage(data))
+  if (data)
+    await filterMessage(data)
   hasRun = true
 }
 
