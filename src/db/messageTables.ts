@@ -55,7 +55,8 @@ export const MessageTable = {
   },
   indexes: {
     messages_idx_chat: `(type, ${CHAT_OF_MESSAGE}, timestamp)`,
-    messages_idx_unread: '(type, sender) WHERE unread = 1',
+    // All that the badges ask for, so that thousands of unread messages of a muted group delay no other
+    messages_idx_unread: '(type, sender, extra, action, receiver) WHERE unread = 1',
   },
 } as const
 
