@@ -11,7 +11,8 @@ type Content = Record<string, any>
 const GAP = '\u00A0\u00A0'
 const EMPTY = '说点什么吧'
 
-const TAGS: Record<number, string> = {
+/** What formats without words of their own are called */
+export const TAGS: Record<number, string> = {
   1: '[图片]',
   2: '[语音]',
   3: '[视频]',
