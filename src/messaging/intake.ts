@@ -31,7 +31,17 @@ export function takeIn(packet: SocketPacket): void {
     raise('messageComes', packet)
   arrived.push(packet)
   if (arrived.length === 1)
-    inOrder(takePortion).catch(error => console.error('channel', error))
+    takeNext()
+}
+
+/** The server still has what isn't confirmed. */
+const askAgain = () => setTimeout(say, TRY_AGAIN_MS, { say: 'missed' })
+
+function takeNext(): void {
+  inOrder(takePortion).catch((error) => {
+    console.error('channel', error)
+    askAgain()
+  })
 }
 
 /** What hasn't been confirmed comes again with the next sign-in. */
@@ -45,13 +55,13 @@ async function takePortion(): Promise<void> {
     return
   const packets = arrived.splice(0, PORTION)
   if (arrived.length)
-    inOrder(takePortion).catch(error => console.error('channel', error))
+    takeNext()
   const [fresh] = await Promise.all([unhandled(packets), keepPackets(packets)])
   const accepted = await Promise.all(packets.map(acknowledge))
   const refused = packets.filter((_, place) => !accepted[place])
   if (refused.length) {
     await dropPackets(refused)
-    setTimeout(say, TRY_AGAIN_MS, { say: 'missed' })
+    askAgain()
   }
   const wanted = fresh.filter(packet => !refused.includes(packet))
   wanted.filter(({ action }) => hasNotice(Number(action))).forEach(notify)
