@@ -4,7 +4,7 @@ import type { CurrentUser, KvtUser, KvtVipUser } from '@/store/cache'
 import { ajax } from './client'
 
 /** The signed-in user's own record */
-export const getUserInfo = () => ajax<CurrentUser>({ url: '/user/getUserInfo', needToken: true })
+export const getUserInfo = () => ajax<CurrentUser>({ url: '/user/getUserInfo', needToken: true, quiet: true })
 
 /** The sister-platform account that the user has bound; without a `kvtUsername` there is none. */
 export const kvtUser = () => ajax<KvtUser>({ url: '/kvt/kvtUser', needToken: true, quiet: true })
