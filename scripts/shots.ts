@@ -133,7 +133,7 @@ async function takeAll(browser: Browser, origin: string, words: string[]): Promi
   const signedIn = await phone(browser, origin, PHOTOGRAPHER)
   const stranger = await phone(browser, origin)
   const wanted = routes
-    .filter(({ path }) => existsSync(`src/${path}.vue`))
+    .filter(({ path }) => existsSync(`src/pages/${path.replace(/^pages\//, '')}.vue`))
     .flatMap(({ path, title }) => (QUERIES[path] ?? ['']).map(query => ({ path, query, title: title || path })))
     .filter(({ path, query }) => !words.length || words.some(word => `${path}?${query}`.includes(word)))
   const shots: Shot[] = []
