@@ -1,4 +1,4 @@
-import type { MessageRow, ReadCountRow } from './types'
+import type { ChatKey, MessageRow, ReadCountRow } from './types'
 import type { Id } from '@/common/ids'
 import { IN_LIST, list } from '@/db/conditions'
 import { MessageTable, readCountTable } from '@/db/messageTables'
@@ -65,6 +65,21 @@ export function setReadCount(messageIds: Id[], reader: Id, groupId: Id, time = D
       SET unread = 0, ageBegineTime = iif(readCount = 0, ?, ageBegineTime), readCount = readCount + 1
       WHERE id ${IN_LIST}`, [time, list(ids)])
   }))
+}
+
+/**
+ * Rejects when a receipt speaks of a message that isn't known while one of the user's own in that chat has no answer yet:
+ * the friend was quicker than the server, and the receipt is worth another try.
+ */
+export async function mustBeNamed(messageIds: Id[], { type, id }: ChatKey, db = database()): Promise<void> {
+  const own = type === 'group' ? 'sender = ? AND extra = ?' : 'receiver = ? AND sender = ?'
+  const [{ early }] = await db.all<{ early: number }>(
+    `SELECT (SELECT count(*) FROM Messages WHERE messageId ${IN_LIST}) < ?
+      AND EXISTS (SELECT 1 FROM Messages WHERE unread = 1 AND type = ? AND ${own} AND (loading = 1 OR fail = 1)) AS early`,
+    [numbers(messageIds), messageIds.length, type, id, db.userId],
+  )
+  if (early)
+    throw new Error('The receipt came before the message had its number')
 }
 
 export function findReadListByMsgId(id: number, db = database()): Promise<ReadCountRow[]> {

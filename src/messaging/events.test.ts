@@ -153,3 +153,26 @@ it('brings nothing back that the user has deleted', async () => {
   expect(await again.db.all('SELECT content FROM Messages')).toEqual([])
   expect(again.root.index_num).toBe(0)
 })
+
+it('marks a message as read though its reader was quicker than the server\'s answer', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const app = await me.device.start()
+  await vi.waitFor(() => app.catchUp())
+  const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
+  await upToDate(me, app)
+
+  const inChat = { action: '0', sender: me.id, receiver: friend.id, extra: me.id, content: '一', uuid: 'one', timestamp: Date.now() }
+  const inGroup = { ...inChat, action: '3', sender: group, receiver: me.id, content: '二', uuid: 'two' }
+  const [one, two] = [await app.insertMessage(await app.assembleMessage(inChat, 1)), await app.insertMessage(await app.assembleMessage(inGroup, 1))]
+  const { data: first } = await me.phone.post('/message', { uid: friend.id, content: '一', format: 0, uuid: 'one' })
+  const { data: second } = await me.phone.post('/message/group', { groupId: group, content: '二', format: 0, uuid: 'two' })
+  await friend.phone.post('/message/read', { uid: me.id, idList: [first] })
+  await friend.phone.post('/message/read/group', { groupId: group, content: { [me.id]: [second] } })
+  await upToDate(me, app)
+
+  await Promise.all([one, two].map(async id => app.postMessage((await app.getMsg({ id }))!)))
+  app.raise('appShow')
+  const marks = () => app.db.all('SELECT unread, readCount FROM Messages WHERE id IN (?, ?)', [one, two])
+  await vi.waitFor(async () => expect(await marks()).toEqual([{ unread: 0, readCount: 0 }, { unread: 0, readCount: 1 }]))
+})

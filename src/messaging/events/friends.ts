@@ -4,7 +4,7 @@ import { sameId } from '@/common/ids'
 import { editReply, setReplyRmove, updateReply } from '@/data/conversations'
 import { editApply, findApply, insertApply } from '@/data/friendRequests'
 import { updateRecall } from '@/data/messages'
-import { updateUnRead } from '@/data/readReceipts'
+import { mustBeNamed, updateUnRead } from '@/data/readReceipts'
 import { deleteFriend, editUserNameMotto, insertFriend } from '@/data/users'
 import { raise } from '@/frame/news'
 import { getItem, setItem } from '@/store/cache'
@@ -24,6 +24,7 @@ export async function read(packet: SocketPacket): Promise<void> {
   const ids = idsIn(packet)
   await updateUnRead(ids, Date.now(), packet.sender)
   changedIn(Number(packet.sender), ids)
+  await mustBeNamed(ids, { type: 'chat', id: Number(packet.sender) })
 }
 
 export async function recalled(packet: SocketPacket): Promise<void> {
