@@ -1,4 +1,5 @@
 import type { NoticePayload } from '@/platform/notices'
+import { chatKey, openChat, sameChat } from '@/data/chatKind'
 import { jump_url } from '@/frame/navigation'
 import { clearNotices, followNotices } from '@/platform/notices'
 import { useUser } from '@/store/user'
@@ -19,7 +20,7 @@ export async function push_two_jump({ type, id }: NoticePayload): Promise<void> 
     return
   if (String(type) === LIVE_ROOM)
     jump_url('/pages/live/live_swiper_room', { id })
-  else
+  else if (!sameChat(openChat(), chatKey(id, type)))
     jump_url('/pages/dialog/index', { id, action: type })
 }
 
