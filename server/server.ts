@@ -64,7 +64,8 @@ export async function startServer({ port, world, dist, development, live = false
   else
     await serveSources(server, port, live)
   server.server.on('upgrade', (request, socket, head) => {
-    if (!request.headers['sec-websocket-protocol']?.startsWith('vite-'))
+    const isForSources = !dist && request.headers['sec-websocket-protocol']?.startsWith('vite-')
+    if (!isForSources)
       upgrades.emit('upgrade', request, socket, head)
   })
 

@@ -50,34 +50,49 @@ function landscape(): (x: number, y: number) => Colour {
   }
 }
 
-function draw(width: number, height: number, colourAt: (x: number, y: number) => [...Colour, alpha: number]): string {
-  const points = new Uint8Array(width * height * SCALE * SCALE * 4)
+/** A picture's points, four bytes each */
+function draw(width: number, height: number, colourAt: (x: number, y: number) => Colour | [...Colour, alpha: number]): Uint8Array {
+  const points = new Uint8Array(width * height * SCALE * SCALE * 4).fill(255)
   for (let row = 0, at = 0; row < height * SCALE; row++) {
     for (let column = 0; column < width * SCALE; column++, at += 4)
       points.set(colourAt(column / SCALE, row / SCALE), at)
   }
-  return `data:image/png;base64,${png(points, width * SCALE, height * SCALE).toString('base64')}`
+  return points
 }
+
+const addressOf = (points: Uint8Array, width: number, height: number) =>
+  `data:image/png;base64,${png(points, width * SCALE, height * SCALE).toString('base64')}`
+
+const SCENES = 8
+const scenes: Uint8Array[] = []
+
+/** Painting a whole scene takes long, so a few serve everybody; only the gap is cut anew. */
+function anyScene(): Uint8Array {
+  if (scenes.length === SCENES)
+    return scenes[randomInt(SCENES)]
+  const scene = draw(WIDTH, HEIGHT, landscape())
+  scenes.push(scene)
+  return scene
+}
+
+const placeOf = (x: number, y: number) => (y * SCALE * WIDTH + x) * SCALE * 4
 
 export function drawPuzzle() {
   const left = SIZE + 24 + randomInt(WIDTH - 2 * SIZE - 40)
   const top = 8 + randomInt(HEIGHT - SIZE - 16)
-  const scene = landscape()
+  const scene = anyScene()
+  const under = (x: number, y: number): Colour => {
+    const at = placeOf(x + left, y + top)
+    return [scene[at], scene[at + 1], scene[at + 2]]
+  }
   const atEdge = (x: number, y: number) =>
     !(insidePiece(x - 1, y) && insidePiece(x + 1, y) && insidePiece(x, y - 1) && insidePiece(x, y + 1))
-  return {
-    left,
-    top,
-    picture: draw(WIDTH, HEIGHT, (x, y) => {
-      const [red, green, blue] = scene(x, y)
-      if (!insidePiece(x - left, y - top))
-        return [red, green, blue, 255]
-      return [...mix([red, green, blue], atEdge(x - left, y - top) ? WHITE : SHADE, 0.55), 255]
-    }),
-    piece: draw(SIZE, SIZE, (x, y) => {
-      if (!insidePiece(x, y))
-        return [0, 0, 0, 0]
-      return [...mix(scene(x + left, y + top), WHITE, atEdge(x, y) ? 0.85 : 0.06), 255]
-    }),
-  }
+
+  const gap = draw(SIZE, SIZE, (x, y) => insidePiece(x, y) ? mix(under(x, y), atEdge(x, y) ? WHITE : SHADE, 0.55) : under(x, y))
+  const piece = draw(SIZE, SIZE, (x, y) => insidePiece(x, y) ? mix(under(x, y), WHITE, atEdge(x, y) ? 0.85 : 0.06) : [0, 0, 0, 0])
+  const picture = scene.slice()
+  const rowBytes = SIZE * SCALE * 4
+  for (let row = 0; row < SIZE * SCALE; row++)
+    picture.set(gap.subarray(row * rowBytes, (row + 1) * rowBytes), placeOf(left, top + row / SCALE))
+  return { left, top, picture: addressOf(picture, WIDTH, HEIGHT), piece: addressOf(piece, SIZE, SIZE) }
 }
