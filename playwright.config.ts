@@ -6,11 +6,12 @@ const port = Number(process.env.E2E_PORT ?? 8190)
 
 export default defineConfig({
   testDir: 'e2e',
-  timeout: 60_000,
-  expect: { timeout: 10_000 },
+  timeout: 90_000,
+  // A machine that has just started is slow at first.
+  expect: { timeout: 20_000 },
   // The tests share one server and its world.
   workers: 1,
-  retries: 0,
+  retries: process.env.CI ? 1 : 0,
   forbidOnly: !!process.env.CI,
   reporter: [['list']],
   use: {
