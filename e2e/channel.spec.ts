@@ -48,13 +48,14 @@ test('what was said while the app was closed is there and counted when it opens'
   for (const text of ['一', '二', '三', '四'])
     await ask(request, friend, 'POST', '/message/group', { groupId: group, content: text, format: 0, title: '{"name":"小白"}' })
 
-  const { data: earlier } = await (await request.get('/dev/requests?path=/message/receive')).json()
+  const confirmations = async (): Promise<string[]> =>
+    (await (await request.get('/dev/requests?path=/message/receive')).json()).data.map(({ path }: { path: string }) => path)
+  const earlier = (await confirmations()).length
   const again = await page.context().newPage()
   await again.goto('/')
   await expect(badge(again)).toContainText('7')
   await expect(chat(again, '读书会')).toContainText('四')
-  const { data: now } = await (await request.get('/dev/requests?path=/message/receive')).json()
-  expect(now.slice(earlier.length).map(({ path }: { path: string }) => path)).toEqual(['/message/receive/all'])
+  await expect.poll(async () => (await confirmations()).slice(earlier)).toEqual(['/message/receive/all'])
 })
 
 test('a group tells its members what its owner does, and a computer what the phone is told', async ({ browser, request }) => {
