@@ -14,6 +14,7 @@ export interface Dialog {
   cancelText: string
   gold?: boolean
   danger?: boolean
+  firm?: boolean
   close: (confirmed: boolean) => void
 }
 
@@ -76,6 +77,8 @@ export interface DialogOptions {
   gold?: boolean
   /** The confirm button takes something away for good. */
   danger?: boolean
+  /** The cancel button does so: the back key isn't taken for it. */
+  firm?: boolean
 }
 
 /** Answers whether the user agreed. A second dialog waits for the first. */
@@ -151,7 +154,7 @@ export function closeTopOverlay(): boolean {
   const dialog = dialogs[0]
   if (sheet)
     sheet.close(undefined)
-  else if (dialog?.cancelText)
+  else if (dialog?.cancelText && !dialog.firm)
     dialog.close(false)
   return !!sheet || !!dialog || busy.length > 0
 }

@@ -25,7 +25,7 @@ async function openStore(): Promise<boolean> {
       console.error('database', error)
       state.phase = 'failed'
       const why = error instanceof DatabaseBusy ? 'Mivora已在另一个页面中打开，请先关闭那个页面。' : '本地数据暂时无法打开，请重试。'
-      if (!await confirm(why, { title: '温馨提示', confirmText: '重试', cancelText: '退出登录' }))
+      if (!await confirm(why, { title: '温馨提示', confirmText: '重试', cancelText: '退出登录', firm: true }))
         return false
     }
   }

@@ -22,7 +22,7 @@ export function useSpeaking(send: (format: number, content: string) => Promise<v
     }
     catch (error) {
       console.debug('voice', error)
-      if (await confirm('语音没有发送出去。', { confirmText: '重新发送', cancelText: '放弃' }))
+      if (await confirm('语音没有发送出去。', { confirmText: '重新发送', cancelText: '放弃', firm: true }))
         await sendVoice(sound, length)
     }
     finally {
