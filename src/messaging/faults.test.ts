@@ -36,10 +36,12 @@ class BadSocket extends WebSocket {
       this.terminate()
       return false
     }
-    if (chance(0.1))
-      setTimeout(deliver, random() * 100)
     const late = chance(0.1) ? random() * 60 : 0
+    const again = chance(0.1) ? random() * 100 : undefined
     this.last = this.last.then(() => wait(late)).then(deliver)
+    // One connection never turns packets round: the second delivery comes after the first.
+    if (again !== undefined)
+      this.last.then(() => wait(again)).then(deliver)
     return true
   }
 }
