@@ -5,7 +5,7 @@ import { insert, select } from '@/db/records'
 import { findMessages, GetAllMessageList, GetMessageByGroup, GetMessageDate, GetMessageDateID, GetMessageList } from './history'
 import { assembleMessage } from './messageRow'
 import { clearaction, clearMessages, deleteMessage, insertFile, insertMessage, updateMessageId, updateRecall } from './messages'
-import { countEarlyReceipts, findReadListByMsgId, setReadCount, updateUnRead, updateUnReads } from './readReceipts'
+import { findReadListByMsgId, setReadCount, updateUnRead, updateUnReads } from './readReceipts'
 import { signInForTest } from './testAccount'
 
 let me = 2000
@@ -92,18 +92,6 @@ it('marks as read what the receipt speaks of, each reader once', async () => {
   expect(await updateUnReads(GROUP, 3)).toEqual([{ messageId: others, extra: 31 }])
   expect(await updateUnReads(PEER, 0)).toEqual([{ messageId: fromPeer, extra: -1 }])
   expect(await updateUnReads(PEER, 0)).toEqual([])
-})
-
-it('counts receipts that come before the message has the id that they name', async () => {
-  await store(chat('a', own), group('b', { extra: me }))
-  const [toPeer, toGroup] = await select(MessageTable)
-  await updateUnRead([700_001], 5, PEER)
-  await setReadCount([700_002], 31, GROUP, 6)
-  for (const [place, { id }] of [toPeer, toGroup].entries()) {
-    await updateMessageId(700_001 + place, id, 77)
-    await countEarlyReceipts(700_001 + place)
-  }
-  expect((await select(MessageTable)).map(({ unread }) => unread)).toEqual([0, 0])
 })
 
 it('recalls a message only for the one who wrote it, or in its group', async () => {

@@ -26,36 +26,18 @@ export function updateUnReads(peer: Id, action: Id, time = Date.now(), db = data
   })
 }
 
-/** The latest receipts. A quick reader's may overtake the answer that brings the message its id. */
-const receipts: { ids: Set<number>, count: () => Promise<void> }[] = []
-const KEPT = 50
-
-function take(ids: Id[], count: () => Promise<void>): Promise<void> {
-  receipts.push({ ids: new Set(ids.map(Number)), count })
-  receipts.splice(0, receipts.length - KEPT)
-  return count()
-}
-
-/** The message goes by this id from now on: what was said of it before counts too. */
-export async function countEarlyReceipts(messageId: number): Promise<void> {
-  for (const { ids, count } of receipts) {
-    if (ids.has(messageId))
-      await count()
-  }
-}
-
 /** Marks single messages as read. With a reader these are messages that the user wrote to them. */
-export function updateUnRead(messageIds: Id[], time = Date.now(), reader?: Id, db = database()): Promise<void> {
+export async function updateUnRead(messageIds: Id[], time = Date.now(), reader?: Id, db = database()): Promise<void> {
   const written = reader === undefined ? '' : ` AND type = 'chat' AND sender = ? AND receiver = ?`
-  return take(messageIds, async () => void await db.run(
+  await db.run(
     `UPDATE Messages SET unread = 0, ageBegineTime = ? WHERE unread = 1 AND messageId ${IN_LIST}${written}`,
     [time, numbers(messageIds), ...reader === undefined ? [] : [db.userId, Number(reader)]],
-  ))
+  )
 }
 
 /** A member has read messages that the user wrote in a group; each member counts once. */
 export function setReadCount(messageIds: Id[], reader: Id, groupId: Id, time = Date.now(), db = database()): Promise<void> {
-  return take(messageIds, () => db.transaction(async (tx) => {
+  return db.transaction(async (tx) => {
     const written: MessageRow[] = await select(MessageTable, { messageId: { in: messageIds }, type: 'group', sender: groupId, extra: tx.userId }, tx)
     const counted = await select(readCountTable, { uid: reader, messageId: { in: written.map(({ id }) => id) } }, tx)
     const known = new Set(counted.map(({ messageId }) => messageId))
@@ -64,20 +46,22 @@ export function setReadCount(messageIds: Id[], reader: Id, groupId: Id, time = D
     await tx.run(`UPDATE Messages
       SET unread = 0, ageBegineTime = iif(readCount = 0, ?, ageBegineTime), readCount = readCount + 1
       WHERE id ${IN_LIST}`, [time, list(ids)])
-  }))
+  })
 }
 
 /**
- * Rejects when a receipt speaks of a message that isn't known while one of the user's own in that chat has no answer yet:
- * the friend was quicker than the server, and the receipt is worth another try.
+ * Counts a receipt. Rejects when it speaks of a message that isn't known while one of the user's own in that chat has no
+ * answer yet: the friend was quicker than the server, and the receipt is worth another try.
  */
-export async function mustBeNamed(messageIds: Id[], { type, id }: ChatKey, db = database()): Promise<void> {
+export async function countReceipt(messageIds: Id[], { type, id }: ChatKey, count: () => Promise<void>, db = database()): Promise<void> {
   const own = type === 'group' ? 'sender = ? AND extra = ?' : 'receiver = ? AND sender = ?'
+  // Asked first: a message that gets its number meanwhile is counted.
   const [{ early }] = await db.all<{ early: number }>(
     `SELECT (SELECT count(*) FROM Messages WHERE messageId ${IN_LIST}) < ?
       AND EXISTS (SELECT 1 FROM Messages WHERE unread = 1 AND type = ? AND ${own} AND (loading = 1 OR fail = 1)) AS early`,
     [numbers(messageIds), messageIds.length, type, id, db.userId],
   )
+  await count()
   if (early)
     throw new Error('The receipt came before the message had its number')
 }

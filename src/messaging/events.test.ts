@@ -172,7 +172,6 @@ it('marks a message as read though its reader was quicker than the server\'s ans
   await upToDate(me, app)
 
   await Promise.all([one, two].map(async id => app.postMessage((await app.getMsg({ id }))!)))
-  app.raise('appShow')
   const marks = () => app.db.all('SELECT unread, readCount FROM Messages WHERE id IN (?, ?)', [one, two])
   await vi.waitFor(async () => expect(await marks()).toEqual([{ unread: 0, readCount: 0 }, { unread: 0, readCount: 1 }]))
 })

@@ -12,6 +12,8 @@ const PORTION = 50
 const TRY_AGAIN_MS = 10_000
 
 let arrived: SocketPacket[] = []
+/** Something couldn't be handled and waits for another try. */
+let waiting = false
 
 const hasNotice = (action: number) => action === 0 || action === 3 || action === 4 || (action >= 200 && action < 300)
 
@@ -72,6 +74,7 @@ async function takePortion(): Promise<void> {
 /** Answers whether nothing is left to be tried again. */
 async function settle(packets: SocketPacket[]): Promise<boolean> {
   const failed = await handleAll(packets)
+  waiting ||= failed.size > 0
   await markHandled(packets.filter(packet => !failed.has(packet)))
   return !failed.size
 }
@@ -81,7 +84,16 @@ export function takeUpLeft(): void {
   inOrder(async () => {
     if (hasEnded())
       return
+    waiting = false
     await tidyInbox()
     await settle(await leftPackets())
   }).catch(error => console.error('inbox', error))
+}
+
+/** A message of the user's has got its number: receipts that came too early can be counted. */
+export function takeUpEarly(): void {
+  inOrder(async () => {
+    if (waiting)
+      takeUpLeft()
+  })
 }

@@ -4,7 +4,7 @@ import { sameId } from '@/common/ids'
 import { editReply, setReplyRmove, updateReply } from '@/data/conversations'
 import { editApply, findApply, insertApply } from '@/data/friendRequests'
 import { updateRecall } from '@/data/messages'
-import { mustBeNamed, updateUnRead } from '@/data/readReceipts'
+import { countReceipt, updateUnRead } from '@/data/readReceipts'
 import { deleteFriend, editUserNameMotto, insertFriend } from '@/data/users'
 import { raise } from '@/frame/news'
 import { getItem, setItem } from '@/store/cache'
@@ -22,9 +22,9 @@ const changedIn = (peer: number, changed: number[]) => raise('updateMessageList'
 /** The peer has read what the user wrote. */
 export async function read(packet: SocketPacket): Promise<void> {
   const ids = idsIn(packet)
-  await updateUnRead(ids, Date.now(), packet.sender)
-  changedIn(Number(packet.sender), ids)
-  await mustBeNamed(ids, { type: 'chat', id: Number(packet.sender) })
+  const peer = Number(packet.sender)
+  await countReceipt(ids, { type: 'chat', id: peer }, () => updateUnRead(ids, Date.now(), peer))
+    .finally(() => changedIn(peer, ids))
 }
 
 export async function recalled(packet: SocketPacket): Promise<void> {

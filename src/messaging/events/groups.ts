@@ -6,7 +6,7 @@ import { readJson } from '@/common/json'
 import { editReply, GetCurrentReply, setReplyRmove, updateReply } from '@/data/conversations'
 import * as groups from '@/data/groups'
 import { updateRecall } from '@/data/messages'
-import { mustBeNamed, setReadCount } from '@/data/readReceipts'
+import { countReceipt, setReadCount } from '@/data/readReceipts'
 import { raise } from '@/frame/news'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
@@ -104,9 +104,8 @@ async function recalled(packet: SocketPacket, group: number): Promise<void> {
 
 async function read(packet: SocketPacket, group: number): Promise<void> {
   const changed = idsIn(packet)
-  await setReadCount(changed, packet.extra!, group)
-  raise('updateMessageList', { ...chatOf(group), changed })
-  await mustBeNamed(changed, chatOf(group))
+  await countReceipt(changed, chatOf(group), () => setReadCount(changed, packet.extra!, group))
+    .finally(() => raise('updateMessageList', { ...chatOf(group), changed }))
 }
 
 async function joined(packet: SocketPacket, group: number): Promise<SocketPacket> {

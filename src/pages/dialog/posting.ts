@@ -8,9 +8,9 @@ import { chatOf } from '@/data/chatKind'
 import { isReply } from '@/data/conversations'
 import { findRobot } from '@/data/groups'
 import { updateMessageId, updateMessageState } from '@/data/messages'
-import { countEarlyReceipts } from '@/data/readReceipts'
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
+import { takeUpEarly } from '@/messaging/intake'
 import { FAILED_BY } from './failures'
 
 /** The latest try of each message whose answer is still awaited, by the message's name */
@@ -70,7 +70,7 @@ export async function postMessage(row: PostedMessage): Promise<void> {
   try {
     const { data, timestamp } = await (type === 'group' ? sendGroupMsg({ ...letter, groupId: sender }) : sendMsg({ ...letter, uid: receiver }))
     await updateMessageId(data, id, timestamp, 0, FAILED_BY.nothing, db)
-    await countEarlyReceipts(data)
+    takeUpEarly()
     tries.delete(uuid)
     tell(data)
     await isReply({ ...row, messageId: data, timestamp }, db)
