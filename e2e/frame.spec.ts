@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from '@playwright/test'
 import routes from '../src/frame/routes.json' with { type: 'json' }
-import { appOf, newPerson, panel } from './people'
+import { appOf, follow, newPerson, panel } from './people'
 
 /** These only stand for somebody who is about to sign in. */
 const FOR_STRANGERS = ['pages/auth/login_arr', 'pages/auth/index', 'pages/auth/kvt_password', 'pages/auth/uso_emergencial']
@@ -71,11 +71,9 @@ test('tabs switch, and the back key on a tab sends the app to the back', async (
   const page = await appOf(browser, await newPerson(request, '林夏'))
   for (const [name, path] of [['动态', 'pages/dynamics/index'], ['直播', 'pages/live/live_list'], ['生态', 'pages/index/moments'], ['我的', 'pages/index/center'], ['聊天', 'pages/index/index']]) {
     const tab = top(page).getByRole('button', { name, exact: true })
-    await tab.click()
+    await follow(tab)
     await expect(top(page)).toHaveAttribute('data-page', path)
     await expect(top(page).locator('[aria-current=page]')).toHaveCSS('color', 'rgb(68, 209, 1)')
-    // A second tap within 100 ms counts as the same one.
-    await page.waitForTimeout(100)
   }
   await panel(page, 'back')
   await panel(page, 'show')

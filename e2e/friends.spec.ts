@@ -1,7 +1,7 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
 import { expect, test } from '@playwright/test'
-import { appOf, newPerson } from './people'
+import { appOf, follow, newPerson } from './people'
 
 const onTop = (page: Page) => page.locator('.page:not([inert])')
 const button = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true })
@@ -59,10 +59,8 @@ test('a stranger is found by number, asked with a greeting, accepted with a rema
 
   await button(hers, '发消息').click()
   await expect(onTop(hers).getByRole('article')).toHaveText([/我通过了你的朋友验证请求，现在我们可以开始聊天了/, /你好呀/])
-  await button(his, '返回').click()
-  // A second tap within 100 ms counts as the same one.
-  await his.waitForTimeout(100)
-  await button(his, '返回').click()
+  await follow(button(his, '返回'))
+  await follow(button(his, '返回'))
   await expect(tab(his)).toHaveText('聊天')
   await expect(his.getByRole('tabpanel', { name: '通讯录' })).toContainText('小安')
 })

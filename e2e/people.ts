@@ -1,4 +1,4 @@
-import type { APIRequestContext, Browser, Page } from '@playwright/test'
+import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test'
 
 export interface Person {
   user: { id: number, name: string, telephone: string, userKey: string }
@@ -34,4 +34,10 @@ export async function appOf(browser: Browser, person: Person, address = '/'): Pr
 /** What the panel around the app does: the back key, a refused permission, the app sent to the back. */
 export function panel(page: Page, type: string, message: object = {}): Promise<void> {
   return page.evaluate(data => window.postMessage(data, location.origin), { source: 'mivora-panel', type, ...message })
+}
+
+/** Taps what leads to another page. A second tap within 100 ms would count as the same one. */
+export async function follow(link: Locator): Promise<void> {
+  await link.click()
+  await link.page().waitForTimeout(100)
 }

@@ -1,6 +1,6 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import { expect, test } from '@playwright/test'
-import { newPerson, panel } from './people'
+import { follow, newPerson, panel } from './people'
 
 const PASSWORD = 'abcd1234'
 
@@ -121,9 +121,8 @@ test('a browser that the account does not know needs a code, and the first one h
 test('after a reset only the new password opens the account', async ({ page, request }) => {
   // Whoever opens it by its address has the start below.
   await page.goto('/#/pages/auth/forgot_password')
-  await button(page, '返回').click()
-  await button(page, '登录').click()
-  await button(page, '忘记密码？').click()
+  for (const name of ['返回', '登录', '忘记密码？'])
+    await follow(button(page, name))
   await field(page, '请输入手机号').fill('13800000003')
   await field(page, '请输入新密码').fill('new12345')
   const code = await codeFor(page, request, () => button(page, '获取验证码').click())
