@@ -4,7 +4,7 @@ import { Buffer } from 'node:buffer'
 import { writeFileSync } from 'node:fs'
 import { expect, test } from '@playwright/test'
 import QRCode from 'qrcode'
-import { appOf, newPerson, panel } from './people'
+import { appOf, follow, newPerson, panel } from './people'
 
 const MB = 1024 * 1024
 
@@ -125,13 +125,13 @@ test('the ecosystem tab leads to its services, to nobody nearby for teenagers', 
   const services = top(page).getByRole('listitem')
   await expect(services).toHaveText(['会议', '附近', '视频号', 'Orvane公益', '工分', '工分有礼', '工分大转盘', '工分商城', '线下商户', '火车票机票', '酒店民宿'])
 
-  await button(page, '工分').click()
+  await follow(button(page, '工分'))
   await onPage(page, 'pages/welfare/kvt_user_box')
   await panel(page, 'back')
-  await button(page, '附近').click()
+  await follow(button(page, '附近'))
   await onPage(page, 'pages/people_nearby/people_nearby_autograph')
   await panel(page, 'back')
-  await button(page, '酒店民宿').click()
+  await follow(button(page, '酒店民宿'))
   await expect(top(page).getByRole('heading', { name: '酒店民宿' })).toBeVisible()
 
   const teenagers = (on: boolean) => page.evaluate(on => localStorage.setItem('teenagers', String(on)), on)

@@ -49,7 +49,7 @@ const files = import.meta.glob<{ default: Component }>('../pages/**/[a-z]*.vue')
 async function fetchPage(route: PageRoute): Promise<Component> {
   if (hasSamples && route === SAMPLES)
     return (await import('../samples/SamplesPage.vue')).default
-  const load = files[`../pages/${route.path.replace(/^pages\//, '')}.vue`] ?? (() => import('./PlainPage.vue'))
+  const load = files[`../pages/${route.path.replace(/^pages\//, '')}.vue`] ?? (() => import('../pages/PlainPage.vue'))
   const { default: page } = await load()
   if (!route.pullDown || route.scrolls === false)
     return page
