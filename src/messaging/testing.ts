@@ -76,7 +76,7 @@ export class Device {
     const { assembleMessage } = await import('@/data/messageRow')
     const { insertMessage } = await import('@/data/messages')
     const { getMsg } = await import('@/data/history')
-    const { postMessage } = await import('@/pages/dialog/posting')
+    const { postMessage } = await import('@/features/chats/posting')
     const { updateUnReads } = await import('@/data/readReceipts')
     const { onNews, raise } = await import('@/frame/news')
     const { overlays, dialogs } = await import('@/frame/overlays')

@@ -1,7 +1,7 @@
 import type { ListedChat } from '@/data/conversations'
 import { expect, it } from 'vitest'
+import { letterGroups } from '@/components/letterGroups'
 import { addressOf, isMentioned, nameOf, tagOf } from './conversation'
-import { letterGroups } from './letterGroups'
 import { get_long_press, MENU } from './longPressPlace'
 import { nextUnread } from './unread'
 

@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import type { ChatHeader } from './header'
+import type { ChatHeader } from '../window/header'
 import type { GroupMember } from '@/api/group'
 import type { GroupRobotRow, MessageWithFile } from '@/data/types'
 import { findRobot } from '@/data/groups'

@@ -1,5 +1,5 @@
 import type { InjectionKey, Ref } from 'vue'
-import type { Voices } from './voices'
+import type { Voices } from '../messages/voices'
 import type { MessageWithFile } from '@/data/types'
 import { inject } from 'vue'
 

@@ -1,17 +1,17 @@
-import type { ChatHeader } from './header'
-import type { ChatHistory } from './history'
-import type { PostedMessage } from './posting'
+import type { ChatHeader } from '../window/header'
+import type { ChatHistory } from '../window/history'
 import type { GroupRobotRow, MessageRow, MessageTitle, MessageWithFile } from '@/data/types'
+import type { PostedMessage } from '@/features/chats/posting'
 import { shallowRef } from 'vue'
 import { uniqueName } from '@/common/ids'
 import { getMsgs } from '@/data/history'
 import { assembleMessage } from '@/data/messageRow'
 import { insertMessage } from '@/data/messages'
+import { FAILED_BY } from '@/features/chats/failures'
+import { postMessage } from '@/features/chats/posting'
 import { toast } from '@/frame/overlays'
 import { setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
-import { FAILED_BY } from './failures'
-import { postMessage } from './posting'
 
 /** What the user writes is kept and shown first, and then brought to the server. */
 export function useSending({ peer, action, isGroup, reply, muted, publicName, userName, userType }: ChatHeader, history: ChatHistory) {

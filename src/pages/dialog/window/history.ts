@@ -6,11 +6,11 @@ import { readJson } from '@/common/json'
 import { chatKey, chatOf, sameChat } from '@/data/chatKind'
 import { getArrivals, GetMessageList, getMsg, getMsgs } from '@/data/history'
 import { glance } from '@/data/messageRow'
+import { FAILED_BY } from '@/features/chats/failures'
+import { isUnderWay } from '@/features/chats/posting'
 import { useUser } from '@/store/user'
-import { FAILED_BY } from './failures'
-import { isOwn } from './own'
+import { isOwn } from '../messages/own'
 import { isAfter, keyOf, newPart, putIn } from './parts'
-import { isUnderWay } from './posting'
 
 const PAGE = 30
 /** When more come at once, they are loaded page by page, as the reader gets to them. */

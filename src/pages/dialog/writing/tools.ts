@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import type { ChatHeader } from './header'
+import type { ChatHeader } from '../window/header'
 import CardIcon from '~icons/mingcute/idcard-line'
 import PlaceIcon from '~icons/mingcute/location-line'
 import VoiceCallIcon from '~icons/mingcute/phone-line'

@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import type { MessageKey } from './parts'
+import type { MessageKey } from '../window/parts'
 import { onUnmounted, ref } from 'vue'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text } from '@/frame/overlays'
