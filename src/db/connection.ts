@@ -1,26 +1,49 @@
-import type { Database, Driver } from './engine'
+import type { Changes, Database, Driver, SqlValue, Statement } from './engine'
 import { turns } from '@/common/turns'
 import { DatabaseClosed } from './engine'
+import { tablesIn, tablesOf, tellWritten } from './written'
+
+/** Runs statements and notes the tables that they changed. */
+function noting(driver: Driver, note: (tables: string[]) => void) {
+  return {
+    async write(statements: Statement[], alone: boolean): Promise<Changes> {
+      const done = await driver.batch(statements, alone)
+      if (done.changes)
+        note(tablesOf(statements))
+      return done
+    },
+    async read<Row>(sql: string, values: SqlValue[]): Promise<Row[]> {
+      const rows = await driver.all<Row>(sql, values)
+      // A statement may write and answer rows.
+      note(tablesIn(sql))
+      return rows
+    },
+  }
+}
 
 /** Turns what a device provides into a user's database: in turn, in transactions, and until it is closed. */
 export function connect(userId: number, driver: Driver): Database {
   let closed = false
   const inTurn = turns()
   const ask = <T>(work: () => Promise<T>) => closed ? Promise.reject(new DatabaseClosed()) : inTurn(work)
+  const { write, read } = noting(driver, tellWritten)
 
   async function transaction<T>(work: (tx: Database) => Promise<T>): Promise<T> {
     await driver.begin()
-    const { tx, end } = openTransaction(userId, driver)
+    const written = new Set<string>()
+    const { tx, end } = openTransaction(userId, noting(driver, tables => tables.forEach(table => written.add(table))))
+    let result: T
     try {
-      const result = await work(tx).finally(end)
+      result = await work(tx).finally(end)
       await driver.commit()
-      return result
     }
     catch (error) {
       // The engine has already rolled back by itself after some failures, such as a full disk.
       await driver.rollback().catch(() => {})
       throw error
     }
+    tellWritten(written)
+    return result
   }
 
   return {
@@ -28,9 +51,9 @@ export function connect(userId: number, driver: Driver): Database {
     get closed() {
       return closed
     },
-    run: (sql, values = []) => ask(() => driver.batch([{ sql, values }], true)),
-    all: (sql, values = []) => ask(() => driver.all(sql, values)),
-    batch: statements => ask(() => driver.batch(statements, true)),
+    run: (sql, values = []) => ask(() => write([{ sql, values }], true)),
+    all: (sql, values = []) => ask(() => read(sql, values)),
+    batch: statements => ask(() => write(statements, true)),
     transaction: work => ask(() => transaction(work)),
     close() {
       const isOpen = !closed
@@ -40,7 +63,7 @@ export function connect(userId: number, driver: Driver): Database {
   }
 }
 
-function openTransaction(userId: number, driver: Driver): { tx: Database, end: () => void } {
+function openTransaction(userId: number, { write, read }: ReturnType<typeof noting>): { tx: Database, end: () => void } {
   let closed = false
   let failure: unknown
 
@@ -64,9 +87,9 @@ function openTransaction(userId: number, driver: Driver): { tx: Database, end: (
     get closed() {
       return closed
     },
-    run: (sql, values = []) => asLongAsOpen(() => driver.batch([{ sql, values }], false)),
-    all: (sql, values = []) => asLongAsOpen(() => driver.all(sql, values)),
-    batch: statements => wholly(() => driver.batch(statements, false)),
+    run: (sql, values = []) => asLongAsOpen(() => write([{ sql, values }], false)),
+    all: (sql, values = []) => asLongAsOpen(() => read(sql, values)),
+    batch: statements => wholly(() => write(statements, false)),
     transaction: work => wholly(() => work(tx)),
     close: () => Promise.reject(new Error('A transaction ends with its work')),
   }

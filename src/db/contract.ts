@@ -1,5 +1,6 @@
 import type { Database } from './engine'
 import type { OpenDatabase } from './session'
+import { onWritten } from './written'
 
 const pause = () => new Promise(resolve => setTimeout(resolve, 20))
 
@@ -54,6 +55,31 @@ export const contract: Record<string, (open: OpenDatabase) => Promise<void>> = {
     }))
     await fails(late!.run(insert, [4]))
     same(await count(db), 1)
+  }),
+
+  'tells which tables were written, once that stands': open => withTable(open, async (db) => {
+    await db.run('DROP TABLE IF EXISTS Others')
+    await db.run('CREATE TABLE Others (id INTEGER PRIMARY KEY)')
+    const told: string[][] = []
+    const stop = onWritten(tables => told.push([...tables].sort()))
+    await db.run('INSERT OR REPLACE INTO Things (id) VALUES (1)')
+    await db.run(`UPDATE Things SET name = 'nobody' WHERE id = 7`)
+    await db.all('SELECT * FROM Things')
+    same(told, [['Things']])
+
+    await db.transaction(async (tx) => {
+      await tx.run('DELETE FROM Things')
+      await tx.batch([{ sql: 'INSERT INTO Others (id) VALUES (?) ON CONFLICT (id) DO UPDATE SET id = id', rows: [[1], [1]] }])
+      same(told.length, 1)
+    })
+    same(told.slice(1), [['Others', 'Things']])
+
+    await fails(db.transaction(async (tx) => {
+      await tx.run('INSERT INTO Things (id) VALUES (2)')
+      throw new Error('changed my mind')
+    }))
+    same(told.length, 2)
+    stop()
   }),
 
   'refuses work after its end, and finds everything again': open => withTable(open, async (db) => {

@@ -32,3 +32,7 @@ export const initTable: TableDefinition[] = [
   messages.MomentRecordTable,
   InboxTable,
 ]
+
+type Defined<Definitions> = Extract<Definitions[keyof Definitions], TableDefinition>['name']
+
+export type TableName = Defined<typeof contacts> | Defined<typeof messages> | typeof InboxTable.name

@@ -1,4 +1,5 @@
 import type { Database } from './engine'
+import { shallowRef } from 'vue'
 import { turns } from '@/common/turns'
 import { onPhone } from '@/platform/shell'
 import { createTables } from './createTables'
@@ -6,7 +7,10 @@ import { DatabaseClosed } from './engine'
 
 export type OpenDatabase = (userId: number) => Promise<Database>
 
-let current: Database | undefined
+/** The signed-in user's database; nothing before it is open. Pages wait for it, and read anew when another takes its place. */
+export const current = shallowRef<Database>()
+/** The last try to open one has failed. */
+export const cannotOpen = shallowRef(false)
 /** Opening and closing never run into each other. */
 const inTurn = turns()
 
@@ -16,9 +20,21 @@ const openHere: OpenDatabase = async (userId) => {
 }
 
 async function closeCurrent(): Promise<void> {
-  const database = current
-  current = undefined
+  const database = current.value
+  current.value = undefined
   await database?.close()
+}
+
+async function openWhole(userId: number, open: OpenDatabase): Promise<Database> {
+  const database = await open(userId)
+  try {
+    await createTables(database)
+    return database
+  }
+  catch (error) {
+    await database.close()
+    throw error
+  }
 }
 
 /**
@@ -27,19 +43,18 @@ async function closeCurrent(): Promise<void> {
  */
 export function initDb(userId: number, open = openHere): Promise<Database> {
   return inTurn(async () => {
-    if (current?.userId === userId && !current.closed)
-      return current
+    if (current.value?.userId === userId && !current.value.closed)
+      return current.value
     await closeCurrent()
-    const database = await open(userId)
+    cannotOpen.value = false
     try {
-      await createTables(database)
+      current.value = await openWhole(userId, open)
+      return current.value
     }
     catch (error) {
-      await database.close()
+      cannotOpen.value = true
       throw error
     }
-    current = database
-    return database
   })
 }
 
@@ -50,7 +65,7 @@ export function terminate(): Promise<void> {
 
 /** The signed-in user's database. Work keeps the one that it began with, so that it never writes into the next account's. */
 export function database(): Database {
-  if (!current || current.closed)
+  if (!current.value || current.value.closed)
     throw new DatabaseClosed('Nobody is signed in')
-  return current
+  return current.value
 }

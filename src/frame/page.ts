@@ -59,6 +59,8 @@ export function usePage<Handover = unknown, Answer = unknown>() {
       return () => clearInterval(timer)
     },
     isTop,
+    /** On top, and the app in front */
+    isShown: () => page.shown,
     /** Goes back, but only while this page is on top. */
     close() {
       if (isTop())

@@ -1,0 +1,112 @@
+import type { Database } from '@/db/engine'
+import type { OpenPage } from '@/frame/stack'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createApp, effectScope, h } from 'vue'
+import { GroupTable } from '@/db/contactTables'
+import { insert } from '@/db/records'
+import { database, terminate } from '@/db/session'
+import { pageKey } from '@/frame/page'
+import { findGroups } from './groups'
+import { followStored, useStored } from './stored'
+import { signInForTest } from './testAccount'
+
+let me = 5000
+let scope = effectScope()
+beforeEach(() => {
+  scope = effectScope()
+  return signInForTest(++me, '李雷')
+})
+afterEach(() => scope.stop())
+
+const join = (id: number, name: string) => insert(GroupTable, [{ id, name, uid: 1, disturb: 0, remove: 0 }])
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+/** A page as the stack keeps it, and what a part of it would get */
+function onPage<T>(use: () => T) {
+  const hooks = { show: new Set<() => unknown>(), hide: new Set(), ready: new Set(), unload: new Set(), reachBottom: new Set(), pullDown: new Set() }
+  const page = { hooks, shown: true, ready: true, query: {} } as unknown as OpenPage
+  const app = createApp({ render: () => h('i') })
+  app.provide(pageKey, page)
+  const given = scope.run(() => app.runWithContext(use))!
+  return {
+    given,
+    cover: () => page.shown = false,
+    uncover() {
+      page.shown = true
+      hooks.show.forEach(listener => listener())
+    },
+  }
+}
+
+it('shows what is written, whoever writes it', async () => {
+  const { given: { data, face } } = onPage(() => useStored(['Groups'], () => findGroups()))
+  expect(face.value).toBe('loading')
+  await vi.waitUntil(() => face.value === 'empty')
+  await join(1, '羽毛球')
+  await vi.waitUntil(() => face.value === 'full')
+  await database().run(`UPDATE Groups SET name = '网球'`)
+  await vi.waitUntil(() => data.value![0].name === '网球')
+})
+
+it('reads a few times for a burst, never twice at a time, and sees its end', async () => {
+  let running = 0
+  const seen: number[] = []
+  scope.run(() => followStored(['Groups'], async () => {
+    expect(++running).toBe(1)
+    const groups = await findGroups()
+    await wait(30)
+    running--
+    seen.push(groups.length)
+  }))
+  for (let id = 1; id <= 100; id++)
+    await join(id, '群')
+  await vi.waitUntil(() => seen.includes(100))
+  await wait(100)
+  expect(seen.at(-1)).toBe(100)
+  expect(seen.length).toBeLessThan(20)
+})
+
+it('rests under another page and is right when that is gone', async () => {
+  const read = vi.fn(() => findGroups())
+  const { given: { data }, cover, uncover } = onPage(() => useStored(['Groups'], read))
+  await vi.waitUntil(() => data.value)
+  cover()
+  await join(1, '羽毛球')
+  await wait(50)
+  expect(read).toHaveBeenCalledTimes(1)
+  uncover()
+  await vi.waitUntil(() => data.value!.length === 1)
+  uncover()
+  await wait(50)
+  expect(read).toHaveBeenCalledTimes(2)
+})
+
+it('says when it can\'t be read, and tries again', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  const read = vi.fn<(db: Database) => Promise<number[]>>().mockRejectedValueOnce(new Error('The disk is gone')).mockResolvedValue([1])
+  const { given: { face, again } } = onPage(() => useStored(['Groups'], read))
+  await vi.waitUntil(() => face.value === 'failed')
+  await again()
+  expect(face.value).toBe('full')
+})
+
+it('leaves nothing of one account to the next, and ends with its page', async () => {
+  const answers: ((names: string[]) => void)[] = []
+  const read = vi.fn(() => new Promise<string[]>(resolve => answers.push(resolve)))
+  const { given: { data, face } } = onPage(() => useStored(['Groups'], read))
+  await terminate()
+  answers[0](['给第一个'])
+  await wait(0)
+  expect([data.value, face.value]).toEqual([undefined, 'loading'])
+
+  await signInForTest(++me, '另一个')
+  await vi.waitUntil(() => answers[1])
+  answers[1](['给第二个'])
+  await vi.waitUntil(() => data.value)
+  expect(data.value).toEqual(['给第二个'])
+
+  scope.stop()
+  await join(1, '羽毛球')
+  await wait(50)
+  expect(read).toHaveBeenCalledTimes(2)
+})
