@@ -1,5 +1,5 @@
 import type { OfflineMessages } from '../src/api/message'
-import type { SocketPacket } from '../src/data/types'
+import type { SocketPacket } from '../src/api/packet'
 import { createPinia, setActivePinia } from 'pinia'
 import { updateReply } from '../src/data/conversations'
 import { buildMessages } from '../src/data/messageRow'

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '../src/data/types'
+import type { SocketPacket } from '../src/api/packet'
 
 /** The user of the measured pages, and the first of those who write to them: even ids are people, odd ones groups. */
 export const ME = 7

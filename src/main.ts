@@ -2,7 +2,9 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import App from './App.vue'
 import { initDb, terminate } from './db/session'
+import { findPage } from './findPage'
 import { pageInAddress } from './frame/addressBar'
+import { providePages } from './frame/loadPage'
 import { ENTRY_PAGE, WELCOME_PAGE } from './frame/routes'
 import { openFirst } from './frame/stack'
 import { openStorage } from './platform/storage'
@@ -11,11 +13,13 @@ import { services } from './session/services'
 import { useUser } from './store/user'
 import './theme.css'
 
+providePages(findPage)
+
 services.openStore = async ({ id }) => void await initDb(id)
 services.closeStore = terminate
 
 /** The first page doesn't wait for the channel. */
-const channel = () => import('./messaging/join')
+const channel = () => Promise.all([import('./messaging/join'), import('./features/join')]).then(([join]) => join)
 services.connect = () => void channel().then(({ connect }) => connect())
 services.disconnect = async () => (await channel()).disconnect()
 services.catchUp = async () => (await channel()).catchUp()

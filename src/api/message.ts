@@ -1,6 +1,6 @@
 import type { ApiEnvelope } from './client'
+import type { SocketPacket } from './packet'
 import type { Id } from '@/common/ids'
-import type { SocketPacket } from '@/data/types'
 import { ajax } from './client'
 
 export interface Letter {

@@ -8,9 +8,9 @@ import { MessageTable } from '@/db/messageTables'
 import { database } from '@/db/session'
 import { inChat } from './chatFilter'
 import { chatKey } from './chatKind'
+import { FORMAT } from './formats'
 import { MESSAGE_WITH_FILE } from './messageWithFile'
 
-const TEXT = 0
 const FILE = 4
 
 /** A place in a chat: messages stand in the order of the server's time, then of their ids. */
@@ -99,7 +99,7 @@ export function getArrivals(peer: Id, action: Id, since: number, limit: number, 
 
 /** Text messages of all chats that contain the keyword */
 export function findMessages(keyword: string, db = database()): Promise<MessageWithFile[]> {
-  return getMessages({ sql: ` WHERE format = ${TEXT} AND Messages.content ${CONTAINS}`, values: [containing(keyword)] }, db)
+  return getMessages({ sql: ` WHERE format = ${FORMAT.text} AND Messages.content ${CONTAINS}`, values: [containing(keyword)] }, db)
 }
 
 export function GetFileListByMessage(db = database()): Promise<MessageWithFile[]> {

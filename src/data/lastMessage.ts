@@ -1,36 +1,17 @@
 import type { ListedChat } from './conversations'
-import type { MessageRow, MessageTitle } from './types'
+import type { MessageRow } from './types'
+import type { MessageTitle } from '@/api/packet'
 import type { TextPiece } from '@/common/text'
 import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'
 import { splitText } from '@/common/text'
 import { useUser } from '@/store/user'
+import { FORMAT, listedAs } from './formats'
 
 type Content = Record<string, any>
 
 const GAP = '\u00A0\u00A0'
 const EMPTY = '说点什么吧'
-
-/** What formats without words of their own are called */
-export const TAGS: Record<number, string> = {
-  1: '[图片]',
-  2: '[语音]',
-  3: '[视频]',
-  14: '[名片]',
-  18: '[公众号名片]',
-  60: '[直播分享]',
-  61: '[线下商户分享]',
-  64: '[Orvane公益]',
-  65: '[工分大转盘]',
-  66: '[动态]',
-  67: '[酒店民宿]',
-  68: '[Orvane闲置]',
-  69: '[直播预告]',
-  70: '[聊天记录]',
-  71: '[商品]',
-  72: '[商品订单]',
-  73: '[工分商品]',
-}
 
 const JOINED = 300
 const INTERACTION = 6
@@ -73,11 +54,11 @@ function redPacketNotice({ sendUId, getUid, sendUserName, getUserName, isOver }:
 /** Formats that speak for themselves, without an author before them */
 function headline(format: number, content: Content, me?: number): string | undefined {
   switch (format) {
-    case 6:
-      return content.title ?? '[链接]'
-    case 7:
-      return content.banner?.title ?? '[文章]'
-    case 63:
+    case FORMAT.link:
+      return content.title ?? listedAs(format)
+    case FORMAT.articles:
+      return content.banner?.title ?? listedAs(format)
+    case FORMAT.redPacketTaken:
       return redPacketNotice(content, me)
   }
 }
@@ -100,17 +81,18 @@ function said(action: number, format: number, text: string, callTime: string | n
     return withoutMarks(text)
   if (RECALLED.includes(action))
     return `${GAP}撤回了一条消息`
+  const tag = listedAs(format)
   switch (format) {
-    case 4:
-      return tagged('[文件]', content.name, unread)
-    case 5:
-      return tagged('[位置]', content.address, unread)
-    case 15:
+    case FORMAT.file:
+      return tagged(tag!, content.name, unread)
+    case FORMAT.place:
+      return tagged(tag!, content.address, unread)
+    case FORMAT.emoticon:
       return `[${content.name ?? '表情'}]`
-    case 62:
-      return tagged('[工分红包]', content.title, false)
+    case FORMAT.redPacket:
+      return tagged(tag!, content.title, false)
   }
-  return TAGS[format] ?? call(action, content, callTime, unread) ?? text
+  return tag ?? call(action, content, callTime, unread) ?? text
 }
 
 /** Who wrote the message: the user by id, for others may have the same name. */

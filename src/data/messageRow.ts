@@ -1,4 +1,5 @@
-import type { ChatKind, MessageTitle, MessageWithFile, NewMessage, SocketPacket } from './types'
+import type { ChatKind, MessageWithFile, NewMessage } from './types'
+import type { MessageTitle, SocketPacket } from '@/api/packet'
 import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
 import { sameId } from '@/common/ids'

@@ -1,4 +1,5 @@
-import type { CommentRow, MomentRecordRow, MomentRow, SocketPacket } from './types'
+import type { CommentRow, MomentRecordRow, MomentRow } from './types'
+import type { SocketPacket } from '@/api/packet'
 import type { Id } from '@/common/ids'
 import type { Where } from '@/db/conditions'
 import type { NewRow } from '@/db/definition'

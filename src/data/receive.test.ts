@@ -1,4 +1,5 @@
-import type { ConversationRow, SocketPacket } from './types'
+import type { ConversationRow } from './types'
+import type { SocketPacket } from '@/api/packet'
 import { beforeEach, expect, it } from 'vitest'
 import { GroupTable, MemeberTable, UserTable } from '@/db/contactTables'
 import { insert } from '@/db/records'

@@ -1,4 +1,5 @@
-import type { ChatKey, NewMessage, SocketPacket } from './types'
+import type { ChatKey, NewMessage } from './types'
+import type { SocketPacket } from '@/api/packet'
 import type { Database } from '@/db/engine'
 import { sameId } from '@/common/ids'
 import { IN_LIST, list } from '@/db/conditions'

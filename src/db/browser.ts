@@ -1,6 +1,6 @@
 import type { Changes, Database } from './engine'
 import type { Answer, Question, Work } from './worker'
-import { connect } from './connection'
+import { openDatabase } from './connection'
 import { DatabaseBusy } from './engine'
 
 /** Asks the worker by the names of its work; answers may come in any order. */
@@ -42,7 +42,7 @@ export async function open(userId: number): Promise<Database> {
     throw error
   }
   const control = (sql: string) => () => ask<Changes>('batch', [{ sql }], false)
-  return connect(userId, {
+  return openDatabase(userId, {
     all: (sql, values) => ask('all', sql, values),
     batch: (statements, alone) => ask('batch', statements, alone),
     begin: control('BEGIN IMMEDIATE'),

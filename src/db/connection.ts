@@ -22,7 +22,7 @@ function noting(driver: Driver, note: (tables: string[]) => void) {
 }
 
 /** Turns what a device provides into a user's database: in turn, in transactions, and until it is closed. */
-export function connect(userId: number, driver: Driver): Database {
+export function openDatabase(userId: number, driver: Driver): Database {
   let closed = false
   const inTurn = turns()
   const ask = <T>(work: () => Promise<T>) => closed ? Promise.reject(new DatabaseClosed()) : inTurn(work)

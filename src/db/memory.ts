@@ -1,6 +1,6 @@
 import type { Database } from './engine'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
-import { connect } from './connection'
+import { openDatabase } from './connection'
 import { openSqlite } from './sqlite'
 
 const engine = sqlite3InitModule()
@@ -10,7 +10,7 @@ export async function open(userId: number): Promise<Database> {
   const sqlite3 = await engine
   const file = openSqlite(sqlite3, new sqlite3.oo1.DB(`/xxx_${userId}.db`, 'c'))
   const control = (sql: string) => async () => file.batch([{ sql }], false)
-  return connect(userId, {
+  return openDatabase(userId, {
     all: async <Row>(sql: string, values: (string | number | null)[]) => file.all(sql, values) as Row[],
     batch: async (statements, alone) => file.batch(statements, alone),
     begin: control('BEGIN IMMEDIATE'),

@@ -1,6 +1,6 @@
 import type { Database, Statement } from './engine'
 import { CapacitorSQLite, SQLiteConnection } from '@capacitor-community/sqlite'
-import { connect } from './connection'
+import { openDatabase } from './connection'
 
 const connections = new SQLiteConnection(CapacitorSQLite)
 
@@ -15,7 +15,7 @@ export async function open(userId: number): Promise<Database> {
   const file = await connections.createConnection(name, false, 'no-encryption', 1, false)
   await file.open()
 
-  return connect(userId, {
+  return openDatabase(userId, {
     async all<Row>(sql: string, values: (string | number | null)[]) {
       return (await file.query(sql, values)).values as Row[] ?? []
     },

@@ -1,7 +1,7 @@
 import type { PageParams } from './address'
 import { writeClipboard } from '@/platform/clipboard'
 import { get_page_url } from './address'
-import { toast as showToast } from './overlays'
+import { toast } from './overlays'
 import { ENTRY_PAGE } from './routes'
 import { back, navigate } from './stack'
 
@@ -61,8 +61,8 @@ export function goBack(): void {
 }
 
 /** A toast that leads on 800 ms later: "back", "home", "login" or a short path. */
-export function toast(text: string, redirect = '', type?: 'success'): void {
-  showToast(text, type)
+export function toastAndGo(text: string, redirect = '', type?: 'success'): void {
+  toast(text, type)
   if (!redirect)
     return
   setTimeout(() => {
@@ -79,15 +79,15 @@ export function toast(text: string, redirect = '', type?: 'success'): void {
 
 export async function copy(text = '', done = '已复制到剪切板'): Promise<void> {
   if (!text)
-    return showToast('复制的内容为空')
+    return toast('复制的内容为空')
   try {
     await writeClipboard(text)
-    showToast(done, 'success')
+    toast(done, 'success')
   }
   catch (error) {
     console.debug('clipboard', error)
-    showToast('复制失败')
+    toast('复制失败')
   }
 }
 
-export const notopen = (): void => showToast('暂未开放')
+export const notopen = (): void => toast('暂未开放')

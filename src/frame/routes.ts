@@ -1,5 +1,3 @@
-import type { Component } from 'vue'
-import { h } from 'vue'
 import table from './routes.json'
 
 export interface PageRoute {
@@ -41,29 +39,4 @@ const byPath = new Map([...routes, MINI_PROGRAM, ...hasSamples ? [SAMPLES] : []]
 /** A route is found with or without its leading slash. */
 export function findRoute(path: string): PageRoute | undefined {
   return byPath.get(path.replace(/^\//, ''))
-}
-
-/** A page's file begins with a small letter, the parts beside it with a capital one. */
-const files = import.meta.glob<{ default: Component }>('../pages/**/[a-z]*.vue')
-
-async function fetchPage(route: PageRoute): Promise<Component> {
-  if (hasSamples && route === SAMPLES)
-    return (await import('../samples/SamplesPage.vue')).default
-  const load = files[`../pages/${route.path.replace(/^pages\//, '')}.vue`] ?? (() => import('../pages/PlainPage.vue'))
-  const { default: page } = await load()
-  if (!route.pullDown || route.scrolls === false)
-    return page
-  const { default: PulledPage } = await import('./PulledPage.vue')
-  return () => h(PulledPage, () => h(page))
-}
-
-const loaded = new Map<PageRoute, Component>()
-
-/** The page, when it has been loaded before: then it stands in the first frame. */
-export const loadedPage = (route: PageRoute): Component | undefined => loaded.get(route)
-
-export async function loadPage(route: PageRoute): Promise<Component> {
-  const page = loaded.get(route) ?? await fetchPage(route)
-  loaded.set(route, page)
-  return page
 }

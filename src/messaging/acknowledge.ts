@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import { received } from '@/api/message'
 import { hint_text } from '@/frame/overlays'
 import { say } from './connection'

@@ -1,5 +1,5 @@
 import type { OfflineMessages } from '@/api/message'
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import { getOffline, receivedAll } from '@/api/message'
 import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'

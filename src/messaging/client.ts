@@ -1,5 +1,5 @@
 import type { Heard, Said } from './wire'
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import { readJson } from '@/common/json'
 import { BOUND, REFUSED } from './wire'
 

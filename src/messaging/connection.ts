@@ -5,13 +5,13 @@ import { ImSocketClient } from './client'
 let client: ImSocketClient | undefined
 
 /** The app has one connection: a second would deliver everything twice. */
-export function connect(options: ImSocketOptions): ImSocketClient {
+export function openConnection(options: ImSocketOptions): ImSocketClient {
   client?.close()
   client = new ImSocketClient(options)
   return client
 }
 
-export function disconnect(): void {
+export function closeConnection(): void {
   client?.close()
   client = undefined
 }

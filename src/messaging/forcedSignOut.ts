@@ -1,15 +1,15 @@
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import { formatTime } from '@/common/time'
 import { tell } from '@/frame/overlays'
 import { remove_user, remove_user_no, reopenWelcome } from '@/session/signOut'
 import { useUser } from '@/store/user'
-import { disconnect } from './connection'
+import { closeConnection } from './connection'
 
 const TITLE = { title: '登录提示' }
 
 export async function signedInElsewhere({ timestamp, content }: SocketPacket): Promise<void> {
   // The server has hung up too: another try would only be refused.
-  disconnect()
+  closeConnection()
   await remove_user_no()
   const time = formatTime(timestamp, 'yyyy-mm-dd hh:MM:ss')
   await tell(`您的账号${time}在另外一台设备${content}上登录了，如果不是你本人操作，您的密码已经泄露，请及时修改密码`, TITLE)

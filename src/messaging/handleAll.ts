@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import { storeMessages } from '@/data/receive'
 import { handleEvent } from './handleEvent'
 import { isRefusal } from './isRefusal'

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import { dropPackets, keepPackets, leftPackets, markHandled, tidyInbox, unhandled } from '@/data/inbox'
 import { raise } from '@/frame/news'
 import { acknowledge } from './acknowledge'

@@ -27,7 +27,7 @@ export function connect(): void {
 }
 
 export async function disconnect(): Promise<void> {
-  connection.disconnect()
+  connection.closeConnection()
   forgetArrived()
   await endSignIn()
 }

@@ -1,4 +1,5 @@
-import type { ChatKey, SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
+import type { ChatKey } from '@/data/types'
 
 declare module '@/frame/news' {
   interface News {

@@ -1,15 +1,12 @@
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 
-type Relay = (packet: SocketPacket) => unknown
+export type Relay = (packet: SocketPacket) => unknown
 
 function unheard(name: string): Relay {
   return ({ action, id }) => console.debug('nobody handles', name, action, id)
 }
 
-/**
- * Who takes the packets of the other features. A feature puts its own function here when the app starts:
- * `relays.liveMsg = liveMsg`.
- */
+/** Who takes the packets that belong to a feature. */
 export const relays = {
   /** The notice on the phone's screen for a message or a call */
   pushMessage: (() => {}) as Relay,
@@ -23,4 +20,9 @@ export const relays = {
   checkCall: unheard('calls'),
   /** 1100 to 1199, payments */
   get_payment: unheard('payments'),
+}
+
+/** Hands packets to a feature that is loaded with the first of them. They keep their order. */
+export function relayTo(name: keyof typeof relays, load: () => Promise<Relay>): void {
+  relays[name] = async packet => (await load())(packet)
 }

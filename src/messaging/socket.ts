@@ -1,10 +1,10 @@
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import { siteinfo } from '@/config/siteinfo'
 import { raise } from '@/frame/news'
 import { useUser } from '@/store/user'
 import { acknowledge } from './acknowledge'
 import { catchUp, hasCaughtUp } from './catchUp'
-import { connect, disconnect, say } from './connection'
+import { closeConnection, openConnection, say } from './connection'
 import { accountDisabled, signedInElsewhere } from './forcedSignOut'
 import { takeIn, takeUpLeft } from './intake'
 import { inOrder } from './lane'
@@ -53,7 +53,7 @@ async function receive(packet: SocketPacket): Promise<void> {
 /** Connects the signed-in user. Resolves when the connection stands, or at once when nobody is signed in. */
 export async function connectSocket(): Promise<void> {
   const { token } = useUser()
-  disconnect()
+  closeConnection()
   if (!token)
     return
 
@@ -71,7 +71,7 @@ export async function connectSocket(): Promise<void> {
     say({ say: 'missed' })
   }
 
-  const client = connect({ url: siteinfo.im_host, token, bound, refused: () => raise('tokenRefused', token) })
+  const client = openConnection({ url: siteinfo.im_host, token, bound, refused: () => raise('tokenRefused', token) })
   client.on('*', packet => receive(packet).catch(error => console.error('packet', packet.action, packet.id, error)))
   await client.getState()
 }

@@ -5,7 +5,7 @@ import type { CurrentUser } from '@/store/cache'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { connect } from '@/db/connection'
+import { openDatabase } from '@/db/connection'
 import { openSqlite } from '@/db/sqlite'
 import { startTestServer } from '../../server/testing'
 
@@ -51,7 +51,7 @@ export class Device {
       killed = true
       file.close()
     }
-    return connect(userId, {
+    return openDatabase(userId, {
       all: (sql, values) => unlessKilled(() => file.all(sql, values)),
       batch: (statements, alone) => unlessKilled(() => file.batch(statements, alone)),
       begin: control('BEGIN IMMEDIATE'),
@@ -106,7 +106,7 @@ export class Device {
       idle: () => inOrder(async () => {}),
       /** Ends this run at whatever it is doing. */
       kill: () => {
-        connection.disconnect()
+        connection.closeConnection()
         this.crash()
       },
     }

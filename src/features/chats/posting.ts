@@ -1,5 +1,6 @@
+import type { MessageTitle } from '@/api/packet'
 import type { Id } from '@/common/ids'
-import type { MessageRow, MessageTitle, NewMessage } from '@/data/types'
+import type { MessageRow, NewMessage } from '@/data/types'
 import { ApiError } from '@/api/client'
 import { sendGroupMsg, sendMsg } from '@/api/message'
 import { readJson } from '@/common/json'

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import { FindUserById } from '@/api/friend'
 import { sameId } from '@/common/ids'
 import { editReply, setReplyRmove, updateReply } from '@/data/conversations'

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import { sameId } from '@/common/ids'
 import { actorIn, peopleIn } from './packet'
 

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import { getFzCom, getFzD } from '@/api/moment'
 import { sameId } from '@/common/ids'
 import { deleteMoment, insertFzList, insertMomentRecords } from '@/data/moments'

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import { getOfficalDetail } from '@/api/officialAccount'
 import { editMicro, findOfficial } from '@/data/officials'
 import { raise } from '@/frame/news'

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import { getData, getDataSecond } from '@/api/account'
 import { refreshOrg } from '@/data/accountData'
 import { raise } from '@/frame/news'

@@ -1,4 +1,4 @@
-import type { MessageTitle, SocketPacket } from '@/data/types'
+import type { MessageTitle, SocketPacket } from '@/api/packet'
 import { readJson } from '@/common/json'
 
 /** The ids that an event lists, joined by commas */

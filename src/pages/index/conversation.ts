@@ -1,5 +1,5 @@
+import type { MessageTitle } from '@/api/packet'
 import type { ListedChat } from '@/data/conversations'
-import type { MessageTitle } from '@/data/types'
 import type { PageParams } from '@/frame/address'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'

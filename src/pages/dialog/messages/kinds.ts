@@ -1,6 +1,9 @@
 import type { Component } from 'vue'
+import type { MessageProps } from './props'
+import type { FormatName } from '@/data/formats'
 import type { MessageRow } from '@/data/types'
 import { readJson } from '@/common/json'
+import { formatName } from '@/data/formats'
 import CardMessage from './CardMessage.vue'
 import EmoticonMessage from './EmoticonMessage.vue'
 import LabelMessage from './LabelMessage.vue'
@@ -10,30 +13,24 @@ import RecordMessage from './RecordMessage.vue'
 import TextMessage from './TextMessage.vue'
 import VoiceMessage from './VoiceMessage.vue'
 
-export interface MessageProps {
-  row: MessageRow
-  /** The user wrote it. */
-  own: boolean
+/** What draws a message. A new kind is one file and one line. */
+const kinds: Partial<Record<FormatName, Component<MessageProps>>> = {
+  text: TextMessage,
+  voice: VoiceMessage,
+  place: PlaceMessage,
+  link: LinkMessage,
+  person: CardMessage,
+  emoticon: EmoticonMessage,
+  account: CardMessage,
+  meeting: CardMessage,
+  record: RecordMessage,
 }
 
-/** These are plain text: what people type, and an invitation to a meeting. */
-const TEXTS = new Set([0, 30])
-
-/** What draws a message, by its format. A new kind is one file and one line. */
-const kinds: Record<number, Component<MessageProps>> = {
-  0: TextMessage,
-  2: VoiceMessage,
-  5: PlaceMessage,
-  6: LinkMessage,
-  14: CardMessage,
-  15: EmoticonMessage,
-  18: CardMessage,
-  30: CardMessage,
-  70: RecordMessage,
-}
+/** What people type, and an invitation to a meeting; the content of the others is JSON. */
+const TEXTS = new Set<FormatName>(['text', 'meeting'])
 
 /** What has no picture of its own, or can't be read, shows its label. */
 export function kindOf({ format, content }: MessageRow): Component<MessageProps> {
-  const readable = TEXTS.has(format) || readJson(content)
-  return readable && kinds[format] ? kinds[format] : LabelMessage
+  const name = formatName(format)
+  return (name && (TEXTS.has(name) || readJson(content)) && kinds[name]) || LabelMessage
 }

@@ -1,6 +1,7 @@
 import type { HistoryPart } from './parts'
+import type { MessageTitle, SocketPacket } from '@/api/packet'
 import type { Id } from '@/common/ids'
-import type { MessageTitle, MessageWithFile, SocketPacket } from '@/data/types'
+import type { MessageWithFile } from '@/data/types'
 import { ref, shallowRef } from 'vue'
 import { readJson } from '@/common/json'
 import { chatKey, chatOf, sameChat } from '@/data/chatKind'

@@ -1,6 +1,7 @@
 import type { ChatHeader } from '../window/header'
 import type { ChatHistory } from '../window/history'
-import type { GroupRobotRow, MessageRow, MessageTitle, MessageWithFile } from '@/data/types'
+import type { MessageTitle } from '@/api/packet'
+import type { GroupRobotRow, MessageRow, MessageWithFile } from '@/data/types'
 import type { PostedMessage } from '@/features/chats/posting'
 import { shallowRef } from 'vue'
 import { uniqueName } from '@/common/ids'

@@ -2,10 +2,10 @@ import { ref } from 'vue'
 import { uploadFile } from '@/api/file'
 import { uniqueName } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
+import { FORMAT } from '@/data/formats'
 import { confirm } from '@/frame/overlays'
 import { soundExtension } from '@/platform/recorder'
 
-const VOICE = 2
 /** The chats' file space */
 const [BUCKET] = siteinfo.chatImage.split('/').slice(-2)
 
@@ -18,7 +18,7 @@ export function useSpeaking(send: (format: number, content: string) => Promise<v
     uploading.value = true
     try {
       await uploadFile(BUCKET, sound, file)
-      await send(VOICE, JSON.stringify({ file, length }))
+      await send(FORMAT.voice, JSON.stringify({ file, length }))
     }
     catch (error) {
       console.debug('voice', error)

@@ -4,6 +4,7 @@ import CardIcon from '~icons/mingcute/idcard-line'
 import PlaceIcon from '~icons/mingcute/location-line'
 import VoiceCallIcon from '~icons/mingcute/phone-line'
 import VideoCallIcon from '~icons/mingcute/video-camera-line'
+import { FORMAT } from '@/data/formats'
 import { askPage, jump_url } from '@/frame/navigation'
 import { useUser } from '@/store/user'
 
@@ -19,9 +20,6 @@ interface PickedPlace {
   mapImg?: string
 }
 
-const PLACE = 5
-const PERSON = 14
-
 export function useTools({ peer, isGroup, reply }: ChatHeader, send: (format: number, content: string) => Promise<void>): Tool[] {
   const call = (type: 'voice' | 'video') => () => {
     const idle = reply.value.remove !== 1 && !useUser().onLine
@@ -36,13 +34,13 @@ export function useTools({ peer, isGroup, reply }: ChatHeader, send: (format: nu
     if (!place)
       return
     const { point: { address, lat: latitude, lng: longitude, name }, mapImg: image = '' } = place
-    await send(PLACE, JSON.stringify({ image, address, latitude, longitude, name }))
+    await send(FORMAT.place, JSON.stringify({ image, address, latitude, longitude, name }))
   }
 
   async function sendPeople() {
     const people = await askPage<{ id: number, name: string }[]>('/pages/album/selectPersonnel', { type: 'callingCard' })
     for (const { id, name } of people ?? [])
-      await send(PERSON, JSON.stringify({ id, name }))
+      await send(FORMAT.person, JSON.stringify({ id, name }))
   }
 
   return [

@@ -1,0 +1,58 @@
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { dirname, join, normalize } from 'node:path'
+import { expect, it } from 'vitest'
+
+/** A room uses those above it in this list, never one below. */
+const ROOMS = ['config', 'common', 'platform', 'store', 'frame', 'api', 'db', 'data', 'session', 'messaging', 'features', 'components', 'pages']
+
+const isTest = (file: string) => /\.test\.ts$|\/testing\.ts$/.test(file)
+
+function filesIn(folder: string): string[] {
+  return readdirSync(folder).flatMap((name) => {
+    const path = join(folder, name)
+    return statSync(path).isDirectory() ? filesIn(path) : /\.(?:ts|vue)$/.test(name) && !isTest(path) ? [path] : []
+  })
+}
+
+function usedBy(file: string): string[] {
+  const specifiers = [...readFileSync(file, 'utf8').matchAll(/(?:from|import)\s*(?:\(\s*)?'((?:@\/|\.)[^']+)'/g)].map(([, specifier]) => specifier)
+  return specifiers.flatMap((specifier) => {
+    const path = specifier.startsWith('@/') ? join('src', specifier.slice(2)) : normalize(join(dirname(file), specifier))
+    return [path, `${path}.ts`].find(one => existsSync(one) && statSync(one).isFile()) ?? []
+  })
+}
+
+const houses = ['src', 'server'].map((house) => {
+  const files = filesIn(house)
+  return { house, uses: new Map(files.map(file => [file, usedBy(file)])) }
+})
+
+const roomOf = (file: string) => ROOMS.indexOf(file.split('/')[1])
+/** `pages/dialog/writing/…` belongs to `dialog`; a page that stands alone to nobody. */
+const featureOf = (file: string) => file.startsWith('src/pages/') && file.split('/').length > 3 ? file.split('/')[2] : undefined
+
+it('uses only rooms above, and no page the folder of another', () => {
+  const arrows = [...houses[0].uses].flatMap(([file, used]) => used.map(other => [file, other]))
+  const wrong = arrows.filter(([file, other]) => {
+    const up = roomOf(file) >= 0 && (roomOf(other) < 0 || roomOf(other) > roomOf(file))
+    const aside = featureOf(file) && featureOf(other) && featureOf(file) !== featureOf(other)
+    return up || aside
+  })
+  expect(wrong.map(arrow => arrow.join(' -> '))).toEqual([])
+})
+
+it.each(houses.slice(0, 1))('has no circle in $house', ({ uses }) => {
+  const done = new Set<string>()
+  const circles: string[] = []
+  function follow(file: string, way: string[]): void {
+    if (way.includes(file))
+      circles.push([...way.slice(way.indexOf(file)), file].join(' -> '))
+    if (done.has(file) || way.includes(file))
+      return
+    uses.get(file)?.forEach(other => follow(other, [...way, file]))
+    done.add(file)
+  }
+  for (const file of uses.keys())
+    follow(file, [])
+  expect(circles).toEqual([])
+})
