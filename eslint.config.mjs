@@ -1,5 +1,8 @@
 import antfu from '@antfu/eslint-config'
 
+const ENDPOINT = 'CallExpression[arguments.0.value=/^\\//] > ArrowFunctionExpression:not([returnType])'
+const NAMES_ITS_ANSWER = 'An endpoint names the type of its answer, the one in src/api, as in (call): UserProfile => …'
+
 export default antfu({
   typescript: true,
   vue: true,
@@ -19,4 +22,13 @@ export default antfu({
 }, {
   files: ['server/**', 'scripts/**', 'bench/**'],
   rules: { 'no-console': 'off' },
+}, {
+  files: ['server/areas/**'],
+  rules: {
+    'no-restricted-syntax': [
+      'error',
+      { selector: `${ENDPOINT}[body.type!="BlockStatement"]`, message: NAMES_ITS_ANSWER },
+      { selector: `${ENDPOINT} > BlockStatement > ReturnStatement[argument]`, message: NAMES_ITS_ANSWER },
+    ],
+  },
 })

@@ -1,10 +1,10 @@
-import type { Session } from './signIn/sessions'
 import type { Packet } from './world/messages'
+import type { Session } from './world/sessions'
 import { confirmedHere, noAckActions } from '@/messaging/wire'
 import { nextId } from './messaging/ids'
 import { hangUp, send } from './messaging/lines'
 import { keep } from './messaging/queues'
-import { sessionsOf } from './signIn/sessions'
+import { sessionsOf } from './world/sessions'
 
 /** The way to the devices of a user. */
 export interface Channel {

@@ -1,10 +1,11 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import type { Session } from './signIn/sessions'
 import type { User } from './world/people'
+import type { Session } from './world/sessions'
+import type { ApiEnvelope } from '@/api/client'
 import { Fields } from './fields'
 import { Refusal } from './refusal'
-import { sessionOf } from './signIn/sessions'
 import { users } from './world/people'
+import { sessionOf } from './world/sessions'
 
 const SUCCESS = 200
 const FAILED = 500
@@ -28,6 +29,8 @@ type Declare<Given> = Record<'get' | 'post' | 'put' | 'patch' | 'delete', (path:
 
 /**
  * What an area declares its endpoints with. An endpoint returns the `data` of its reply, or throws a `Refusal`.
+ * It names the app's own type of that data, so that neither side can change it alone:
+ * `route.get('/user/newUserInfo', (call): UserProfile => ...)`.
  * Under `open` stand those that need no sign-in.
  */
 export interface Routes extends Declare<Call> {
@@ -36,12 +39,13 @@ export interface Routes extends Declare<Call> {
 
 export type Area = (route: Routes) => void
 
-class Extended {
-  constructor(readonly data: unknown, readonly beside: object) {}
+/** A whole reply, for the few that carry fields beside their `data` */
+export class Extended<Reply extends ApiEnvelope> {
+  constructor(readonly data: Reply['data'], readonly beside: Omit<Reply, keyof ApiEnvelope> & Pick<ApiEnvelope, 'token'>) {}
 }
 
-/** A reply with fields beside its `data`, such as a new token. */
-export function withFields(data: unknown, beside: object): unknown {
+/** A reply with fields beside its `data`, such as a new token: `(call): Extended<Sent> => withFields(id, { timestamp })` */
+export function withFields<Reply extends ApiEnvelope>(data: Reply['data'], beside: Extended<Reply>['beside']): Extended<Reply> {
   return new Extended(data, beside)
 }
 

@@ -1,7 +1,7 @@
 import process from 'node:process'
+import { FOUNDERS, SEEDED_PASSWORD } from './seed/people'
 import { startServer } from './server'
 import { users } from './world/people'
-import { FOUNDERS, SEEDED_PASSWORD } from './world/seed'
 
 const DEFAULT_PORT = 8080
 

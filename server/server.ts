@@ -25,9 +25,9 @@ import { watchRequests } from './dev/requests'
 import { filesFolder, LARGEST, openFiles } from './files/store'
 import { mount } from './kernel'
 import { answer } from './messaging/lines'
+import { seedWorld } from './seed/world'
 import { admitShells } from './shells'
 import { closeWorld, keepWorld, loadWorld } from './world/collection'
-import { seedWorld } from './world/seed'
 
 const areas = [account, code, file, friend, group, kvt, login, member, message, qvplUser, robot, shopPictures, user, wheelDraw]
 

@@ -1,5 +1,5 @@
 import type { Routes } from '../kernel'
-import type { MuteType } from '../world/people'
+import type { GroupRecord, InitialCommunities, InitialContacts, MomentRuleRecord, OrganizationRecord } from '@/api/account'
 import { Refusal } from '../refusal'
 import { endSessionsOf } from '../signIn/sessions'
 import { emoticonItemsOf, emoticons, emoticonSubscriptionsOf } from '../world/emoticons'
@@ -7,12 +7,12 @@ import { groups, membershipsOf, membersOf, robotsOf } from '../world/groups'
 import { followsOf, officialMenusOf, officials } from '../world/officials'
 import { departmentMembersOf, departmentsOf, organizationOf } from '../world/organization'
 import { boundPartner, partners } from '../world/partners'
-import { friendsOf, momentRules, momentRulesOf, mutesOf, publicRecord, unfriend, users } from '../world/people'
+import { friendsOf, momentRules, momentRulesOf, mutesOf, nameOf, publicRecord, unfriend, users } from '../world/people'
 
 const isThere = <T>(record: T | undefined): record is T => record !== undefined
 
 /** Friends, colleagues and those who are both stand in three lists. */
-function contactsOf(uid: number) {
+function contactsOf(uid: number): Pick<InitialContacts, 'friendList' | 'bothList' | 'contactList'> {
   const organization = organizationOf(uid)
   const colleagueIds = new Set(organization ? departmentMembersOf(organization.id).map(member => member.uid) : [])
   colleagueIds.delete(uid)
@@ -25,15 +25,15 @@ function contactsOf(uid: number) {
   }
 }
 
-function groupsOf(uid: number) {
+function groupsOf(uid: number): Required<GroupRecord>[] {
   return membershipsOf(uid).map(({ groupId }) => groups.get(groupId)).filter(isThere).map(group => ({
     ...group,
-    memberList: membersOf(group.id).map(member => ({ ...member, name: users.get(member.uid)?.name ?? '' })),
+    memberList: membersOf(group.id).map(member => ({ ...member, name: nameOf(member.uid) })),
     robotList: robotsOf(group.id),
   }))
 }
 
-function organizationRecord(uid: number) {
+function organizationRecord(uid: number): Required<OrganizationRecord> | undefined {
   const organization = organizationOf(uid)
   return organization && {
     ...organization,
@@ -48,22 +48,22 @@ function momentTargets(uid: number, type: 0 | 1): number[] {
 }
 
 export function account(route: Routes) {
-  route.get('/account/data', ({ actor: { id } }) => ({
+  route.get('/account/data', ({ actor: { id } }): InitialContacts => ({
     ...contactsOf(id),
-    silentNotificationList: mutesOf(id).map(({ targetId, type }): { targetId: number, type: MuteType } => ({ targetId, type })),
+    silentNotificationList: mutesOf(id).map(({ targetId, type }) => ({ targetId, type })),
     momentBlackedList: momentTargets(id, 0),
     momentIgnoredList: momentTargets(id, 1),
   }))
 
-  route.get('/account/data/second', ({ actor: { id } }) => ({
+  route.get('/account/data/second', ({ actor: { id } }): InitialCommunities => ({
     groupList: groupsOf(id),
     microServerList: followsOf(id).map(({ serverId }) => officials.get(serverId)).filter(isThere).map(official => ({ ...official, menuList: officialMenusOf(official.id) })),
     emoticonList: emoticonSubscriptionsOf(id).map(({ emoticonId }) => emoticons.get(emoticonId)).filter(isThere).map(emoticon => ({ ...emoticon, itemList: emoticonItemsOf(emoticon.id) })),
     organization: organizationRecord(id),
   }))
 
-  route.get('/moment/rule/list', ({ actor }) => momentRulesOf(actor.id))
-  route.get('/moment/rule/:uid', ({ actor, fields }) =>
+  route.get('/moment/rule/list', ({ actor }): MomentRuleRecord[] => momentRulesOf(actor.id))
+  route.get('/moment/rule/:uid', ({ actor, fields }): MomentRuleRecord[] =>
     momentRulesOf(actor.id).filter(rule => rule.targetId === fields.number('uid')))
 
   const ruleOf = (uid: number, targetId: number, type: number) =>

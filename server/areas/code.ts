@@ -1,6 +1,7 @@
 import type { Fields } from '../fields'
 import type { Routes } from '../kernel'
 import type { CodePurpose } from '../signIn/codes'
+import type { CaptchaPassed, CaptchaPuzzle } from '@/api/captcha'
 import { Refusal } from '../refusal'
 import { mustBeFree } from '../signIn/accounts'
 import { makeCaptcha, solveCaptcha, takeCaptcha } from '../signIn/captcha'
@@ -29,7 +30,7 @@ function mustBePartner(platform: 'kvt' | 'qv', telephone: string, message: strin
 }
 
 export function code(route: Routes) {
-  const send = (purpose: CodePurpose) => ({ fields }: { fields: Fields }) => {
+  const send = (purpose: CodePurpose) => ({ fields }: { fields: Fields }): void => {
     const telephone = fields.text('telephone').trim()
     takeCaptcha(fields.text('captchaVerifyParam', ''))
     checks[purpose]?.(telephone)
@@ -42,6 +43,6 @@ export function code(route: Routes) {
   route.open.get('/code/qvplCode/:telephone', send('qvplCode'))
   route.get('/code/boundKvtCode', send('boundKvtCode'))
 
-  route.open.get('/captcha', () => makeCaptcha())
-  route.open.post('/captcha/verify', ({ fields }) => ({ captchaVerifyParam: solveCaptcha(fields.text('id'), fields.number('left')) }))
+  route.open.get('/captcha', (): CaptchaPuzzle => makeCaptcha())
+  route.open.post('/captcha/verify', ({ fields }): CaptchaPassed => ({ captchaVerifyParam: solveCaptcha(fields.text('id'), fields.number('left')) }))
 }

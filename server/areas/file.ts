@@ -1,7 +1,11 @@
+import type { FastifyReply } from 'fastify'
 import type { Arrived } from '../files/store'
 import type { Routes, Visit } from '../kernel'
 import type { User } from '../world/people'
+import type { UploadSign } from '@/api/file'
+import type { UploadedFile } from '@/api/upload'
 import { randomUUID } from 'node:crypto'
+import { addressOf, originOf } from '../files/addresses'
 import { buckets, folders } from '../files/buckets'
 import { drawFigure, drawGroup, drawPortrait } from '../files/portraits'
 import { discard, filesFolder, findFile, keep, receive } from '../files/store'
@@ -62,14 +66,12 @@ function mustBeAllowed(actor: Readonly<User>, bucket: string, name: string): voi
     throw new Refusal('无权上传该文件')
 }
 
-export const originOf = ({ request }: Visit) => `${request.protocol}://${request.host}`
-
-function save(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string) {
+function save(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string): UploadedFile {
   keep(file, bucket, name, actor)
-  return { bucket, name, url: `${originOf(visit)}/file/${bucket}/${encodeURIComponent(name)}` }
+  return { bucket, name, url: addressOf(visit, bucket, name) }
 }
 
-async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string) {
+async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string): Promise<UploadedFile> {
   try {
     mustBeAllowed(actor, bucket, name)
     const saved = save(visit, actor, file, bucket, name)
@@ -83,7 +85,7 @@ async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket
 }
 
 export function file(route: Routes) {
-  route.open.get('/file/:bucket/:name', ({ fields, reply }) => {
+  route.open.get('/file/:bucket/:name', ({ fields, reply }): FastifyReply => {
     const [bucket, name] = [fields.text('bucket'), fields.text('name')]
     const stored = findFile(bucket, name)
     reply.headers({ ...HARMLESS, 'cache-control': buckets.get(bucket)?.changes ? FOR_A_WHILE : FOR_GOOD })
@@ -99,7 +101,7 @@ export function file(route: Routes) {
       .sendFile(String(stored.id), filesFolder(), { contentType: false, cacheControl: false })
   })
 
-  route.post('/file/:bucket/:name', async (call) => {
+  route.post('/file/:bucket/:name', async (call): Promise<UploadedFile> => {
     const { fields, actor } = call
     const [bucket, name] = [fields.text('bucket'), fields.text('name')]
     mustBeAllowed(actor, bucket, name)
@@ -107,13 +109,13 @@ export function file(route: Routes) {
   })
 
   /** Who may write a file gets signed fields that let whoever holds them send it, for a while. */
-  route.get('/file/upload/sign', (call) => {
+  route.get('/file/upload/sign', (call): UploadSign => {
     const [bucket, name] = [call.fields.text('bucket'), call.fields.text('name')]
     mustBeAllowed(call.actor, bucket, name)
     const policy = JSON.stringify({ bucket, name, uid: call.actor.id, until: Date.now() + SIGNED_MS })
     return { host: `${originOf(call)}/file/upload/signed`, parameters: { policy, signature: sign(policy) } }
   })
-  route.open.post('/file/upload/signed', async (visit) => {
+  route.open.post('/file/upload/signed', async (visit): Promise<UploadedFile> => {
     const { fields: { policy = '', signature = '' }, file } = await read(visit)
     const { bucket, name, uid, until } = isSigned(policy, signature) ? JSON.parse(policy) : { until: 0 }
     const actor = users.get(uid)
@@ -125,9 +127,9 @@ export function file(route: Routes) {
   })
 
   /** The server chooses the name; the app's only gives the ending. */
-  route.post('/inner/file/upload/:folder', async (call) => {
-    const folder = call.fields.text('folder')
-    if (!folders.includes(folder))
+  route.post('/inner/file/upload/:folder', async (call): Promise<UploadedFile> => {
+    const folder = folders.find(one => one === call.fields.text('folder'))
+    if (!folder)
       throw new Refusal('无权上传该文件')
     const { file, name } = await read(call)
     const ending = /\.\w{1,8}$/.exec(name)?.[0].toLowerCase() ?? ''

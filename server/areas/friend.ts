@@ -1,12 +1,14 @@
-import type { Call, Routes } from '../kernel'
+import type { Call, Extended, Routes } from '../kernel'
 import type { FriendRequest, User } from '../world/people'
+import type { Agreed, BlackLists } from '@/api/friend'
+import type { FriendApplication, FriendApplicationPage } from '@/api/user'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { channel } from '../channel'
+import { avatarOf } from '../files/addresses'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { findMember, leads } from '../world/groups'
 import { ACCEPTED, befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findRequest, friends, publicRecord, REFUSED, requests, requestsOf, unfriend, users, usersByKey, WAITING } from '../world/people'
-import { originOf } from './file'
 
 const PAGE = 20
 
@@ -69,12 +71,12 @@ function openRequest({ actor, fields }: Call): Readonly<FriendRequest> {
 }
 
 /** How a request stands in the list of either side: with the name and the words of the other one */
-function rowOf(request: Readonly<FriendRequest>, call: Call) {
+function rowOf(request: Readonly<FriendRequest>, call: Call): FriendApplication {
   const other = users.get(request.fid === call.actor.id ? request.uid : request.fid)
   return {
     ...request,
     name: other?.name ?? '',
-    userAvatar: `${originOf(call)}/file/user-icon/${other?.id ?? 0}`,
+    userAvatar: avatarOf(call, other?.id ?? 0),
     gender: other?.gender ?? 0,
     motto: other?.motto ?? '',
     imgList: [],
@@ -93,11 +95,11 @@ export function friend(route: Routes) {
       throw new Refusal('对方不允许通过群聊添加好友')
     ask(call)
   })
-  route.post('/friend/accept', call => withFields(undefined, { timestamp: accept(openRequest(call), call.fields.line('alias', '')) }))
+  route.post('/friend/accept', (call): Extended<Agreed> => withFields(undefined, { timestamp: accept(openRequest(call), call.fields.line('alias', '')) }))
   route.post('/friend/refuse', (call) => {
     requests.change(openRequest(call).id, { state: REFUSED })
   })
-  route.get('/newFriend/list', (call) => {
+  route.get('/newFriend/list', (call): FriendApplicationPage => {
     const all = requestsOf(call.actor.id).sort((one, other) => other.createtime - one.createtime)
     const first = (call.fields.number('currentPage', 1) - 1) * PAGE
     return { totalElements: all.length, content: all.slice(first, first + PAGE).map(request => rowOf(request, call)) }
@@ -115,7 +117,7 @@ export function friend(route: Routes) {
       tell(uid, '107', actor.id)
   })
 
-  route.get('/friend/getBlackList', ({ actor }) => {
+  route.get('/friend/getBlackList', ({ actor }): Required<BlackLists> => {
     const records = (ids: number[]) => ids.flatMap((id) => {
       const user = users.get(id)
       return user ? [publicRecord(user, actor.id)] : []

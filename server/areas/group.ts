@@ -1,9 +1,11 @@
 import type { Call, Routes } from '../kernel'
 import type { Group } from '../world/groups'
+import type { GroupInfo } from '@/api/group'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
+import { mayInvite, takeIn } from '../messaging/membership'
 import { Refusal } from '../refusal'
-import { findMember, groups, leads, MANAGER, MEMBER, members, membersOf, OWNER, robots, robotsOf } from '../world/groups'
-import { mayInvite, pageOfMembers, takeIn } from './member'
+import { findMember, groups, leads, MEMBER, members, membersOf, OWNER, robots, robotsOf } from '../world/groups'
+import { managerList, pageOfMembers } from '../world/memberList'
 
 const FIRST_PAGE = 20
 
@@ -22,7 +24,7 @@ function ownGroup({ actor, fields }: Call): Readonly<Group> {
 }
 
 export function group(route: Routes) {
-  route.post('/group', ({ actor, fields }) => {
+  route.post('/group', ({ actor, fields }): number => {
     const uids = fields.ids('idList')
     mayInvite(actor, uids)
     const createtime = Date.now()
@@ -32,14 +34,14 @@ export function group(route: Routes) {
     return group.id
   })
   /** Outsiders learn no more of a group than that they aren't in it. */
-  route.get('/group/:id', ({ actor, fields }) => {
+  route.get('/group/:id', ({ actor, fields }): Required<GroupInfo> | null => {
     const group = groups.get(fields.number('id'))
     if (!group || !findMember(group.id, actor.id))
       return null
     return {
       ...group,
       memberPage: pageOfMembers(group.id, 0, FIRST_PAGE),
-      manageList: membersOf(group.id).filter(({ type }) => type === MANAGER),
+      manageList: managerList(group.id),
       robotList: robotsOf(group.id),
     }
   })

@@ -1,11 +1,14 @@
-import type { Routes } from '../kernel'
+import type { Extended, Routes } from '../kernel'
+import type { AccountExists, KvtToken, SignInReply } from '@/api/login'
+import type { KvtUser, KvtVipUser } from '@/store/cache'
 import { randomBytes } from 'node:crypto'
 import { Refusal } from '../refusal'
 import { takeCode } from '../signIn/codes'
 import { bindPartner, joinFromPartner, provenPartner, userOfPartner } from '../signIn/partner'
-import { setPassword, verifierOf } from '../signIn/passwords'
+import { verifierOf } from '../signIn/passwords'
 import { unseal } from '../signIn/sealed'
 import { signIn } from '../signIn/signIn'
+import { setPassword } from '../world/logins'
 import { boundPartner, partnersByTelephone } from '../world/partners'
 
 function accountOfTelephone(telephone: string) {
@@ -17,12 +20,12 @@ function accountOfTelephone(telephone: string) {
 
 export function kvt(route: Routes) {
   /** Whether the number of a code sign-in leads to a user; without one a password is set first. */
-  route.open.get('/user/userIsExist', ({ fields }) => {
+  route.open.get('/user/userIsExist', ({ fields }): AccountExists => {
     const telephone = fields.text('areaCode', '') + unseal(fields.text('telephone'))
     return { isRegister: !!userOfPartner(accountOfTelephone(telephone)) }
   })
 
-  route.open.post('/kvt/authCodeLogin', async (visit) => {
+  route.open.post('/kvt/authCodeLogin', async (visit): Promise<Extended<SignInReply>> => {
     const { fields } = visit
     const telephone = fields.text('areaCode', '') + unseal(fields.text('telephone'))
     const account = accountOfTelephone(telephone)
@@ -40,29 +43,29 @@ export function kvt(route: Routes) {
     return signIn(user, visit)
   })
 
-  route.open.post('/kvt/authLogin', (visit) => {
+  route.open.post('/kvt/authLogin', (visit): Extended<SignInReply> => {
     const account = provenPartner('kvt', visit.fields.text('telephone').trim(), visit.fields.text('password'))
     return signIn(joinFromPartner(account), visit)
   })
 
-  route.get('/kvt/kvtUser', ({ actor }) => {
+  route.get('/kvt/kvtUser', ({ actor }): KvtUser => {
     const account = boundPartner('kvt', actor.id)
     return { kvtUsername: account?.username ?? '', name: account?.name ?? '', telephone: account?.telephone ?? '' }
   })
 
   /** The record stands one level deeper, as the sister platform answers it. */
-  route.post('/kvt/getVipUserInfo', ({ actor }) => {
+  route.post('/kvt/getVipUserInfo', ({ actor }): { data: KvtVipUser } => {
     const account = boundPartner('kvt', actor.id)
     return { data: { autoDays: account?.autoDays ?? 0, convertNum: account?.convertNum ?? 0 } }
   })
 
-  route.post('/kvt/generateKvt', ({ actor }) => {
+  route.post('/kvt/generateKvt', ({ actor }): KvtToken => {
     if (!boundPartner('kvt', actor.id))
       throw new Refusal('您还未绑定Quorvel帐号')
     return { tokenHead: 'Bearer ', token: randomBytes(24).toString('base64url') }
   })
 
-  route.post('/kvt/bind', ({ actor, fields }) =>
+  route.post('/kvt/bind', ({ actor, fields }): void =>
     bindPartner(provenPartner('kvt', fields.text('kvtUsername').trim(), fields.text('password')), actor.id))
 
   route.post('/kvt/telephoneBind', ({ actor, fields }) => {

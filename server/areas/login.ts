@@ -1,4 +1,5 @@
-import type { Routes } from '../kernel'
+import type { Extended, Routes } from '../kernel'
+import type { PasswordReply, SignInReply, StillOpen } from '@/api/login'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { addUser, findAccount, mustBeFree } from '../signIn/accounts'
@@ -6,11 +7,13 @@ import { forgetTries, judge } from '../signIn/attempts'
 import { takeCode } from '../signIn/codes'
 import { rememberDevice } from '../signIn/devices'
 import { takeOneTap } from '../signIn/oneTap'
-import { loginOf, makeVerifier, matches, saltOf, setPassword, WRONG_PASSWORD } from '../signIn/passwords'
+import { makeVerifier, matches, saltOf, WRONG_PASSWORD } from '../signIn/passwords'
 import { unseal } from '../signIn/sealed'
-import { deviceOf, endSession, endSessionsOf, openRegistration, sessionOf } from '../signIn/sessions'
+import { deviceOf, endSession, endSessionsOf } from '../signIn/sessions'
 import { signIn, signInWithPassword } from '../signIn/signIn'
+import { loginOf, setPassword } from '../world/logins'
 import { usersByTelephone } from '../world/people'
+import { addSession, sessionOf } from '../world/sessions'
 
 const RANDOM_AROUND_TOKEN = 6
 const LONGEST_NAME = 16
@@ -30,9 +33,9 @@ function registered(telephone: string) {
 
 export function login(route: Routes) {
   /** What a password of this account is transformed with before it is sent */
-  route.open.get('/user/salt', ({ fields }) => saltFor(fields.text('account').trim()))
+  route.open.get('/user/salt', ({ fields }): string => saltFor(fields.text('account').trim()))
 
-  route.open.post('/user/login', (visit) => {
+  route.open.post('/user/login', (visit): Extended<PasswordReply> => {
     const user = findAccount(visit.fields.text('telephone').trim())
     if (!user)
       throw new Refusal(WRONG_PASSWORD)
@@ -40,18 +43,18 @@ export function login(route: Routes) {
     return signInWithPassword(user, visit)
   })
 
-  route.open.post('/user/loginByCode', (visit) => {
+  route.open.post('/user/loginByCode', (visit): Extended<SignInReply> => {
     const telephone = visit.fields.text('telephone').trim()
     takeCode('login', telephone, visit.fields.text('code'))
     return signIn(registered(telephone), visit)
   })
 
-  route.open.post('/user/loginQuick', (visit) => {
+  route.open.post('/user/loginQuick', (visit): Extended<SignInReply> => {
     const telephone = takeOneTap(visit.fields.text('accessToken'), visit.fields.text('openid'))
     return signIn(registered(telephone), visit)
   })
 
-  route.open.post('/user/register', ({ fields }) => {
+  route.open.post('/user/register', ({ fields }): Extended<SignInReply> => {
     const telephone = fields.text('telephone').trim()
     const name = fields.filled('name', '请输入昵称').slice(0, LONGEST_NAME)
     mustBeFree(telephone)
@@ -59,7 +62,7 @@ export function login(route: Routes) {
     takeCode('register', telephone, fields.text('code'))
     const user = addUser({ name, telephone })
     setPassword(user.id, verifier)
-    return withFields(user, { token: openRegistration(user.id) })
+    return withFields(user, { token: addSession(user.id, 'registration', '') })
   })
 
   route.open.post('/user/forgot', (visit) => {
@@ -75,10 +78,10 @@ export function login(route: Routes) {
     forgetTries(`user ${user.id}`)
   })
 
-  route.get('/user/logout', ({ session }) => endSession(session))
+  route.get('/user/logout', ({ session }): void => endSession(session))
 
   /** Whether a remembered account's token still opens it. It comes reversed, between random signs, and encrypted. */
-  route.post('/user/switchAccount', ({ fields }) => {
+  route.post('/user/switchAccount', ({ fields }): StillOpen => {
     const text = [...unseal(fields.text('cutEncrypt'))].reverse().join('')
     return { flag: !!sessionOf(text.slice(RANDOM_AROUND_TOKEN, -RANDOM_AROUND_TOKEN)) }
   })

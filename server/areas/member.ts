@@ -1,50 +1,16 @@
 import type { Call, Routes } from '../kernel'
-import type { User } from '../world/people'
+import type { GroupLimit, GroupMember, MemberPage } from '@/api/group'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
+import { mayInvite, namesOf, takeIn } from '../messaging/membership'
 import { mustBeMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { findMember, groups, leads, MANAGER, MEMBER, members, membersOf, OWNER } from '../world/groups'
-import { areColleagues, findFriend, users } from '../world/people'
+import { managerList, pageOfMembers } from '../world/memberList'
 
 const CLOSED = 1
 const MOST_MANAGERS = 30
 const MOST_MEMBERS = 5000
 const MOST_GROUPS = 500
-/** The owner, then the managers, then everybody else */
-const RANKS = [OWNER, MANAGER, MEMBER]
-
-const nameOf = (uid: number) => users.get(uid)?.name ?? ''
-const namesOf = (uids: number[]) => JSON.stringify(Object.fromEntries(uids.map(uid => [uid, nameOf(uid)])))
-
-export function pageOfMembers(groupId: number, currentPage: number, size: number, keyword = '') {
-  const found = membersOf(groupId)
-    .map(member => ({ ...member, name: member.alias || nameOf(member.uid) }))
-    .filter(({ uid, name }) => name.includes(keyword) || nameOf(uid).includes(keyword))
-    .sort((one, other) => RANKS.indexOf(one.type) - RANKS.indexOf(other.type))
-  return {
-    content: found.slice(currentPage * size, (currentPage + 1) * size),
-    totalElements: found.length,
-    totalPages: Math.ceil(found.length / size),
-  }
-}
-
-/** Takes people in. Whoever shares the group's code brings in nobody: who follows it comes alone. */
-export function takeIn(groupId: number, inviter: Readonly<User>, uids: number[]): void {
-  const fresh = uids.filter(uid => users.get(uid) && !findMember(groupId, uid))
-  if (!fresh.length)
-    return
-  tellMembers(groupId, '311', { content: namesOf(fresh), extra: String(inviter.id), ...by(inviter) })
-  for (const uid of fresh) {
-    members.add({ groupId, uid, alias: '', type: MEMBER, createtime: Date.now() })
-    tellMember(uid, groupId, '300', { extra: String(inviter.id), ...by(inviter) })
-  }
-}
-
-export function mayInvite(actor: Readonly<User>, uids: number[]): void {
-  if (uids.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
-    throw new Refusal('只能邀请自己的好友')
-}
-
 function mustBeOpen(groupId: number): void {
   if (!groups.get(groupId) || groups.get(groupId)!.banned)
     throw new Refusal('群聊不存在')
@@ -82,15 +48,15 @@ function changeManagers({ actor, fields }: Call): void {
 }
 
 export function member(route: Routes) {
-  route.get('/group/member/page', ({ actor, fields }) => {
+  route.get('/group/member/page', ({ actor, fields }): MemberPage => {
     const groupId = fields.number('id')
     mustBeMember(actor.id, groupId)
     return pageOfMembers(groupId, fields.number('currentPage', 0), fields.number('size', 20), fields.text('name', '').trim())
   })
-  route.get('/group/getManageList', ({ actor, fields }) => {
+  route.get('/group/getManageList', ({ actor, fields }): GroupMember[] => {
     const groupId = fields.number('groupId')
     mustBeMember(actor.id, groupId)
-    return pageOfMembers(groupId, 0, MOST_MEMBERS).content.filter(({ type }) => type === MANAGER)
+    return managerList(groupId)
   })
   route.post('/group/inviteUser', ({ actor, fields }) => {
     const [groupId, uids] = [fields.number('groupId'), fields.ids('idList')]
@@ -123,12 +89,12 @@ export function member(route: Routes) {
   route.post('/group/updateManage', changeManagers)
 
   /** How many groups and members there may be; nobody has to watch anything for more. */
-  route.get('/group/getUserGroupUp', ({ actor }) => ({
+  route.get('/group/getUserGroupUp', ({ actor }): GroupLimit => ({
     isPopUp: false,
     nowCount: groups.all().filter(group => group.uid === actor.id).length,
     upCount: MOST_GROUPS,
   }))
-  route.post('/group/getGroupMemberUp', ({ fields }) => ({
+  route.post('/group/getGroupMemberUp', ({ fields }): GroupLimit => ({
     isPopUp: false,
     nowCount: membersOf(fields.number('groupId')).length,
     upCount: MOST_MEMBERS,

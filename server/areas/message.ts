@@ -1,15 +1,17 @@
-import type { Call, Routes } from '../kernel'
+import type { Call, Extended, Routes } from '../kernel'
 import type { Letter } from '../messaging/posting'
 import type { Message, Packet } from '../world/messages'
+import type { Forwarded, GroupStatus, OfflineMessages, Readers, Sent } from '@/api/message'
+import type { SocketPacket } from '@/api/packet'
 import { channel } from '../channel'
+import { avatarOf } from '../files/addresses'
 import { withFields } from '../kernel'
 import { mayWriteTo, mustBeMember, takeBack, writeInto, writeTo } from '../messaging/posting'
 import { confirm, confirmUntil, queueOf } from '../messaging/queues'
 import { Refusal } from '../refusal'
 import { groups, membersOf } from '../world/groups'
 import { chatOf, messages, messagesOf, readings, readingsOf } from '../world/messages'
-import { users } from '../world/people'
-import { originOf } from './file'
+import { nameOf } from '../world/people'
 
 const PAGE = 20
 /** Those that have a list of their own in the backlog */
@@ -25,7 +27,7 @@ function letterIn({ fields }: Pick<Call, 'fields'>): Letter {
   }
 }
 
-const answerWith = ({ id, timestamp }: Readonly<Message>) => withFields(id, { timestamp })
+const answerWith = ({ id, timestamp }: Readonly<Message>): Extended<Sent> => withFields(id, { timestamp })
 
 function byGroup(packets: Packet[]): Packet[][] {
   const lists = new Map<string, Packet[]>()
@@ -37,37 +39,37 @@ function byGroup(packets: Packet[]): Packet[][] {
 }
 
 /** Newest first, from before the message that the last page ended with */
-function pageOfHistory(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, before: number, since = 0) {
+function pageOfHistory(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, before: number, since = 0): SocketPacket[] {
   return messagesOf(chatOf(chat)).filter(({ id, timestamp }) => id < before && timestamp >= since).sort((one, other) => other.id - one.id).slice(0, PAGE).map(message => ({
     ...message,
-    name: users.get(message.sender)?.name ?? '',
+    name: nameOf(message.sender),
     // A group's messages come from the group; who wrote them stands in `extra`.
     ...message.action !== '0' && { sender: message.receiver, extra: message.sender },
   }))
 }
 
-function pageOfReaders(uids: number[], call: Call) {
+function pageOfReaders(uids: number[], call: Call): Required<Readers> {
   const page = call.fields.number('currentPage', 1)
   return {
     total: uids.length,
     readVOList: uids.slice((page - 1) * PAGE, page * PAGE).map(uid => ({
       readUid: uid,
-      readName: users.get(uid)?.name ?? '',
-      readAvatar: `${originOf(call)}/file/user-icon/${uid}`,
+      readName: nameOf(uid),
+      readAvatar: avatarOf(call, uid),
     })),
   }
 }
 
 export function message(route: Routes) {
-  route.post('/message', call => answerWith(writeTo(call, call.fields.number('uid'), letterIn(call))))
-  route.post('/message/group', call => answerWith(writeInto(call, call.fields.number('groupId'), letterIn(call))))
-  route.post('/message/forward', (call) => {
+  route.post('/message', (call): Extended<Sent> => answerWith(writeTo(call, call.fields.number('uid'), letterIn(call))))
+  route.post('/message/group', (call): Extended<Sent> => answerWith(writeInto(call, call.fields.number('groupId'), letterIn(call))))
+  route.post('/message/forward', (call): Forwarded[] => {
     const targets = call.fields.list<{ action: string, id: number | string, age?: number }>('receiver')
     return targets.flatMap(({ action, id, age }) => {
       const letter = { ...letterIn(call), age: Number(age ?? 0), uuid: undefined }
       try {
         const sent = String(action) === '3' ? writeInto(call, Number(id), letter) : writeTo(call, Number(id), letter)
-        return [{ id, action, mid: sent.id, timestamp: sent.timestamp }]
+        return [{ id: Number(id), action, mid: sent.id, timestamp: sent.timestamp }]
       }
       catch (error) {
         // One who doesn't want it keeps nobody else from getting it.
@@ -77,14 +79,14 @@ export function message(route: Routes) {
       }
     })
   })
-  route.delete('/message/revoke/:id', call => takeBack(call, messages.get(call.fields.number('id'))))
+  route.delete('/message/revoke/:id', (call): void => takeBack(call, messages.get(call.fields.number('id'))))
   route.post('/message/typing', ({ actor, fields }) => {
     const uid = fields.number('uid')
     mayWriteTo(actor.id, uid)
     channel.deliver(uid, { action: '108', sender: String(actor.id), receiver: String(uid), timestamp: Date.now() })
   })
 
-  route.get('/message/lookup/offlineNew', ({ session }) => {
+  route.get('/message/lookup/offlineNew', ({ session }): Required<OfflineMessages> => {
     const backlog = queueOf(session)
     const packets = backlog.map(({ packet }) => ({ ...packet, createTime: packet.timestamp }))
     const of = (...actions: string[]) => packets.filter(({ action }) => actions.includes(action))
@@ -99,8 +101,8 @@ export function message(route: Routes) {
     }
   })
   /** What came after the backlog was handed out isn't confirmed with it. */
-  route.post('/message/receive/all', ({ session, fields }) => confirmUntil(session, fields.number('until', Infinity)))
-  route.post('/message/receive/:id', ({ session, fields }) => confirm(session, fields.text('action', ''), fields.number('id')))
+  route.post('/message/receive/all', ({ session, fields }): void => confirmUntil(session, fields.number('until', Infinity)))
+  route.post('/message/receive/:id', ({ session, fields }): void => confirm(session, fields.text('action', ''), fields.number('id')))
 
   route.post('/message/read', ({ actor, fields }) => {
     const uid = fields.number('uid')
@@ -132,22 +134,22 @@ export function message(route: Routes) {
       throw new Refusal('消息不存在')
     return { groupId: message.receiver, readers: readingsOf(message.id).map(({ uid }) => uid) }
   }
-  route.get('/groupMessageRead/readList', call => pageOfReaders(readersOf(call).readers, call))
-  route.get('/groupMessageRead/noReadList', (call) => {
+  route.get('/groupMessageRead/readList', (call): Readers => pageOfReaders(readersOf(call).readers, call))
+  route.get('/groupMessageRead/noReadList', (call): Readers => {
     const { groupId, readers } = readersOf(call)
     const others = membersOf(groupId).map(({ uid }) => uid).filter(uid => !readers.includes(uid))
     return pageOfReaders(others, call)
   })
 
-  route.get('/message/lookup/p2p', ({ actor, fields }) =>
+  route.get('/message/lookup/p2p', ({ actor, fields }): SocketPacket[] =>
     pageOfHistory({ action: '0', sender: actor.id, receiver: fields.number('id') }, fields.number('fromId', Infinity)))
-  route.get('/message/lookup/group', ({ actor, fields }) => {
+  route.get('/message/lookup/group', ({ actor, fields }): SocketPacket[] => {
     const groupId = fields.number('id')
     // What a group said before somebody came isn't theirs to read.
     const { createtime } = mustBeMember(actor.id, groupId)
     return pageOfHistory({ action: '3', sender: actor.id, receiver: groupId }, fields.number('fromId', Infinity), createtime)
   })
-  route.get('/group/groupStatus', ({ fields }) => ({ banned: !!groups.get(fields.number('groupId'))?.banned }))
+  route.get('/group/groupStatus', ({ fields }): GroupStatus => ({ banned: !!groups.get(fields.number('groupId'))?.banned }))
   /** Nobody here listens to voices: no text is recognised. */
-  route.post('/message/voiceTransitionText', () => '')
+  route.post('/message/voiceTransitionText', (): string => '')
 }

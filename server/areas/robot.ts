@@ -1,4 +1,5 @@
 import type { Call, Routes } from '../kernel'
+import type { RobotRecord } from '@/api/account'
 import { randomUUID } from 'node:crypto'
 import { tellMembers } from '../messaging/groupNews'
 import { mustBeMember } from '../messaging/posting'
@@ -16,7 +17,7 @@ function ownRobot({ actor, fields }: Call) {
 }
 
 export function robot(route: Routes) {
-  route.post('/group/robot', ({ actor, fields }) => {
+  route.post('/group/robot', ({ actor, fields }): RobotRecord => {
     const groupId = fields.number('groupId')
     mustBeMember(actor.id, groupId)
     const robot = robots.add({

@@ -1,22 +1,24 @@
+import type { FastifyReply } from 'fastify'
 import type { Routes } from '../kernel'
+import type { ShopPicture } from '@/api/shopUpload'
 import { randomUUID } from 'node:crypto'
 import process from 'node:process'
 import { siteinfo } from '@/config/siteinfo'
+import { addressOf } from '../files/addresses'
 import { discard, keep, receive } from '../files/store'
 import { Refusal } from '../refusal'
-import { originOf } from './file'
 
 const MOST = 9
 const NOBODY = { id: 0 }
 
 /** The shop is a server of its own: it knows the app, not the user, and says success by 0. */
 export function shopPictures(route: Routes) {
-  route.open.post('/shop/base/pic/uploadImg', async (visit) => {
+  route.open.post('/shop/base/pic/uploadImg', async (visit): Promise<FastifyReply> => {
     const { request, reply } = visit
     const isShopApp = (request.headers.authorization ?? '') === (process.env.VITE_SHOP_AUTHORIZATION ?? '')
     if (!isShopApp || !request.isMultipart())
       throw new Refusal('无权上传该文件')
-    const data: { picUrl: string }[] = []
+    const data: ShopPicture[] = []
     for await (const part of request.files({ limits: { files: MOST, fileSize: siteinfo.img_size * 1024 * 1024 } })) {
       const file = await receive(part)
       if (!file.type.startsWith('image/')) {
@@ -24,7 +26,7 @@ export function shopPictures(route: Routes) {
         throw new Refusal('请选择图片')
       }
       const { name } = keep(file, 'shop', randomUUID(), NOBODY)
-      data.push({ picUrl: `${originOf(visit)}/file/shop/${name}` })
+      data.push({ picUrl: addressOf(visit, 'shop', name) })
     }
     return reply.send({ code: 0, message: '', data })
   })

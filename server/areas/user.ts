@@ -1,14 +1,21 @@
 import type { Routes } from '../kernel'
 import type { MuteType, User } from '../world/people'
+import type { NewVersion, UserRecord } from '@/api/account'
+import type { AppVersion } from '@/api/app'
+import type { FoundUser } from '@/api/friend'
+import type { CustomerInfo } from '@/api/login'
+import type { UserProfile } from '@/api/user'
+import type { CurrentUser, RegisteredUser } from '@/store/cache'
 import { siteinfo } from '@/config/siteinfo'
+import { avatarOf } from '../files/addresses'
 import { tellFriends } from '../messaging/friendNews'
 import { Refusal } from '../refusal'
 import { findAccount } from '../signIn/accounts'
 import { judge } from '../signIn/attempts'
-import { loginOf, makeVerifier, matches, saltOf, setPassword } from '../signIn/passwords'
+import { makeVerifier, matches, saltOf } from '../signIn/passwords'
+import { loginOf, setPassword } from '../world/logins'
 import { boundPartner } from '../world/partners'
 import { findBlock, findFriend, findRequest, mutes, mutesOf, publicRecord, users, usersByTelephone, WAITING } from '../world/people'
-import { originOf } from './file'
 
 const LONGEST_NAME = 16
 const LONGEST_MOTTO = 50
@@ -26,30 +33,30 @@ function found(user: Readonly<User> | undefined): Readonly<User> {
 }
 
 export function user(route: Routes) {
-  route.open.get('/app/getAppVersion', () => ({ versionCode: siteinfo.versionCode, versionName: siteinfo.versionName }))
-  route.get('/config/map/:key', () => ({ versionCode: siteinfo.versionCode, url: '', force: false }))
+  route.open.get('/app/getAppVersion', (): AppVersion => ({ versionCode: siteinfo.versionCode, versionName: siteinfo.versionName }))
+  route.get('/config/map/:key', (): NewVersion => ({ versionCode: siteinfo.versionCode, url: '', force: false }))
 
-  route.open.get('/user/id/:account', ({ fields }) => found(findAccount(fields.text('account').trim())).id)
-  route.get('/user/getUserInfo', ({ actor }) => actor)
-  route.get('/user/:id', ({ actor, fields }) => publicRecord(found(users.get(fields.number('id'))), actor.id))
+  route.open.get('/user/id/:account', ({ fields }): number => found(findAccount(fields.text('account').trim())).id)
+  route.get('/user/getUserInfo', ({ actor }): Required<CurrentUser> => actor)
+  route.get('/user/:id', ({ actor, fields }): UserRecord => publicRecord(found(users.get(fields.number('id'))), actor.id))
   /** Another user's profile, as the actor sees it */
-  route.get('/user/newUserInfo', (call) => {
+  route.get('/user/newUserInfo', (call): UserProfile => {
     const { actor, fields } = call
     const user = found(users.get(fields.number('fid')))
     return {
       ...publicRecord(user, actor.id),
-      avatar: `${originOf(call)}/file/user-icon/${user.id}`,
+      avatar: avatarOf(call, user.id),
       isFriend: !!findFriend(actor.id, user.id),
       isApply: findRequest(actor.id, user.id)?.state === WAITING,
       isOtherBlack: !!findBlock(user.id, actor.id),
       isCustomer: false,
     }
   })
-  route.get('/user/find/:telephone', ({ actor, fields }) => {
+  route.get('/user/find/:telephone', ({ actor, fields }): FoundUser => {
     const user = found(usersByTelephone(fields.text('telephone').trim()).find(one => !one.phoneAdd || one.id === actor.id))
     return publicRecord(user, actor.id)
   })
-  route.post('/user/getUserInfoRegister', ({ actor }) => ({
+  route.post('/user/getUserInfoRegister', ({ actor }): RegisteredUser => ({
     id: actor.id,
     name: actor.name,
     telephone: actor.telephone,
@@ -57,8 +64,8 @@ export function user(route: Routes) {
     createTime: actor.createtime,
     kvtUsername: boundPartner('kvt', actor.id)?.username ?? '',
   }))
-  route.get('/userStranger/userCustomerInfo', () => ({ isCustomer: false, customerId: 0, customerName: '' }))
-  route.get('/user/userIsForbidden/', ({ fields }) => !!users.get(fields.number('fid'))?.banned)
+  route.get('/userStranger/userCustomerInfo', (): CustomerInfo => ({ isCustomer: false, customerId: 0, customerName: '' }))
+  route.get('/user/userIsForbidden/', ({ fields }): boolean => !!users.get(fields.number('fid'))?.banned)
 
   route.patch('/user/name', ({ actor, fields }) => {
     const name = fields.filled('name', '输入您的昵称') && fields.text('name').slice(0, LONGEST_NAME)
@@ -78,9 +85,9 @@ export function user(route: Routes) {
     mustKnowPassword(actor.id, fields.text('oldPassword'))
     setPassword(actor.id, makeVerifier(fields.text('newPassword'), loginOf(actor.id)?.salt ?? saltOf(actor.telephone)))
   })
-  route.post('/user/pwdVerify', ({ actor, fields }) => mustKnowPassword(actor.id, fields.text('password')))
+  route.post('/user/pwdVerify', ({ actor, fields }): void => mustKnowPassword(actor.id, fields.text('password')))
 
-  route.get('/user/getUserTheme', ({ actor }) => actor.theme)
+  route.get('/user/getUserTheme', ({ actor }): string => actor.theme)
   route.post('/user/setUserTheme', ({ actor, fields }) => {
     const theme = fields.text('theme')
     if (!THEMES.includes(theme))

@@ -1,4 +1,5 @@
 import type { User } from '../world/people'
+import type { UploadFolder } from '@/api/upload'
 import { tellFriends } from '../messaging/friendNews'
 import { tellMembers } from '../messaging/groupNews'
 import { leads, robots } from '../world/groups'
@@ -38,4 +39,4 @@ export const buckets = new Map<string, Bucket>([
 ])
 
 /** Where files go that the server names */
-export const folders = ['album', 'complaint', 'storeOffline', 'evaluate', 'live', 'idea', 'liveGoods']
+export const folders: readonly UploadFolder[] = ['album', 'complaint', 'storeOffline', 'evaluate', 'live', 'idea', 'liveGoods']

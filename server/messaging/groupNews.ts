@@ -1,6 +1,6 @@
-import type { Session } from '../signIn/sessions'
 import type { Packet } from '../world/messages'
 import type { User } from '../world/people'
+import type { Session } from '../world/sessions'
 import { channel } from '../channel'
 import { membersOf } from '../world/groups'
 

@@ -1,10 +1,10 @@
 import type { WebSocket } from 'ws'
-import type { Session } from '../signIn/sessions'
 import type { Packet } from '../world/messages'
+import type { Session } from '../world/sessions'
 import type { Said } from '@/messaging/wire'
 import { readJson } from '@/common/json'
 import { BOUND, REFUSED } from '@/messaging/wire'
-import { sessionOf } from '../signIn/sessions'
+import { sessionOf } from '../world/sessions'
 import { confirm, queueOf } from './queues'
 
 /** An app that is there says so every half minute; one in the back has slower clocks. */

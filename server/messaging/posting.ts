@@ -1,7 +1,7 @@
-import type { Session } from '../signIn/sessions'
 import type { Member } from '../world/groups'
 import type { Message } from '../world/messages'
 import type { User } from '../world/people'
+import type { Session } from '../world/sessions'
 import { readJson } from '@/common/json'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
 import { channel } from '../channel'

@@ -1,5 +1,5 @@
-import type { Session } from '../signIn/sessions'
 import type { Packet, Waiting } from '../world/messages'
+import type { Session } from '../world/sessions'
 import { findWaiting, waiting, waitingFor } from '../world/messages'
 
 type Device = Pick<Session, 'userId' | 'kind'>

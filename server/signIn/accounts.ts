@@ -36,7 +36,7 @@ export function addUser(fields: Partial<User> & Pick<User, 'name' | 'telephone'>
     theme: '',
     imGrade: 0,
     gyDonateAmount: 0,
-    userBoundType: 0,
+    userBoundType: '',
     createtime: Date.now(),
     ...fields,
   })

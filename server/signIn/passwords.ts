@@ -1,26 +1,12 @@
-import type { Stored } from '../world/collection'
+import type { Verifier } from '../world/logins'
 import { Buffer } from 'node:buffer'
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
 import { transformPassword } from '@/common/password'
 import { Refusal } from '../refusal'
-import { collection } from '../world/collection'
 import { sign } from '../world/secret'
-
-/** What is kept of a password. The app sends its slow transform, so one more fast hash is enough here. */
-export interface Verifier {
-  /** For the transform; every device asks for it. */
-  salt: string
-  pepper: string
-  hash: string
-}
-
-/** The id is the user's. */
-interface Login extends Stored, Verifier {}
 
 export const WRONG_PASSWORD = '账号或密码错误'
 const TRANSFORMED = /^[0-9a-f]{64}$/
-
-const logins = collection<Login>('logins')
 
 const hashOf = (transformed: string, pepper: string) => createHash('sha256').update(pepper + transformed).digest('hex')
 
@@ -41,13 +27,4 @@ export async function verifierOf(password: string, account: string): Promise<Ver
 
 export function matches(transformed: string, verifier: Verifier | undefined): boolean {
   return !!verifier && timingSafeEqual(Buffer.from(hashOf(transformed, verifier.pepper)), Buffer.from(verifier.hash))
-}
-
-export const loginOf = (userId: number) => logins.get(userId)
-
-export function setPassword(userId: number, verifier: Verifier): void {
-  if (logins.get(userId))
-    logins.change(userId, verifier)
-  else
-    logins.add({ id: userId, ...verifier })
 }

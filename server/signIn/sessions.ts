@@ -1,49 +1,11 @@
 import type { Visit } from '../kernel'
-import type { Stored } from '../world/collection'
-import { createHash, randomBytes } from 'node:crypto'
+import type { Session } from '../world/sessions'
+import { randomBytes } from 'node:crypto'
 import { channel } from '../channel'
 import { hangUp } from '../messaging/lines'
-import { collection } from '../world/collection'
-import { users } from '../world/people'
+import { addSession, sessions, sessionsOf } from '../world/sessions'
 
-export interface Session extends Stored {
-  userId: number
-  /** The token itself is only with the device. */
-  tokenHash: string
-  /** One device of a kind is signed in at a time. A new account's first token only serves to send its picture. */
-  kind: 'phone' | 'desktop' | 'registration'
-  /** The installation, as the push service names it */
-  cid: string
-  createtime: number
-}
-
-const REGISTRATION_MS = 10 * 60_000
-/** A disabled account still has to confirm the packet that tells it so. */
-const LAST_WORDS_MS = 10_000
 const PHONE_TYPES = ['5', '6']
-
-export const sessions = collection<Session>('sessions')
-export const sessionsOf = sessions.index(session => session.userId)
-const sessionsByHash = sessions.index(session => session.tokenHash)
-
-const hashOf = (token: string) => createHash('sha256').update(token).digest('base64url')
-
-export function sessionOf(token: string): Readonly<Session> | undefined {
-  const session = sessionsByHash(hashOf(token)).at(0)
-  if (!session)
-    return undefined
-  const banned = users.get(session.userId)?.banned
-  const over = session.kind === 'registration' && Date.now() - session.createtime > REGISTRATION_MS
-  return over || (banned && Date.now() - banned > LAST_WORDS_MS) ? undefined : session
-}
-
-function open(userId: number, kind: Session['kind'], cid: string): string {
-  const token = randomBytes(32).toString('base64url')
-  sessions.add({ userId, kind, cid, tokenHash: hashOf(token), createtime: Date.now() })
-  return token
-}
-
-export const openRegistration = (userId: number) => open(userId, 'registration', '')
 
 export interface Device {
   kind: Session['kind']
@@ -85,7 +47,7 @@ export function openSession(userId: number, { kind, cid, name }: Device): string
       channel.signedInElsewhere(earlier, name)
     endSession(earlier)
   }
-  return open(userId, kind, cid)
+  return addSession(userId, kind, cid)
 }
 
 export function endSession(session: Readonly<Session>): void {

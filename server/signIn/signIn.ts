@@ -1,5 +1,6 @@
-import type { Visit } from '../kernel'
+import type { Extended, Visit } from '../kernel'
 import type { User } from '../world/people'
+import type { PasswordReply, SignInReply } from '@/api/login'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { isUsual, rememberDevice } from './devices'
@@ -11,15 +12,15 @@ const refuseBanned = (user: Readonly<User>) => {
 }
 
 /** The reply that every way of signing in ends with */
-export function signIn(user: Readonly<User>, visit: Visit, device = deviceOf(visit)): unknown {
+export function signIn(user: Readonly<User>, visit: Visit, device = deviceOf(visit)): Extended<SignInReply & PasswordReply> {
   refuseBanned(user)
   rememberDevice(user.id, device.cid)
   return withFields({ ...user, isLogin: true }, { token: openSession(user.id, device) })
 }
 
 /** A right password on an installation that the account doesn't know isn't enough: a code must follow. */
-export function signInWithPassword(user: Readonly<User>, visit: Visit): unknown {
+export function signInWithPassword(user: Readonly<User>, visit: Visit): Extended<PasswordReply> {
   refuseBanned(user)
   const device = deviceOf(visit)
-  return isUsual(user.id, device.cid) ? signIn(user, visit, device) : { isLogin: false }
+  return isUsual(user.id, device.cid) ? signIn(user, visit, device) : withFields({ isLogin: false }, {})
 }

@@ -1,5 +1,5 @@
-import type { Verifier } from '../signIn/passwords'
 import type { Stored } from './collection'
+import type { Verifier } from './logins'
 import { collection } from './collection'
 
 /** An account of the sister platform ("kvt") or of the partner ("qv"), which may belong to a user here. */

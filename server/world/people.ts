@@ -1,4 +1,5 @@
 import type { Stored } from './collection'
+import type { UserRecord } from '@/api/account'
 import { collection } from './collection'
 import { organizationOf } from './organization'
 
@@ -22,7 +23,8 @@ export interface User extends Stored {
   theme: string
   imGrade: number
   gyDonateAmount: number
-  userBoundType: number
+  /** The membership comes with an account of the sister platform or of the partner. */
+  userBoundType: '' | 'kvt' | 'qvpl'
   createtime: number
   /** The drawn face of people who were there from the start */
   portrait?: number
@@ -79,6 +81,7 @@ export const users = collection<User>('users')
 export const usersByTelephone = users.index(user => user.telephone || undefined)
 export const usersByName = users.index(user => user.name)
 export const usersByKey = users.index(user => user.userKey)
+export const nameOf = (uid: number) => users.get(uid)?.name ?? ''
 
 export const friends = collection<Friend>('friends')
 export const friendsOf = friends.index(friend => friend.uid)
@@ -123,8 +126,11 @@ export function areColleagues(one: number, other: number): boolean {
   return !!organization && organization === organizationOf(other)
 }
 
+/** `userKey` is for those who ask for friendship. */
+export type PublicRecord = Required<Omit<UserRecord, 'organizationId'>>
+
 /** What `viewer` may read of a user: the numbers are for friends and colleagues. */
-export function publicRecord(user: Readonly<User>, viewer: number) {
+export function publicRecord(user: Readonly<User>, viewer: number): PublicRecord {
   const friend = findFriend(viewer, user.id)
   const known = !!friend || viewer === user.id || areColleagues(viewer, user.id)
   const { id, name, motto, gender, userKey, isVip, imGrade, gyDonateAmount, userBoundType, groupAdd } = user

@@ -9,7 +9,19 @@ export interface UserRecord {
   email?: string
   gender?: number
   motto?: string
+  /** Of a colleague; -1 for everybody else */
   organizationId?: number
+  /** Names the user in a request for friendship. */
+  userKey?: string
+  isVip?: boolean
+  /** Whose member */
+  userBoundType?: '' | 'kvt' | 'qvpl'
+  /** Grade in live rooms */
+  imGrade?: number
+  /** What the user gave to charity, in yuan */
+  gyDonateAmount?: number | string
+  /** 1: can't be added from a group */
+  groupAdd?: number
 }
 
 export interface MemberRecord {
@@ -39,6 +51,8 @@ export interface GroupRecord {
   name: string
   notice?: string
   state?: number
+  /** 1: nobody can join */
+  allowjoin?: number
   createtime?: number
   memberList?: MemberRecord[]
   robotList?: RobotRecord[]
@@ -52,7 +66,18 @@ export interface OfficialRecord {
   greet?: string
   webhook?: string
   website?: string
-  menuList?: { id: number, serverId: number, name: string, sort: number, type: number }[]
+  menuList?: OfficialMenuRecord[]
+}
+
+export interface OfficialMenuRecord {
+  id: number
+  serverId: number
+  parentId?: number
+  name: string
+  sort: number
+  type: number
+  /** What a tap sends, or the address that it opens */
+  content?: string
 }
 
 export interface EmoticonPackage {
@@ -61,7 +86,14 @@ export interface EmoticonPackage {
   description?: string
   type?: number
   state?: number
-  itemList?: { id: number, emoticonId: number, name: string, type: string | number }[]
+  itemList?: EmoticonItemRecord[]
+}
+
+export interface EmoticonItemRecord {
+  id: number
+  emoticonId: number
+  name: string
+  type: string | number
 }
 
 export interface OrganizationRecord {
@@ -71,21 +103,28 @@ export interface OrganizationRecord {
   memberList?: { id: number, uid: number, departmentId: number, organizationId: number, title?: string }[]
 }
 
-/** Everything that an account knows of others, as a new device gets it. */
-export interface InitialAccountData {
+/** What an account knows of others, as a new device gets it */
+export interface InitialContacts {
   friendList: UserRecord[]
   bothList: UserRecord[]
   /** Colleagues */
   contactList: UserRecord[]
-  groupList: GroupRecord[]
-  microServerList: OfficialRecord[]
-  emoticonList: EmoticonPackage[]
-  organization: OrganizationRecord
-  /** 1 a user, 2 a group, 4 an official account */
+  /** 1 a user, 2 a group, 3 the system notices, 4 an official account */
   silentNotificationList: { targetId: number, type: number }[]
   momentBlackedList: number[]
   momentIgnoredList: number[]
 }
+
+/** Where the user belongs */
+export interface InitialCommunities {
+  groupList: GroupRecord[]
+  microServerList: OfficialRecord[]
+  emoticonList: EmoticonPackage[]
+  /** Missing for who works nowhere */
+  organization?: OrganizationRecord
+}
+
+export type InitialAccountData = InitialContacts & InitialCommunities
 
 export type AccountData = ApiEnvelope<Partial<InitialAccountData>>
 
@@ -100,10 +139,22 @@ export function getDataSecond(quiet = false): Promise<AccountData> {
 
 const post = <T>(url: string, data: object = {}) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true })
 
-export const getVersion = (key: string) => ajax<{ versionCode: number, url: string, force: boolean }>({ url: `/config/map/${key}`, needToken: true })
+/** A newer app that can be had, and whether it must */
+export interface NewVersion {
+  versionCode: number
+  url: string
+  force: boolean
+}
 
-/** Type 0: the other user doesn't see this user's moments; 1: this user doesn't see the other's. */
-export const permissionTargetId = (userId: number | string) => ajax<{ type: 0 | 1 }[]>({ url: `/moment/rule/${userId}`, needToken: true })
+export const getVersion = (key: string) => ajax<NewVersion>({ url: `/config/map/${key}`, needToken: true })
+
+/** Type 0: the target doesn't see this user's moments; 1: this user doesn't see the target's. */
+export interface MomentRuleRecord {
+  targetId: number
+  type: 0 | 1
+}
+
+export const permissionTargetId = (userId: number | string) => ajax<MomentRuleRecord[]>({ url: `/moment/rule/${userId}`, needToken: true })
 
 export function setPermissionTargetId(method: 'POST' | 'DELETE', userId: number | string, type: 0 | 1) {
   return ajax({ url: `/moment/rule/${userId}/${type}`, method, needToken: true })

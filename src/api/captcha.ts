@@ -16,6 +16,10 @@ export interface CaptchaPuzzle {
   top: number
 }
 
+export interface CaptchaPassed {
+  captchaVerifyParam: string
+}
+
 export async function getCaptcha(): Promise<CaptchaPuzzle> {
   return (await ajax<CaptchaPuzzle>({ url: '/captcha', quiet: true })).data
 }
@@ -25,6 +29,6 @@ export async function getCaptcha(): Promise<CaptchaPuzzle> {
  * A puzzle has one try: after a refusal ask for a new one.
  */
 export async function verifyCaptcha(id: string, left: number): Promise<string> {
-  const { data } = await ajax<{ captchaVerifyParam: string }>({ url: '/captcha/verify', method: 'POST', isJson: true, data: { id, left } })
+  const { data } = await ajax<CaptchaPassed>({ url: '/captcha/verify', method: 'POST', isJson: true, data: { id, left } })
   return data.captchaVerifyParam
 }

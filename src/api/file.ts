@@ -1,6 +1,6 @@
 import { ajax } from './client'
 
-interface UploadSign {
+export interface UploadSign {
   /** The storage's address, and the signed fields that it wants with the file */
   host: string
   parameters: Record<string, string>

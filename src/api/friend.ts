@@ -3,11 +3,11 @@ import type { ApiEnvelope } from './client'
 import type { Id } from '@/common/ids'
 import { ajax } from './client'
 
-interface BlackLists {
+export interface BlackLists {
   /** Whom the user blocked */
-  myBlackList?: { id: number }[]
+  myBlackList?: UserRecord[]
   /** Who blocked the user */
-  friendBlackList?: { id: number }[]
+  friendBlackList?: UserRecord[]
 }
 
 export const getBlackList = () => ajax<BlackLists>({ url: '/friend/getBlackList', needToken: true, quiet: true })
@@ -20,8 +20,10 @@ const post = (url: string, data: object, params?: Record<string, unknown>) => aj
 /** Another user's record, as far as this one may see it */
 export const FindUserById = (id: Id, quiet = true) => ajax<UserRecord>({ url: `/user/${id}`, isJson: true, needToken: true, quiet })
 
+export type FoundUser = UserRecord & { userKey: string }
+
 /** The user with this telephone, its area code before it */
-export const FindUser = (telephone: string) => ajax<UserRecord & { userKey: string }>({ url: `/user/find/${encodeURIComponent(telephone)}`, needToken: true })
+export const FindUser = (telephone: string) => ajax<FoundUser>({ url: `/user/find/${encodeURIComponent(telephone)}`, needToken: true })
 
 export interface FriendApplicationForm {
   id: Id
@@ -37,7 +39,9 @@ export interface FriendApplicationForm {
 export const applyFriend = (form: FriendApplicationForm) => post(`/friend/apply/${encodeURIComponent(form.userKey)}`, form, { message: form.message })
 export const groupApply = (form: FriendApplicationForm) => post('/friend/groupApply', form)
 /** `timestamp`: when the friendship began, by the server's clock */
-export const agreeFriend = (uid: Id, alias: string) => post('/friend/accept', { uid, alias }) as Promise<ApiEnvelope & { timestamp: number }>
+export type Agreed = ApiEnvelope & { timestamp: number }
+
+export const agreeFriend = (uid: Id, alias: string) => post('/friend/accept', { uid, alias }) as Promise<Agreed>
 export const friendRefuse = (uid: Id) => post('/friend/refuse', { uid })
 /** What the user calls a friend */
 export const setFalias = (uid: Id, alias: string) => post('/friend/alias', { uid, alias })

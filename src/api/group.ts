@@ -36,6 +36,14 @@ export interface MemberQuery {
 
 export const get_member_page = (query: MemberQuery) => ajax<MemberPage>({ url: '/group/member/page', params: { ...query }, needToken: true })
 
+/** How many groups of a user's, or members of a group, there may be */
+export interface GroupLimit {
+  /** An ad must be watched first. */
+  isPopUp: boolean
+  nowCount: number
+  upCount: number
+}
+
 /** Joins people to a group by its QR code, which `inviteId` has shared. */
 export function codeInviteUser(groupId: Id, inviteId: Id, idList: Id[]) {
   return ajax({ url: '/group/codeInviteUser', method: 'POST', data: { idList, groupId, inviteId }, isJson: true, needToken: true })

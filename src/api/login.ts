@@ -48,8 +48,10 @@ async function withTransform<T extends { telephone: string, password: string }>(
 
 const post = <T>(url: string, data: object, needToken = false) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken })
 
-/** `data.isLogin` false: the account doesn't know this device, and a code must follow before anybody is signed in. */
-export async function login(fields: LoginFields): Promise<ApiEnvelope<CurrentUser & { isLogin: boolean }>> {
+/** `isLogin` false: the account doesn't know this device, and a code must follow before anybody is signed in. */
+export type PasswordReply = ApiEnvelope<(CurrentUser & { isLogin: true }) | { isLogin: false }>
+
+export async function login(fields: LoginFields): Promise<PasswordReply> {
   return ajax({ url: '/user/login', method: 'POST', data: await withTransform(fields) })
 }
 
@@ -73,14 +75,23 @@ export async function kvtLogin(fields: PartnerLoginFields): Promise<SignInReply>
   return post('/kvt/authLogin', await withTransform(fields))
 }
 
+export interface AccountExists {
+  isRegister: boolean
+}
+
 /** Whether a sister-platform number has an account here. The code that was typed beside it has no place in an address. */
-export function userIsExist({ areaCode, telephone }: PartnerLoginFields): Promise<ApiEnvelope<{ isRegister: boolean }>> {
+export function userIsExist({ areaCode, telephone }: PartnerLoginFields): Promise<ApiEnvelope<AccountExists>> {
   return ajax({ url: '/user/userIsExist', params: { areaCode, telephone } })
 }
 
 export const qvAuthCodeLogin = (fields: PartnerLoginFields): Promise<SignInReply> => post('/qvplUser/authCodeLogin', fields)
 
-export function generateKvt(device: DeviceFields): Promise<ApiEnvelope<{ tokenHead: string, token: string }>> {
+export interface KvtToken {
+  tokenHead: string
+  token: string
+}
+
+export function generateKvt(device: DeviceFields): Promise<ApiEnvelope<KvtToken>> {
   return post('/kvt/generateKvt', device, true)
 }
 
@@ -102,12 +113,22 @@ export const boundKvtCode = (request: CodeRequest) => ajax({ url: '/code/boundKv
 
 export const logout = () => ajax({ url: '/user/logout', needToken: true })
 
+export interface StillOpen {
+  flag: boolean
+}
+
 /** Whether a remembered account's token, carried in `cutEncrypt`, still opens it. */
-export const switchAccount = (cutEncrypt: string): Promise<ApiEnvelope<{ flag: boolean }>> => post('/user/switchAccount', { cutEncrypt }, true)
+export const switchAccount = (cutEncrypt: string): Promise<ApiEnvelope<StillOpen>> => post('/user/switchAccount', { cutEncrypt }, true)
 
 /** What others may know of a user */
 export const getUserInfo = (id: number | string) => ajax<CurrentUser>({ url: `/user/${id}`, needToken: true })
 
+export interface CustomerInfo {
+  isCustomer: boolean
+  customerId: number
+  customerName: string
+}
+
 export function userCustomerInfo(customerId?: number) {
-  return ajax<{ isCustomer: boolean, customerId: number, customerName: string }>({ url: '/userStranger/userCustomerInfo', params: { customerId }, needToken: true })
+  return ajax<CustomerInfo>({ url: '/userStranger/userCustomerInfo', params: { customerId }, needToken: true })
 }

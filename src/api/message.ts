@@ -29,9 +29,16 @@ export interface ForwardRequest {
   receiver: { action: string, id: Id, age: number }[]
 }
 
-/** One entry for each target that took it: `mid` is the new message's id. */
-export const messageForward = (request: ForwardRequest) =>
-  post<{ id: number, action: string, mid: number, timestamp: number }[]>('/message/forward', request)
+/** One target that took it */
+export interface Forwarded {
+  id: number
+  action: string
+  /** The new message's id */
+  mid: number
+  timestamp: number
+}
+
+export const messageForward = (request: ForwardRequest) => post<Forwarded[]>('/message/forward', request)
 
 export async function revokeMsg(id: Id, action: Id): Promise<void> {
   if (id)
@@ -58,7 +65,11 @@ export const getp2pMessage = (id: Id, fromId?: Id) => get<SocketPacket[]>('/mess
 export const getGroupMessage = (id: Id, fromId?: Id) => get<SocketPacket[]>('/message/lookup/group', { id, fromId })
 
 export const userIsForbidden = (fid: Id) => ajax<boolean>({ url: '/user/userIsForbidden/', params: { fid }, needToken: true, quiet: true })
-export const groupStatus = (groupId: Id) => ajax<{ banned: boolean }>({ url: '/group/groupStatus', params: { groupId }, needToken: true, quiet: true })
+export interface GroupStatus {
+  banned: boolean
+}
+
+export const groupStatus = (groupId: Id) => ajax<GroupStatus>({ url: '/group/groupStatus', params: { groupId }, needToken: true, quiet: true })
 
 export const voiceTransitionText = (messageId: Id, messageType: Id) => post<string>('/message/voiceTransitionText', { messageId, messageType })
 

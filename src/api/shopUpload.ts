@@ -11,13 +11,18 @@ import { FAILED, UPLOADING } from './upload'
 /** 0: goods reviews and a seller's papers, 1: what proves a complaint about goods */
 export type ShopUploadType = 0 | 1
 
+/** A picture that the shop has taken */
+export interface ShopPicture {
+  picUrl: string
+}
+
 async function send(files: Blob[], type: ShopUploadType, progressBack?: (share: number) => void): Promise<StoredFile[]> {
   const { status, text } = await sendFiles(`${siteinfo.baseUrlShop}/base/pic/uploadImg`, { Authorization: siteinfo.shopAuthorization }, {
     fields: { type: String(type) },
     files: files.map(file => ({ field: 'file', file })),
     progressBack,
   })
-  const { code, data } = readJson<{ code?: number, data?: { picUrl: string }[] }>(text) ?? {}
+  const { code, data } = readJson<{ code?: number, data?: ShopPicture[] }>(text) ?? {}
   if (status !== 200 || code !== 0 || data?.length !== files.length)
     throw new Error(`the shop took no files: ${status} ${code}`)
   return data.map(({ picUrl }) => storedFile(picUrl))

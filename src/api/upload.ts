@@ -11,9 +11,14 @@ export const UPLOAD_FOLDERS = ['album', 'complaint', 'storeOffline', 'evaluate',
 export type UploadFolder = typeof UPLOAD_FOLDERS[number]
 export type UploadKind = 'image' | 'video'
 
-export interface UploadResult extends StoredFile {
+/** How the server names a file that it has taken */
+export interface UploadedFile {
   bucket: string
   name: string
+  url: string
+}
+
+export interface UploadResult extends StoredFile, UploadedFile {
   /** "/bucket/name" */
   min_url: string
 }
@@ -45,7 +50,7 @@ async function send(files: LocalFile[], folder: UploadFolder, kind: UploadKind):
       const bytes = sum(parcels.map(({ file }) => file.size))
       const left = parcels.map(() => 0)
       return Promise.all(parcels.map(async ({ name, file }, index) => {
-        const { data } = await ajax<{ bucket: string, name: string, url: string }>({
+        const { data } = await ajax<UploadedFile>({
           url: `/inner/file/upload/${folder}`,
           file,
           name,

@@ -1,6 +1,6 @@
 import type { UserRecord } from './account'
 import type { Id } from '@/common/ids'
-import type { CurrentUser, KvtUser, KvtVipUser } from '@/store/cache'
+import type { CurrentUser, KvtUser, KvtVipUser, QvVip, RegisteredUser } from '@/store/cache'
 import { ajax } from './client'
 
 /** The signed-in user's own record */
@@ -14,23 +14,19 @@ export function getVipUserInfo(kvtUsername: string) {
 }
 
 export function getUserVipByUid(uid: number) {
-  return ajax<{ flag: boolean }>({ url: '/qvplUser/getUserVipByUid', params: { uid }, needToken: true, quiet: true })
+  return ajax<QvVip>({ url: '/qvplUser/getUserVipByUid', params: { uid }, needToken: true, quiet: true })
 }
 
 /** The id of the skin that the user chose; empty for none */
 export const getUserTheme = () => ajax<string>({ url: '/user/getUserTheme', needToken: true, quiet: true })
 export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme', method: 'POST', data: { theme }, isJson: true, needToken: true })
 
-/** What mini-programs are told about the user */
-export const getUserInfoRegister = () => ajax<Record<string, unknown>>({ url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })
+export const getUserInfoRegister = () => ajax<RegisteredUser>({ url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })
 
 /** Another user, as the signed-in one sees them */
 export interface UserProfile extends UserRecord {
   avatar: string
   isVip: boolean
-  /** "kvt" or "qvpl": whose member */
-  userBoundType?: string
-  /** What the user gave to charity, in yuan */
   gyDonateAmount: number | string
   isFriend: boolean
   /** A friend request of the signed-in user waits for an answer. */
@@ -39,7 +35,6 @@ export interface UserProfile extends UserRecord {
   isOtherBlack: boolean
   /** An account of the customer service */
   isCustomer: boolean
-  /** 1: can't be added from a group */
   groupAdd: number
 }
 
@@ -61,6 +56,11 @@ export interface FriendApplication {
   state: 0 | 1 | 2
 }
 
+export interface FriendApplicationPage {
+  totalElements: number
+  content: FriendApplication[]
+}
+
 /** The newest first, `currentPage` from 1 */
 export const newFriendLlist = (query: { currentPage: number, lng: number, lat: number }) =>
-  ajax<{ totalElements: number, content: FriendApplication[] }>({ url: '/newFriend/list', params: { ...query }, needToken: true })
+  ajax<FriendApplicationPage>({ url: '/newFriend/list', params: { ...query }, needToken: true })

@@ -8,10 +8,21 @@ export interface CurrentUser {
   motto?: string
   /** 0 female, 1 male */
   gender?: number
+  /** 1: becomes the friend of whoever asks */
   verify?: number
+  /** 1: can't be found by telephone */
   phoneAdd?: number
+  /** 1: can't be added from a group */
   groupAdd?: number
-  [field: string]: unknown
+  email?: string
+  userKey?: string
+  isVip?: boolean
+  /** Whose member */
+  userBoundType?: '' | 'kvt' | 'qvpl'
+  /** Grade in live rooms */
+  imGrade?: number
+  /** What the user gave to charity, in yuan */
+  gyDonateAmount?: number | string
 }
 
 export type AccountEntry = CurrentUser & { token: string }
@@ -26,6 +37,23 @@ export interface KvtVipUser {
   [field: string]: unknown
 }
 
+/** The Daresk membership; `flag`: it runs. */
+export interface QvVip {
+  flag: boolean
+}
+
+/** What mini-programs are told about the user */
+export interface RegisteredUser {
+  id: number
+  name: string
+  telephone: string
+  userKey: string
+  /** Milliseconds */
+  createTime: number
+  /** Empty without a bound account */
+  kvtUsername: string
+}
+
 /** What the shell keeps between two runs, by key. Pages add keys of their own with `declare module`. */
 export interface Stored {
   user: CurrentUser
@@ -36,7 +64,7 @@ export interface Stored {
   kvt_vip_user: KvtVipUser
   kvt_token: string
   xz_token: string
-  qv_vip: { flag: boolean }
+  qv_vip: QvVip
   clientid: string
   deviceid: string
   teenagers: boolean
@@ -52,7 +80,7 @@ export interface Stored {
   /** Lists of one user carry that user's id, so that the next one never reads them. */
   blacklist: Owned<number[]>
   blacklistedList: Owned<number[]>
-  userRegister: Owned<Record<string, unknown>>
+  userRegister: Owned<RegisteredUser>
   [avatarVersion: `avatar_${Id}` | `group_${Id}`]: number
   [filled: `${Id}_FILLED`]: boolean
 }

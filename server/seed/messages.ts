@@ -1,8 +1,8 @@
 import { nextId } from '../messaging/ids'
 import { keep } from '../messaging/queues'
-import { membersOf } from './groups'
-import { messages } from './messages'
-import { requests, users, WAITING } from './people'
+import { membersOf } from '../world/groups'
+import { messages } from '../world/messages'
+import { requests, users, WAITING } from '../world/people'
 
 const MINUTE = 60_000
 

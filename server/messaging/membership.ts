@@ -1,0 +1,24 @@
+import type { User } from '../world/people'
+import { Refusal } from '../refusal'
+import { findMember, MEMBER, members } from '../world/groups'
+import { areColleagues, findFriend, nameOf, users } from '../world/people'
+import { by, tellMember, tellMembers } from './groupNews'
+
+export const namesOf = (uids: number[]) => JSON.stringify(Object.fromEntries(uids.map(uid => [uid, nameOf(uid)])))
+
+/** Takes people in. Whoever shares the group's code brings in nobody: who follows it comes alone. */
+export function takeIn(groupId: number, inviter: Readonly<User>, uids: number[]): void {
+  const fresh = uids.filter(uid => users.get(uid) && !findMember(groupId, uid))
+  if (!fresh.length)
+    return
+  tellMembers(groupId, '311', { content: namesOf(fresh), extra: String(inviter.id), ...by(inviter) })
+  for (const uid of fresh) {
+    members.add({ groupId, uid, alias: '', type: MEMBER, createtime: Date.now() })
+    tellMember(uid, groupId, '300', { extra: String(inviter.id), ...by(inviter) })
+  }
+}
+
+export function mayInvite(actor: Readonly<User>, uids: number[]): void {
+  if (uids.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
+    throw new Refusal('只能邀请自己的好友')
+}

@@ -1,0 +1,19 @@
+import { groups, MANAGER, MEMBER, members, OWNER } from '../world/groups'
+import { users } from '../world/people'
+
+/** The groups are older than what was said in them. */
+const LONG_AGO_MS = 90 * 24 * 3600_000
+
+function makeGroup(name: string, notice: string, [owner, ...others]: number[], managers: number): void {
+  const createtime = Date.now() - LONG_AGO_MS
+  const group = groups.add({ uid: owner, name, notice, state: 0, allowjoin: 0, createtime })
+  members.add({ groupId: group.id, uid: owner, alias: '', type: OWNER, createtime })
+  others.forEach((uid, at) => members.add({ groupId: group.id, uid, alias: '', type: at < managers ? MANAGER : MEMBER, createtime }))
+}
+
+export function seedGroups(): void {
+  const everybody = users.all().map(user => user.id)
+  makeGroup('周末爬山小分队', '周六早上七点，西门地铁站集合', [2, 1, 4, 5, 9, 10], 1)
+  makeGroup('木兰产品讨论', '', [1, 2, 3, 4, 6, 7, 12, 13, 14], 2)
+  makeGroup('青禾小区邻里群', '有事群里说，请勿发广告。快递代收请联系物业前台。', everybody.reverse().sort((one, other) => Number(one > 10) - Number(other > 10)), 3)
+}

@@ -1,0 +1,45 @@
+import { addUser } from '../signIn/accounts'
+import { verifierOf } from '../signIn/passwords'
+import { setPassword } from '../world/logins'
+import { befriend } from '../world/people'
+
+/** The people who are here from the start. All have the same password, and telephones that count on from +8613800000001. */
+export const SEEDED_PASSWORD = 'abcd1234'
+const FIRST_TELEPHONE = 13_800_000_001
+const WOMAN = 0
+const MAN = 1
+
+export const FOUNDERS: [name: string, gender: number, motto: string][] = [
+  ['陈雨', WOMAN, '把日子过成喜欢的样子'],
+  ['林晓峰', MAN, '山野，咖啡，和一点点代码'],
+  ['周明远', MAN, '慢慢来，比较快'],
+  ['苏晴', WOMAN, '今天也要晒太阳'],
+  ['王磊', MAN, '跑步中，稍后回复'],
+  ['赵婉婷', WOMAN, '插画约稿请留言'],
+  ['李思远', MAN, ''],
+  ['何悦', WOMAN, '一只猫的饲养员'],
+  ['孙浩然', MAN, '球场见'],
+  ['吴静怡', WOMAN, '人间烟火气，最抚凡人心'],
+]
+
+const SURNAMES = '张刘杨黄徐马朱胡郭高罗郑梁谢宋唐许邓冯韩曹曾彭萧蔡潘田董袁于余叶蒋杜苏魏程吕丁沈任姚卢姜崔钟谭陆汪范'
+const GIVEN = ['子涵', '佳怡', '宇航', '梓萱', '文博', '雅琴', '志强', '晨曦', '建国', '诗雨', '俊杰', '欣然', '海涛', '梦琪', '天宇', '慧敏', '国栋', '若曦', '立新', '小曼', '鹏飞', '丽华', '睿', '芳', '博文']
+
+export const telephoneOf = (place: number) => `+86${FIRST_TELEPHONE + place}`
+/** Other hands than the first ten fill the big groups. */
+const NEIGHBOURS = [...SURNAMES].map((surname, at) => `${surname}${GIVEN[(at * 7) % GIVEN.length]}`)
+
+/** Made once: people with one password may have one salt. */
+let password: ReturnType<typeof verifierOf> | undefined
+
+export async function seedPeople(): Promise<void> {
+  const verifier = await (password ??= verifierOf(SEEDED_PASSWORD, ''))
+  const people = [...FOUNDERS, ...NEIGHBOURS.map((name, at): typeof FOUNDERS[number] => [name, at % 2, ''])]
+  people.forEach(([name, gender, motto], at) => {
+    const user = addUser({ name, gender, motto, telephone: telephoneOf(at), portrait: at + 1, isVip: at === 0 })
+    setPassword(user.id, verifier)
+  })
+  FOUNDERS.forEach((_, at) => FOUNDERS.slice(0, at).forEach((_, other) => befriend(at + 1, other + 1)))
+  befriend(1, 12)
+  befriend(1, 20)
+}

@@ -1,0 +1,17 @@
+import { clearWorld } from '../world/collection'
+import { seedGroups } from './groups'
+import { seedMessages } from './messages'
+import { seedOfficials } from './officials'
+import { seedOrganization } from './organization'
+import { seedPartners } from './partners'
+import { seedPeople } from './people'
+
+/** What each subject begins with, in the order in which one needs another */
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedMessages]
+
+/** Empties the world and fills it anew. */
+export async function seedWorld(): Promise<void> {
+  clearWorld()
+  for (const seed of seeds)
+    await seed()
+}

@@ -1,0 +1,24 @@
+import type { GroupMember, MemberPage } from '@/api/group'
+import { MANAGER, MEMBER, membersOf, OWNER } from './groups'
+import { nameOf } from './people'
+
+/** The owner, then the managers, then everybody else */
+const RANKS = [OWNER, MANAGER, MEMBER]
+
+/** A group's members as its lists show them */
+export function memberList(groupId: number): Required<GroupMember>[] {
+  return membersOf(groupId)
+    .map(member => ({ ...member, name: member.alias || nameOf(member.uid) }))
+    .sort((one, other) => RANKS.indexOf(one.type) - RANKS.indexOf(other.type))
+}
+
+export const managerList = (groupId: number) => memberList(groupId).filter(({ type }) => type === MANAGER)
+
+export function pageOfMembers(groupId: number, currentPage: number, size: number, keyword = ''): MemberPage {
+  const found = memberList(groupId).filter(({ uid, name }) => name.includes(keyword) || nameOf(uid).includes(keyword))
+  return {
+    content: found.slice(currentPage * size, (currentPage + 1) * size),
+    totalElements: found.length,
+    totalPages: Math.ceil(found.length / size),
+  }
+}
