@@ -22,9 +22,15 @@ export function usePage<Handover = unknown, Answer = unknown>() {
   }
 
   const timers = new Set<ReturnType<typeof setTimeout>>()
-  onScopeDispose(() => timers.forEach(clearTimeout))
+  let ended = false
+  onScopeDispose(() => {
+    ended = true
+    timers.forEach(clearTimeout)
+  })
 
   function after(ms: number, work: () => unknown) {
+    if (ended)
+      return () => {}
     const timer = setTimeout(() => {
       timers.delete(timer)
       work()
@@ -50,7 +56,7 @@ export function usePage<Handover = unknown, Answer = unknown>() {
       page.backHandlers.push(handler)
       onScopeDispose(() => page.backHandlers.splice(page.backHandlers.indexOf(handler), 1))
     },
-    /** A timer that ends with the page. */
+    /** A timer that ends with the page, and doesn't begin after it. */
     after,
     /** Repeats until the page ends. */
     every(ms: number, work: () => unknown) {

@@ -1,0 +1,59 @@
+import { ref } from 'vue'
+import { hint_text } from './overlays'
+import { usePage } from './page'
+
+/** Time to read a success; where none is told, the next page takes as long to come. */
+const REST_MS = 1500
+
+export interface SubmitOptions {
+  /** Said when the work is done */
+  success?: string
+  /** Then leads back, or on by a way of the page's own; only while this page is on top. */
+  close?: boolean | (() => unknown)
+}
+
+/**
+ * The work behind a button that sends something: one run at a time, and after a failure the button is free again at
+ * once. Work that answers false wasn't done, because the user thought better of it.
+ */
+export function useSubmit<Given extends unknown[]>(work: (...given: Given) => unknown, { success = '', close = false }: SubmitOptions = {}) {
+  const page = usePage()
+  const is_load = ref(false)
+
+  function finish() {
+    is_load.value = false
+    if (typeof close === 'function')
+      page.isTop() && close()
+    else if (close)
+      page.close()
+  }
+
+  async function submit(...given: Given): Promise<void> {
+    if (is_load.value)
+      return
+    is_load.value = true
+    try {
+      if (await work(...given) === false) {
+        is_load.value = false
+        return
+      }
+    }
+    catch (error) {
+      is_load.value = false
+      // Why a request failed the user has already read.
+      if (error instanceof Error && error.name === 'ApiError')
+        return
+      console.error(error)
+      hint_text('操作没有成功，请重试')
+      return
+    }
+    if (success)
+      hint_text(success, 'success')
+    if (close && !success)
+      finish()
+    else
+      page.after(REST_MS, finish)
+  }
+
+  return { is_load, submit }
+}
