@@ -1,5 +1,4 @@
 import type { InjectionKey, Ref } from 'vue'
-import type { Voices } from '../messages/voices'
 import type { MessageWithFile } from '@/data/types'
 import { inject } from 'vue'
 
@@ -7,7 +6,6 @@ import { inject } from 'vue'
 export interface ChatWindow {
   /** The chat as its title names it */
   friendName: Ref<string>
-  voices: Voices
   /** The author as the user knows them: by the remark, the name in the group, the name of their own */
   nameOf: (row: MessageWithFile) => string
   /** Sends a message that didn't arrive once more. */
@@ -17,8 +15,6 @@ export interface ChatWindow {
   /** Puts a recalled text back into the field. */
   reInput: (text: string) => void
   openProfile: (row: MessageWithFile) => void
-  openLink: (address: string) => void
-  callNumber: (number: string) => void
 }
 
 export const chatWindowKey: InjectionKey<ChatWindow> = Symbol('chat window')

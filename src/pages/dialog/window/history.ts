@@ -4,14 +4,15 @@ import type { Id } from '@/common/ids'
 import type { MessageWithFile } from '@/data/types'
 import { ref, shallowRef } from 'vue'
 import { readJson } from '@/common/json'
+import { isOwn } from '@/data/authors'
 import { chatKey, chatOf, sameChat } from '@/data/chatKind'
 import { getArrivals, GetMessageList, getMsg, getMsgs } from '@/data/history'
+import { keyOf } from '@/data/messageKey'
 import { glance } from '@/data/messageRow'
 import { FAILED_BY } from '@/features/chats/failures'
 import { isUnderWay } from '@/features/chats/posting'
 import { useUser } from '@/store/user'
-import { isOwn } from '../messages/own'
-import { isAfter, keyOf, newPart, putIn } from './parts'
+import { isAfter, newPart, putIn } from './parts'
 
 const PAGE = 30
 /** When more come at once, they are loaded page by page, as the reader gets to them. */

@@ -1,4 +1,5 @@
 import type { MessageWithFile } from '@/data/types'
+import { keyOf } from '@/data/messageKey'
 
 /** Messages that are drawn together or not at all, oldest first */
 export interface HistoryPart {
@@ -16,11 +17,6 @@ export const isAfter = (one: Place, other: Place): boolean =>
 
 let keys = 0
 export const newPart = (rows: MessageWithFile[]): HistoryPart => ({ key: ++keys, rows })
-
-/** What stays the same from the moment that a message is written until it has the server's id. Others may use a name that is taken. */
-export type MessageKey = string | number
-export const keyOf = ({ uuid, sender, extra, messageId }: Pick<MessageWithFile, 'uuid' | 'sender' | 'extra' | 'messageId'>): MessageKey =>
-  uuid ? `${sender} ${extra} ${uuid}` : messageId
 
 const isFilled = ({ rows }: HistoryPart) => rows.length > 0
 

@@ -1,4 +1,4 @@
-import type { MessageRow } from '@/data/types'
+import type { MessageRow } from './types'
 import { sameId } from '@/common/ids'
 import { useUser } from '@/store/user'
 

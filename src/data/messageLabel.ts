@@ -1,6 +1,6 @@
-import type { MessageRow } from '@/data/types'
+import type { MessageRow } from './types'
 import { readJson } from '@/common/json'
-import { FORMAT, labelOfFormat } from '@/data/formats'
+import { FORMAT, labelOfFormat } from './formats'
 
 /** What a message is, in one line without its author: its text, or its kind in brackets. */
 export function briefOf({ format, content }: Pick<MessageRow, 'format' | 'content'>): string {

@@ -1,6 +1,6 @@
-import type { Ref } from 'vue'
-import type { MessageKey } from '../window/parts'
-import { onUnmounted, ref } from 'vue'
+import type { InjectionKey, Ref } from 'vue'
+import type { MessageKey } from '@/data/messageKey'
+import { inject, onUnmounted, provide, ref } from 'vue'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
@@ -12,8 +12,13 @@ export interface Voices {
   toggle: (message: MessageKey, file: string) => void
 }
 
-/** One voice at a time; none once the page is left. */
-export function useVoices(): Voices {
+const voicesKey: InjectionKey<Voices> = Symbol('voices')
+
+/** The player of the page that the message stands on */
+export const useVoices = (): Voices => inject(voicesKey)!
+
+/** Lets the voice messages of a page sound: one at a time, and none once the page is left. */
+export function provideVoices(): void {
   const playing = ref<MessageKey>()
   /** Sounding or paused */
   let current: MessageKey | undefined
@@ -35,7 +40,7 @@ export function useVoices(): Voices {
   usePage().onHide(stop)
   onUnmounted(stop)
 
-  return {
+  provide(voicesKey, {
     playing,
     toggle(message, file) {
       if (message === current)
@@ -44,5 +49,5 @@ export function useVoices(): Voices {
       current = message
       player.play(siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(file))
     },
-  }
+  })
 }
