@@ -1,22 +1,14 @@
 import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
-import { expect, test } from '@playwright/test'
 import { transformPassword } from '../src/common/password'
-import { appOf, newPerson, panel } from './people'
+import { chat, chatWith } from './chats'
+import { appOf, ask, newPerson, panel, requestsTo, tab } from './people'
+import { expect, test } from './test'
 
 const GAP_MS = 4000
 
-const chatWith = ({ user }: Person) => `/#/pages/dialog/index?id=${user.id}&action=0`
-const badge = (page: Page) => page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '聊天' })
-const chat = (page: Page, name: string) => page.getByRole('tabpanel', { name: '消息' }).getByRole('listitem').filter({ hasText: name })
-const messages = (page: Page) => page.locator('[data-page="pages/dialog/index"]').last().getByRole('article')
-
-async function ask(request: APIRequestContext, { token }: Pick<Person, 'token'>, method: string, url: string, data: object = {}) {
-  const reply = await request.fetch(url, { method, data, headers: { 'access-token': token } })
-  const body = await reply.json()
-  expect(body, url).toMatchObject({ code: 200 })
-  return body.data
-}
+const inList = (page: Page, name: string) => page.getByRole('tabpanel', { name: '消息' }).getByRole('listitem').filter({ hasText: name })
+const messages = (page: Page) => chat(page).getByRole('article')
 
 const say = (request: APIRequestContext, from: Person, to: Person, content: string) =>
   ask(request, from, 'POST', '/message', { uid: to.user.id, content, format: 0 })
@@ -35,8 +27,6 @@ async function atComputer(request: APIRequestContext, { user }: Person): Promise
   return reply.json()
 }
 
-test.beforeEach(({ request }) => request.post('/dev/reset'))
-
 test('what was said while the app was closed is there and counted when it opens', async ({ browser, request }) => {
   const friend = await newPerson(request, '小白')
   const me = await newPerson(request, '阿青', [friend.user.id])
@@ -48,13 +38,12 @@ test('what was said while the app was closed is there and counted when it opens'
   for (const text of ['一', '二', '三', '四'])
     await ask(request, friend, 'POST', '/message/group', { groupId: group, content: text, format: 0, title: '{"name":"小白"}' })
 
-  const confirmations = async (): Promise<string[]> =>
-    (await (await request.get('/dev/requests?path=/message/receive')).json()).data.map(({ path }: { path: string }) => path)
+  const confirmations = async () => (await requestsTo(request, '/message/receive')).map(({ path }) => path)
   const earlier = (await confirmations()).length
   const again = await page.context().newPage()
   await again.goto('/')
-  await expect(badge(again)).toContainText('7')
-  await expect(chat(again, '读书会')).toContainText('四')
+  await expect(tab(again, '聊天')).toContainText('7')
+  await expect(inList(again, '读书会')).toContainText('四')
   await expect.poll(async () => (await confirmations()).slice(earlier)).toEqual(['/message/receive/all'])
 })
 
@@ -63,18 +52,18 @@ test('a group tells its members what its owner does, and a computer what the pho
   const member = await newPerson(request, '成员', [owner.user.id])
   const group = await makeGroup(request, owner, '读书会', member)
   const [mine, theirs] = [await appOf(browser, owner), await appOf(browser, member)]
-  await expect(chat(theirs, '读书会')).toBeVisible()
+  await expect(inList(theirs, '读书会')).toBeVisible()
 
   await ask(request, owner, 'PATCH', `/group/${group}/name?name=${encodeURIComponent('爬山队')}`)
-  await expect(chat(theirs, '爬山队')).toContainText('群主将群名称修改为爬山队')
-  await expect(badge(theirs)).toContainText('2')
+  await expect(inList(theirs, '爬山队')).toContainText('群主将群名称修改为爬山队')
+  await expect(tab(theirs, '聊天')).toContainText('2')
   await ask(request, owner, 'POST', '/group/member/delete', { groupId: group, idList: [member.user.id] })
-  await expect(chat(theirs, '爬山队')).toContainText('群主将您移出群聊')
+  await expect(inList(theirs, '爬山队')).toContainText('群主将您移出群聊')
 
   const computer = await atComputer(request, owner)
   await ask(request, computer, 'POST', '/message', { uid: member.user.id, content: '在电脑上写的', format: 0 })
-  await expect(chat(mine, '成员')).toContainText('您：在电脑上写的')
-  await expect(badge(mine)).not.toContainText(/\d/)
+  await expect(inList(mine, '成员')).toContainText('您：在电脑上写的')
+  await expect(tab(mine, '聊天')).not.toContainText(/\d/)
 })
 
 test('after a gap in the network everything is there at once, in its order', async ({ browser, request }) => {
@@ -106,5 +95,5 @@ test('what comes to an open chat counts while nobody looks at it', async ({ brow
   const again = await page.context().newPage()
   await page.close()
   await again.goto('/')
-  await expect(chat(again, '小白')).toContainText('[1条]小白：睡了？')
+  await expect(inList(again, '小白')).toContainText('[1条]小白：睡了？')
 })

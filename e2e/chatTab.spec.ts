@@ -1,17 +1,16 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
-import { expect, test } from '@playwright/test'
-import { appOf, newPerson, panel } from './people'
+import { appOf, dev, newPerson, onPage, panel, tab } from './people'
+import { expect, test } from './test'
 
 const side = (page: Page, name: string) => page.getByRole('tabpanel', { name })
 const chats = (page: Page) => side(page, '消息').getByRole('listitem')
 const chat = (page: Page, name: string) => chats(page).filter({ hasText: name })
-const tab = (page: Page) => page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '聊天' })
 
 let lastId = 9_000_000
 
 function deliver(request: APIRequestContext, to: Person, packet: object) {
-  return request.post('/dev/packet', { data: { userId: to.user.id, packet: { id: ++lastId, receiver: String(to.user.id), format: 0, ...packet } } })
+  return dev(request, 'packet', { userId: to.user.id, packet: { id: ++lastId, receiver: String(to.user.id), format: 0, ...packet } })
 }
 
 const say = (request: APIRequestContext, to: Person, from: Person, content: string) =>
@@ -41,8 +40,6 @@ async function withFriends(request: APIRequestContext, browser: Browser, names: 
   return { me, friends, page }
 }
 
-test.beforeEach(({ request }) => request.post('/dev/reset'))
-
 test('chats move up as messages arrive; pin, read and delete change the list and its badges', async ({ browser, request }) => {
   const { me, friends: [anna, bo], page } = await withFriends(request, browser, ['安娜', '博文'])
   await say(request, me, anna, '早')
@@ -52,7 +49,7 @@ test('chats move up as messages arrive; pin, read and delete change the list and
   await expect(chat(page, '博文').getByAltText('{微笑}')).toBeVisible()
   await say(request, me, anna, '在吗')
   await expect(chats(page)).toContainText(['安娜', '博文'])
-  await expect(tab(page)).toContainText('3')
+  await expect(tab(page, '聊天')).toContainText('3')
 
   await hold(page, '博文')
   await choose(page, '设为置顶')
@@ -64,16 +61,16 @@ test('chats move up as messages arrive; pin, read and delete change the list and
   await hold(page, '博文')
   await choose(page, '设为已读')
   await expect(chat(page, '博文')).not.toContainText('[1条]')
-  await expect(tab(page)).toContainText('2')
+  await expect(tab(page, '聊天')).toContainText('2')
 
   await hold(page, '安娜')
   await choose(page, '删除')
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
   await expect(chats(page)).toHaveCount(1)
-  await expect(tab(page)).toHaveText('聊天')
+  await expect(tab(page, '聊天')).toHaveText('聊天')
   await say(request, me, anna, '又是我')
   await expect(chat(page, '安娜')).toContainText('[1条]')
-  await expect(tab(page)).toContainText('1')
+  await expect(tab(page, '聊天')).toContainText('1')
 })
 
 test('a muted chat shows a dot and leaves the tab alone', async ({ browser, request }) => {
@@ -85,7 +82,7 @@ test('a muted chat shows a dot and leaves the tab alone', async ({ browser, requ
   await expect(chat(page, '安娜')).toContainText('[3条]')
   await expect(chat(page, '安娜').getByRole('img', { name: '有新消息' })).toBeVisible()
   await expect(chat(page, '安娜').getByAltText('免打扰')).toBeVisible()
-  await expect(tab(page)).toHaveText('聊天')
+  await expect(tab(page, '聊天')).toHaveText('聊天')
 })
 
 test('double taps on the tab lead from one unread chat to the next', async ({ browser, request }) => {
@@ -98,7 +95,7 @@ test('double taps on the tab lead from one unread chat to the next', async ({ br
     await saidElsewhere(request, me, other, '好')
   await expect(chats(page).nth(2)).toContainText('上面')
   for (const name of ['上面', '下面', '上面']) {
-    await tab(page).dblclick()
+    await tab(page, '聊天').dblclick()
     await expect(chat(page, name)).toBeInViewport({ ratio: 1 })
     await expect(chat(page, name === '上面' ? '下面' : '上面')).not.toBeInViewport()
   }
@@ -137,7 +134,7 @@ test('somebody who wants to be a friend counts on the address book and on the ta
   const stranger = await newPerson(request, '新来的人')
   await request.post(`/friend/apply/${me.user.userKey}`, { headers: { 'access-token': stranger.token }, data: { message: '你好' } })
   await expect(page.getByRole('tab', { name: '通讯录' })).toContainText('1')
-  await expect(tab(page)).toContainText('1')
+  await expect(tab(page, '聊天')).toContainText('1')
   await page.getByRole('tab', { name: '通讯录' }).click()
   await expect(side(page, '通讯录').getByRole('button', { name: '新的朋友' })).toContainText('1')
 })
@@ -154,5 +151,5 @@ test('"+" lists its five entries; a tap beside it and the back key close it', as
   await expect(page.getByRole('menu')).toBeHidden()
   await more.click()
   await page.getByRole('menuitem', { name: '添加朋友' }).click()
-  await expect(page.locator('.page:not([inert])')).toHaveAttribute('data-page', 'pages/search/addfriend')
+  await onPage(page, 'pages/search/addfriend')
 })

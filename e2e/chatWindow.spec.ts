@@ -1,47 +1,18 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
-import type { Person } from './people'
-import { expect, test } from '@playwright/test'
-import { appOf, newPerson, panel } from './people'
-
-const chatWith = (person: Person) => `/#/pages/dialog/index?id=${person.user.id}&action=0`
-const chatOfGroup = (id: number) => `/#/pages/dialog/index?id=${id}&action=3`
-
-const onTop = (page: Page) => page.locator('[data-page="pages/dialog/index"]').last()
-const field = (page: Page) => page.getByRole('textbox', { name: '消息' })
-const message = (page: Page, text: string | RegExp) => onTop(page).getByRole('article').filter({ hasText: text })
-const sendButton = (page: Page) => page.getByRole('button', { name: '发送', exact: true })
-
-async function write(page: Page, text: string) {
-  await field(page).click()
-  await page.keyboard.insertText(text)
-}
-
-async function say(page: Page, text: string) {
-  await write(page, text)
-  await sendButton(page).click()
-}
-
-/** A request that somebody's phone could send */
-async function ask(request: APIRequestContext, person: Person, url: string, data: object = {}, method = 'POST') {
-  const reply = await request.fetch(url, { method, data, headers: { 'access-token': person.token } })
-  const body = await reply.json()
-  expect(body, url).toMatchObject({ code: 200 })
-  return body.data
-}
+import { chat, chatOfGroup, chatWith, message, say, sendButton, sentence, write } from './chats'
+import { appOf, ask, dev, newFriends, newPerson, onPage, panel, requestsTo } from './people'
+import { expect, test } from './test'
 
 const fault = (request: APIRequestContext, data: object) => request.post('/dev/fault', { data: { path: '/message', ...data } })
 
 async function twoFriends(request: APIRequestContext, browser: Browser) {
-  const other = await newPerson(request, '林晓峰')
-  const me = await newPerson(request, '陈雨', [other.user.id])
+  const [me, other] = await newFriends(request, '陈雨', '林晓峰')
   return { me, other, mine: await appOf(browser, me, chatWith(other)), theirs: await appOf(browser, other, chatWith(me)) }
 }
 
-test.beforeEach(({ request }) => request.post('/dev/reset'))
-
 test('a message stands at once, arrives with its face, and is seen to be read', async ({ browser, request }) => {
   const { mine, theirs } = await twoFriends(request, browser)
-  await expect(field(theirs)).toBeVisible()
+  await expect(sentence(theirs)).toBeVisible()
   await write(mine, '明天见')
   for (const name of ['表情', '{微笑}', '键盘'])
     await mine.getByRole('button', { name, exact: true }).tap()
@@ -56,7 +27,7 @@ test('a message stands at once, arrives with its face, and is seen to be read', 
 
   await say(mine, ' \n ')
   await expect(mine.getByText('请不要提交空内容')).toBeVisible()
-  await expect(field(mine)).toHaveText('')
+  await expect(sentence(mine)).toHaveText('')
 
   await say(theirs, '<img src=x onerror=alert(1)> a&b &nbsp; 看https://example.com/a?b=1。好')
   const odd = message(mine, '<img src=x onerror=alert(1)> a&b &nbsp; 看https://example.com/a?b=1。好')
@@ -90,12 +61,12 @@ test('what doesn\'t arrive is marked, kept, and sent again once', async ({ brows
   await expect(again('没有回音的')).toBeVisible({ timeout: 15_000 })
   await again('没有回音的').dblclick()
   await expect(message(mine, '没有回音的').getByRole('img', { name: '已读' })).toBeVisible()
-  await expect.poll(async () => (await (await request.get('/dev/requests?path=/message')).json()).data.filter(({ path, body }: { path: string, body?: { content?: string } }) => path === '/message' && body?.content === '没有回音的').length).toBe(2)
+  await expect.poll(async () => (await requestsTo(request, '/message')).filter(({ path, body }) => path === '/message' && body?.content === '没有回音的').length).toBe(2)
   await mine.waitForTimeout(3500)
   await expect(message(theirs, '没有回音的')).toHaveCount(1)
   await expect(message(mine, '没有回音的').getByRole('img', { name: '已读' })).toBeVisible()
 
-  await ask(request, other, `/friend/blacklist/${me.user.id}`, {}, 'DELETE')
+  await ask(request, other, 'DELETE', `/friend/blacklist/${me.user.id}`)
   await say(mine, '你好')
   await expect(message(mine, '你好')).toContainText('消息已发出，但被对方拒收了。')
   await expect(mine.getByText('您已被对方拉黑')).toBeHidden()
@@ -104,21 +75,20 @@ test('what doesn\'t arrive is marked, kept, and sent again once', async ({ brows
 })
 
 test('reading back, nothing moves the line that the eye is on', async ({ browser, request }) => {
-  const other = await newPerson(request, '林晓峰')
-  const me = await newPerson(request, '陈雨', [other.user.id])
-  await ask(request, me, '/friend/alias', { uid: other.user.id, alias: '老林' })
-  await request.post('/dev/fill', { data: { userId: me.user.id, chats: 1, messages: 31 } })
+  const [me, other] = await newFriends(request, '陈雨', '林晓峰')
+  await ask(request, me, 'POST', '/friend/alias', { uid: other.user.id, alias: '老林' })
+  await dev(request, 'fill', { userId: me.user.id, chats: 1, messages: 31 })
   const page = await appOf(browser, me)
   const inList = page.locator('[data-page="pages/index/index"] li').filter({ has: page.locator('time') }).getByRole('button')
   await expect(inList).toContainText('[31条]')
   await inList.click()
 
-  const rows = onTop(page).getByRole('article')
+  const rows = chat(page).getByRole('article')
   const log = page.getByRole('log')
   await expect(rows).toHaveCount(30)
   await expect(rows.first().locator('time')).toHaveCount(0)
   const line = await rows.nth(8).getAttribute('data-row')
-  const place = () => onTop(page).locator(`[data-row="${line}"]`).evaluate(row => Math.round(row.getBoundingClientRect().top))
+  const place = () => chat(page).locator(`[data-row="${line}"]`).evaluate(row => Math.round(row.getBoundingClientRect().top))
 
   // The oldest message comes in above, and another one at the end.
   await log.evaluate(box => box.scrollTo(0, 500 - box.scrollHeight + box.clientHeight))
@@ -126,7 +96,7 @@ test('reading back, nothing moves the line that the eye is on', async ({ browser
   await expect(rows).toHaveCount(31)
   await expect(rows.first().locator('time')).toHaveCount(1)
   expect(await place()).toBe(before)
-  await ask(request, other, '/message', { uid: me.user.id, content: '刚写的', format: 0 })
+  await ask(request, other, 'POST', '/message', { uid: me.user.id, content: '刚写的', format: 0 })
   await expect(page.getByRole('button', { name: '1条新消息' })).toBeVisible()
   expect(await place()).toBe(before)
 
@@ -135,43 +105,42 @@ test('reading back, nothing moves the line that the eye is on', async ({ browser
   await page.getByRole('button', { name: '聊天信息' }).click()
   await expect(page).toHaveURL(/user_info/)
   await page.goBack()
-  await expect(field(page)).toHaveText('写到一半')
+  await expect(sentence(page)).toHaveText('写到一半')
   expect(await place()).toBe(before)
   await page.getByRole('button', { name: '1条新消息' }).click()
   await expect(message(page, '刚写的')).toBeInViewport()
 
   // A remark is the user's own business.
-  await expect(onTop(page).getByRole('heading', { name: '老林' })).toBeVisible()
+  await expect(chat(page).getByRole('heading', { name: '老林' })).toBeVisible()
   await sendButton(page).click()
   await expect(message(page, '写到一半')).toBeVisible()
-  await expect.poll(async () => (await (await request.get('/dev/requests?path=/message')).json()).data.find(({ body }: { body?: { content?: string } }) => body?.content === '写到一半')?.body.title).toContain('林晓峰')
+  await expect.poll(async () => (await requestsTo(request, '/message')).find(({ body }) => body?.content === '写到一半')?.body.title).toContain('林晓峰')
   await write(page, '又写到一半')
 
   await page.goBack()
   await inList.click()
-  await expect(field(page)).toHaveText('又写到一半')
+  await expect(sentence(page)).toHaveText('又写到一半')
 })
 
 test('opened at an old message, a chat leads back to its end', async ({ browser, request }) => {
-  const other = await newPerson(request, '林晓峰')
-  const me = await newPerson(request, '陈雨', [other.user.id])
-  await request.post('/dev/fill', { data: { userId: me.user.id, chats: 1, messages: 100 } })
+  const [me, other] = await newFriends(request, '陈雨', '林晓峰')
+  await dev(request, 'fill', { userId: me.user.id, chats: 1, messages: 100 })
   const page = await appOf(browser, me, chatWith(other))
-  const rows = onTop(page).getByRole('article')
+  const rows = chat(page).getByRole('article')
   await expect(rows).toHaveCount(30)
   const newest = Number(await rows.last().getAttribute('data-row'))
 
   // The pages below this one reach into the newest one.
   await panel(page, 'open', { url: `${chatWith(other).slice(2)}&showId=${newest - 35}` })
-  await expect(onTop(page).locator(`[data-row="${newest - 35}"]`)).toBeInViewport({ ratio: 1 })
-  await onTop(page).getByRole('button', { name: '最新消息' }).click()
-  await expect(onTop(page).locator(`[data-row="${newest}"]`)).toBeInViewport({ ratio: 1 })
+  await expect(chat(page).locator(`[data-row="${newest - 35}"]`)).toBeInViewport({ ratio: 1 })
+  await chat(page).getByRole('button', { name: '最新消息' }).click()
+  await expect(chat(page).locator(`[data-row="${newest}"]`)).toBeInViewport({ ratio: 1 })
 })
 
 test('in a group members are mentioned, muted, and warned of fraud', async ({ browser, request }) => {
   const [anna, bo] = [await newPerson(request, '安娜'), await newPerson(request, '博文')]
   const me = await newPerson(request, '陈雨', [anna.user.id, bo.user.id])
-  const group = await ask(request, me, '/group', { name: '周末', idList: [anna.user.id, bo.user.id] })
+  const group = await ask(request, me, 'POST', '/group', { name: '周末', idList: [anna.user.id, bo.user.id] })
   const [mine, annas, bos] = [await appOf(browser, me, chatOfGroup(group)), await appOf(browser, anna), await appOf(browser, bo)]
   const mentioned = (page: Page) => page.locator('[data-page="pages/index/index"] li').filter({ hasText: '周末' }).getByText('[有人@你]')
 
@@ -182,39 +151,39 @@ test('in a group members are mentioned, muted, and warned of fraud', async ({ br
   await picker.getByRole('checkbox', { name: '博文' }).click()
   await picker.getByRole('checkbox', { name: '安娜' }).click()
   await picker.getByRole('button', { name: '完成(2)' }).click()
-  await expect(field(mine)).toBeFocused()
+  await expect(sentence(mine)).toBeFocused()
   await mine.keyboard.insertText('别迟到')
-  await expect(field(mine)).toHaveText(/^明早八点\{开心\}@博文\s+@安娜\s+别迟到$/)
+  await expect(sentence(mine)).toHaveText(/^明早八点\{开心\}@博文\s+@安娜\s+别迟到$/)
   await sendButton(mine).click()
   await expect(mentioned(annas)).toBeVisible()
   await expect(mentioned(bos)).toBeVisible()
 
   // What a person writes whose id is the group's is none of the group's business.
-  await request.post('/dev/packet', { data: { userId: me.user.id, packet: { id: 77, action: '0', sender: String(group), receiver: String(me.user.id), content: '私下说', format: 0 } } })
-  await ask(request, anna, '/message/group', { groupId: group, content: '先转账给我，电话13800138000', format: 0, title: JSON.stringify({ name: '安娜' }) })
+  await dev(request, 'packet', { userId: me.user.id, packet: { id: 77, action: '0', sender: String(group), receiver: String(me.user.id), content: '私下说', format: 0 } })
+  await ask(request, anna, 'POST', '/message/group', { groupId: group, content: '先转账给我，电话13800138000', format: 0, title: JSON.stringify({ name: '安娜' }) })
   await expect(message(mine, '先转账给我')).toContainText('请注意核实身份')
   await expect(message(mine, '私下说')).toHaveCount(0)
   await message(mine, '先转账给我').getByRole('link', { name: '13800138000' }).click()
   await expect(mine.getByRole('dialog').getByRole('button')).toHaveText(['呼叫', '复制号码', '取消'])
   await mine.getByRole('button', { name: '取消' }).click()
 
-  await ask(request, me, `/group/block/${group}`)
+  await ask(request, me, 'POST', `/group/block/${group}`)
   await mentioned(annas).click()
   await expect(annas.getByText('全员禁言')).toBeVisible()
-  await expect(field(annas)).toBeHidden()
+  await expect(sentence(annas)).toBeHidden()
   await say(mine, '我是群主')
   await expect(message(annas, '我是群主')).toBeVisible()
-  await ask(request, me, `/group/block/${group}`, {}, 'DELETE')
-  await expect(field(annas)).toBeVisible()
+  await ask(request, me, 'DELETE', `/group/block/${group}`)
+  await expect(sentence(annas)).toBeVisible()
 
   // It was opened by its address.
   await mine.goBack()
-  await expect(mine.locator('.page:not([inert])')).toHaveAttribute('data-page', 'pages/index/index')
+  await onPage(mine, 'pages/index/index')
 })
 
 test('a voice is spoken, taken back, too short, heard', async ({ browser, request }) => {
   const { mine, theirs } = await twoFriends(request, browser)
-  await expect(field(theirs)).toBeVisible()
+  await expect(sentence(theirs)).toBeVisible()
   await mine.getByRole('button', { name: '语音', exact: true }).click()
   const { x, y } = (await mine.getByRole('button', { name: '按住 说话' }).boundingBox())!
 

@@ -1,15 +1,10 @@
 import type { Locator, Page } from '@playwright/test'
-import { expect, test } from '@playwright/test'
-import { appOf, newPerson, panel } from './people'
-
-const top = (page: Page) => page.locator('.page:not([inert])')
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true })
-
-test.beforeEach(({ request }) => request.post('/dev/reset'))
+import { appOf, button, newPerson, onPage, onTop, panel } from './people'
+import { expect, test } from './test'
 
 async function samples({ browser, request }: { browser: Parameters<typeof appOf>[0], request: Parameters<typeof newPerson>[0] }): Promise<Page> {
   const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/samples')
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/samples')
+  await onPage(page, 'pages/samples')
   await expect(button(page, '底部弹层')).toBeVisible()
   return page
 }
@@ -30,7 +25,7 @@ async function pull(page: Page, element: Locator, by: number) {
 
 test('a sheet closes by the back key, beside it and by a pull; one with choices waits for a choice', async ({ browser, request }) => {
   const page = await samples({ browser, request })
-  const sheet = top(page).getByRole('dialog')
+  const sheet = onTop(page).getByRole('dialog')
   const ways: [string, () => Promise<unknown>][] = [
     ['back key', () => panel(page, 'back')],
     ['beside', () => page.mouse.click(200, 60)],
@@ -42,7 +37,7 @@ test('a sheet closes by the back key, beside it and by a pull; one with choices 
     await page.waitForTimeout(300)
     await close()
     await expect(sheet, way).toBeHidden()
-    await expect(top(page)).toHaveAttribute('data-page', 'pages/samples')
+    await onPage(page, 'pages/samples')
   }
 
   await button(page, '选项').click()
@@ -73,8 +68,8 @@ test('a dialog takes the keys, and gives the focus back with them', async ({ bro
 test('the keypad takes six digits, by finger or by key', async ({ browser, request }) => {
   const page = await samples({ browser, request })
   await button(page, '打开').click()
-  const keypad = top(page).getByRole('group', { name: '数字键盘' })
-  const shown = (digits: string) => expect(top(page).getByText(digits, { exact: true })).toBeVisible()
+  const keypad = onTop(page).getByRole('group', { name: '数字键盘' })
+  const shown = (digits: string) => expect(onTop(page).getByText(digits, { exact: true })).toBeVisible()
   for (const digit of '3141592')
     await keypad.getByRole('button', { name: digit, exact: true }).click()
   await shown('314159')
@@ -86,8 +81,8 @@ test('the keypad takes six digits, by finger or by key', async ({ browser, reque
 
 test('a field waits for the character that pinyin becomes, and keeps the keyboard when it is emptied', async ({ browser, request }) => {
   const page = await samples({ browser, request })
-  const words = top(page).getByPlaceholder('说点什么')
-  const left = top(page).getByLabel('还可输入')
+  const words = onTop(page).getByPlaceholder('说点什么')
+  const left = onTop(page).getByLabel('还可输入')
   await words.fill('')
   await expect(left).toHaveText('50')
   const keyboard = await page.context().newCDPSession(page)
@@ -97,7 +92,7 @@ test('a field waits for the character that pinyin becomes, and keeps the keyboar
   await keyboard.send('Input.insertText', { text: '好' })
   await expect(left).toHaveText('49')
 
-  const name = top(page).getByLabel('昵称')
+  const name = onTop(page).getByLabel('昵称')
   await name.fill('小满')
   await button(page, '清空').click()
   await expect(name).toHaveValue('')

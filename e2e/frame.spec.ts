@@ -1,15 +1,9 @@
-import type { Page } from '@playwright/test'
-import { expect, test } from '@playwright/test'
 import routes from '../src/frame/routes.json' with { type: 'json' }
-import { appOf, follow, newPerson, panel } from './people'
+import { appOf, newPerson, onPage, onTop, open, panel } from './people'
+import { expect, test } from './test'
 
 /** These only stand for somebody who is about to sign in. */
 const FOR_STRANGERS = ['pages/auth/login_arr', 'pages/auth/index', 'pages/auth/kvt_password', 'pages/auth/uso_emergencial']
-
-const top = (page: Page) => page.locator('.page:not([inert])')
-const open = (page: Page, url: string) => panel(page, 'open', { url })
-
-test.beforeEach(({ request }) => request.post('/dev/reset'))
 
 test('without a sign-in the chat tab gives way to the welcome page, until the panel places a token', async ({ page, request }) => {
   await page.addInitScript(() => {
@@ -25,64 +19,64 @@ test('without a sign-in the chat tab gives way to the welcome page, until the pa
   await page.goto('/#/pages/dialog/index?id=1')
   await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()
   await panel(page, 'signIn', await newPerson(request, '林夏'))
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  await onPage(page, 'pages/index/index')
 })
 
 test('every route opens and closes again, and what is no page leaves the top one', async ({ browser, request }) => {
   test.setTimeout(180_000)
   const page = await appOf(browser, await newPerson(request, '林夏'))
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  await onPage(page, 'pages/index/index')
   const broken: string[] = []
   page.on('pageerror', error => broken.push(error.message))
   for (const { path, tab } of routes) {
     if (tab !== undefined || FOR_STRANGERS.includes(path))
       continue
     await open(page, `/${path}`)
-    await expect(top(page)).toHaveAttribute('data-page', path)
+    await onPage(page, path)
     // A dialog or a mask of the page goes first.
     await expect(async () => {
       await panel(page, 'back')
-      await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index', { timeout: 500 })
+      await expect(onTop(page)).toHaveAttribute('data-page', 'pages/index/index', { timeout: 500 })
     }).toPass()
   }
   await open(page, '/pages/nowhere')
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  await onPage(page, 'pages/index/index')
   expect(broken).toEqual([])
 })
 
 test('the browser closes one page a step, a reload opens the page in the address', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'))
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  await onPage(page, 'pages/index/index')
   await open(page, '/pages/rtc/callDetail')
   await open(page, '/pages/vip/index?name=A%26B')
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/vip/index')
+  await onPage(page, 'pages/vip/index')
   await page.reload()
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/vip/index')
+  await onPage(page, 'pages/vip/index')
   expect(page.url()).toContain('name=A%26B')
   await page.goBack()
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  await onPage(page, 'pages/index/index')
   await open(page, '/pages/rtc/callDetail')
   await open(page, '/pages/vip/index')
   await page.goBack()
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/rtc/callDetail')
+  await onPage(page, 'pages/rtc/callDetail')
 })
 
 test('tabs switch, and the back key on a tab sends the app to the back', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'))
   for (const [name, path] of [['动态', 'pages/dynamics/index'], ['直播', 'pages/live/live_list'], ['生态', 'pages/index/moments'], ['我的', 'pages/index/center'], ['聊天', 'pages/index/index']]) {
-    const tab = top(page).getByRole('button', { name, exact: true })
-    await follow(tab)
-    await expect(top(page)).toHaveAttribute('data-page', path)
-    await expect(top(page).locator('[aria-current=page]')).toHaveCSS('color', 'rgb(68, 209, 1)')
+    const tab = onTop(page).getByRole('button', { name, exact: true })
+    await tab.click()
+    await onPage(page, path)
+    await expect(onTop(page).locator('[aria-current=page]')).toHaveCSS('color', 'rgb(68, 209, 1)')
   }
   await panel(page, 'back')
   await panel(page, 'show')
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  await onPage(page, 'pages/index/index')
 })
 
 test('a camera refused for good leads to the settings, and the card goes too', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'))
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  await onPage(page, 'pages/index/index')
   await panel(page, 'permission', { name: 'camera', state: 'blocked' })
   await open(page, '/pages/index/scan')
   const dialog = page.getByRole('alertdialog')
@@ -94,32 +88,32 @@ test('a camera refused for good leads to the settings, and the card goes too', a
 
 test('pages below others keep their scroll position and what was typed', async ({ page }) => {
   await page.goto('/#/pages/member/agreement?type=privacy')
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/member/agreement')
+  await onPage(page, 'pages/member/agreement')
   const scroller = page.locator('[data-page="pages/member/agreement"] .scroller')
   await expect(async () => {
     await scroller.evaluate(box => box.scrollTop = 700)
     expect(await scroller.evaluate(box => box.scrollTop)).toBe(700)
   }).toPass()
   await open(page, '/pages/auth/register')
-  await top(page).getByPlaceholder('请输入昵称').fill('林夏')
+  await onTop(page).getByPlaceholder('请输入昵称').fill('林夏')
   await open(page, '/pages/auth/forgot_password')
   await open(page, '/pages/auth/kvt_login')
   for (const _ of [1, 2])
     await panel(page, 'back')
-  await expect(top(page).getByPlaceholder('请输入昵称')).toHaveValue('林夏')
+  await expect(onTop(page).getByPlaceholder('请输入昵称')).toHaveValue('林夏')
   await panel(page, 'back')
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/member/agreement')
+  await onPage(page, 'pages/member/agreement')
   expect(await scroller.evaluate(box => box.scrollTop)).toBe(700)
 })
 
 test('refusals, an expired sign-in and a lost connection each say what they must', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'))
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
+  await onPage(page, 'pages/index/index')
   const hint = page.getByRole('status').filter({ has: page.locator('.failure') })
   const fail = (fault: object) => request.post('/dev/fault', { data: { path: '/user/logout', ...fault } })
   await open(page, '/pages/member/setting')
   const leave = async () => {
-    await top(page).getByText('退出登录').click()
+    await onTop(page).getByText('退出登录').click()
     await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   }
 

@@ -1,23 +1,15 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
-import { expect, test } from '@playwright/test'
-import { appOf, follow, newPerson } from './people'
+import { appOf, ask, button, dev, field, hint, newPerson, onTop, tab } from './people'
+import { expect, test } from './test'
 
-const onTop = (page: Page) => page.locator('.page:not([inert])')
-const button = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true })
-const tab = (page: Page) => page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name: '聊天' })
 const book = (page: Page) => page.getByRole('tab', { name: '通讯录' })
-const hint = (page: Page, text: string) => expect(page.getByRole('status').getByText(text, { exact: true })).toBeVisible()
 const numberOf = ({ user }: Person) => user.telephone.slice(-11)
 
-/** As another phone of that person would */
-const send = (request: APIRequestContext, { token }: Person, method: string, url: string, data: object = {}) =>
-  request.fetch(url, { method, data, headers: { 'access-token': token } })
-
 async function search(page: Page, number: string) {
-  const field = onTop(page).getByPlaceholder('查找手机号')
-  await field.fill(number)
-  await field.press('Enter')
+  const wanted = field(page, '查找手机号')
+  await wanted.fill(number)
+  await wanted.press('Enter')
 }
 
 async function twoStrangers(request: APIRequestContext, browser: Browser) {
@@ -25,28 +17,26 @@ async function twoStrangers(request: APIRequestContext, browser: Browser) {
   return { anna, bo, hers: await appOf(browser, anna, '/#/pages/search/addfriend'), his: await appOf(browser, bo) }
 }
 
-test.beforeEach(({ request }) => request.post('/dev/reset'))
-
 test('a stranger is found by number, asked with a greeting, accepted with a remark, and written to', async ({ browser, request }) => {
   const { bo, hers, his } = await twoStrangers(request, browser)
   await expect(his.getByText('空无一人，快找个人聊聊吧~').first()).toBeVisible({ timeout: 30_000 })
   await search(hers, numberOf(bo))
   await button(hers, '去添加').click()
-  const greeting = onTop(hers).getByPlaceholder('请输入朋友申请理由')
+  const greeting = field(hers, '请输入朋友申请理由')
   await expect(greeting).toHaveValue('我是安娜')
   await greeting.fill('读书会的 安娜 & #1{微笑}')
   await button(hers, '申请添加对方为朋友').click()
   await hint(hers, '发送朋友请求成功')
   await expect(onTop(hers).getByText('等待验证')).toBeVisible()
 
-  await expect(tab(his)).toContainText('1')
+  await expect(tab(his, '聊天')).toContainText('1')
   await expect(book(his)).toContainText('1')
   await book(his).click()
   await his.getByRole('button', { name: '新的朋友' }).click()
   await expect(onTop(his).getByRole('listitem')).toContainText('读书会的 安娜 & #1')
   await expect(onTop(his).getByAltText('{微笑}')).toBeVisible()
   await button(his, '接受安娜').click()
-  await onTop(his).getByPlaceholder('请输入备注').fill('小安')
+  await field(his, '请输入备注').fill('小安')
   await button(his, '保存').click()
   await expect(onTop(his).getByText('已同意')).toBeVisible()
 
@@ -59,9 +49,9 @@ test('a stranger is found by number, asked with a greeting, accepted with a rema
 
   await button(hers, '发消息').click()
   await expect(onTop(hers).getByRole('article')).toHaveText([/我通过了你的朋友验证请求，现在我们可以开始聊天了/, /你好呀/])
-  await follow(button(his, '返回'))
-  await follow(button(his, '返回'))
-  await expect(tab(his)).toHaveText('聊天')
+  await button(his, '返回').click()
+  await button(his, '返回').click()
+  await expect(tab(his, '聊天')).toHaveText('聊天')
   await expect(his.getByRole('tabpanel', { name: '通讯录' })).toContainText('小安')
 })
 
@@ -85,10 +75,10 @@ test('a search says what is wrong, and finds oneself without a way to ask', asyn
 
 test('a refusal waits until the server has taken it, and whoever was blocked reads why nothing was sent', async ({ browser, request }) => {
   const { anna, bo, hers, his } = await twoStrangers(request, browser)
-  await send(request, anna, 'POST', '/friend/apply/0', { id: bo.user.id, message: '我是安娜' })
+  await ask(request, anna, 'POST', '/friend/apply/0', { id: bo.user.id, message: '我是安娜' })
   await expect(book(his)).toContainText('1', { timeout: 30_000 })
   await his.goto('/#/pages/friend/news')
-  await request.post('/dev/fault', { data: { path: '/friend/refuse', mode: 'refuse', message: '请稍后再试' } })
+  await dev(request, 'fault', { path: '/friend/refuse', mode: 'refuse', message: '请稍后再试' })
   await button(his, '拒绝安娜').click()
   const dialog = his.getByRole('alertdialog')
   await expect(dialog).toContainText('确认拒绝安娜的朋友申请吗?')
@@ -99,9 +89,9 @@ test('a refusal waits until the server has taken it, and whoever was blocked rea
   await hint(his, '已拒绝安娜的朋友申请')
   await expect(onTop(his).getByText('已拒绝', { exact: true })).toBeVisible()
 
-  await send(request, bo, 'DELETE', `/friend/blacklist/${anna.user.id}`)
+  await ask(request, bo, 'DELETE', `/friend/blacklist/${anna.user.id}`)
   await hers.goto(`/#/pages/friend/apply?uid=${bo.user.id}`)
-  const greeting = onTop(hers).getByPlaceholder('请输入朋友申请理由')
+  const greeting = field(hers, '请输入朋友申请理由')
   await greeting.fill('再试一次')
   await button(hers, '申请添加对方为朋友').click()
   await hint(hers, '您已被对方拉黑')

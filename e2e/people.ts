@@ -1,4 +1,5 @@
 import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test'
+import { expect } from '@playwright/test'
 
 export interface Person {
   user: { id: number, name: string, telephone: string, userKey: string }
@@ -9,8 +10,15 @@ let lastNumber = 13700000000
 
 /** A user of the local server whom nobody else knows yet. */
 export async function newPerson(request: APIRequestContext, name: string, friends: number[] = []): Promise<Person> {
-  const reply = await request.post('/dev/user', { data: { telephone: String(++lastNumber), password: 'abcd1234', name, friends } })
-  return (await reply.json()).data
+  return dev(request, 'user', { telephone: String(++lastNumber), password: 'abcd1234', name, friends })
+}
+
+/** New users who are all friends of each other: `const [me, anna] = await newFriends(request, '林夏', '安娜')` */
+export async function newFriends(request: APIRequestContext, ...names: string[]): Promise<Person[]> {
+  const people: Person[] = []
+  for (const name of names)
+    people.push(await newPerson(request, name, people.map(({ user }) => user.id)))
+  return people
 }
 
 /** The app of that person, in a browser of its own. */
@@ -35,6 +43,38 @@ export async function appOf(browser: Browser, person: Person, address = '/'): Pr
 export function panel(page: Page, type: string, message: object = {}): Promise<void> {
   return page.evaluate(data => window.postMessage(data, location.origin), { source: 'mivora-panel', type, ...message })
 }
+
+/** Opens a page above the others, as a link would. */
+export const open = (page: Page, url: string) => panel(page, 'open', { url })
+
+/** What the local server's panel asks, such as `codes` or, with a body, `fault` */
+export async function dev<Answer = any>(request: APIRequestContext, path: string, body?: object): Promise<Answer> {
+  const reply = body ? await request.post(`/dev/${path}`, { data: body }) : await request.get(`/dev/${path}`)
+  return (await reply.json()).data
+}
+
+/** The requests that the server has received, newest last */
+export const requestsTo = (request: APIRequestContext, path: string) =>
+  dev<{ method: string, path: string, body?: any }[]>(request, `requests?path=${path}`)
+
+/** A request that another phone of that person could send, and that is granted */
+export async function ask(request: APIRequestContext, { token }: Pick<Person, 'token'>, method: string, url: string, data: object = {}) {
+  const reply = await request.fetch(url, { method, data, headers: { 'access-token': token } })
+  const body = await reply.json()
+  expect(body, url).toMatchObject({ code: 200 })
+  return body.data
+}
+
+/** The page that the user has before them; those below it are still there. */
+export const onTop = (page: Page) => page.locator('.page:not([inert])')
+export const button = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true })
+export const field = (page: Page, placeholder: string) => onTop(page).getByPlaceholder(placeholder)
+export const tab = (page: Page, name: string) => page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name })
+
+/** Waits for a page by its route. */
+export const onPage = (page: Page, path: string) => expect(onTop(page)).toHaveAttribute('data-page', path)
+/** Waits for a text in the hint strip. */
+export const hint = (page: Page, text: string) => expect(page.getByRole('status').getByText(text, { exact: true })).toBeVisible()
 
 /** Taps what leads to another page. A second tap within 100 ms would count as the same one. */
 export async function follow(link: Locator): Promise<void> {

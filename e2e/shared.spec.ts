@@ -1,22 +1,12 @@
-import type { APIRequestContext, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
 import { writeFileSync } from 'node:fs'
-import { expect, test } from '@playwright/test'
 import QRCode from 'qrcode'
-import { appOf, follow, newPerson, panel } from './people'
+import { appOf, button, dev, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
+import { expect, test } from './test'
 
 const MB = 1024 * 1024
-
-const top = (page: Page) => page.locator('.page:not([inert])')
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true })
-const onPage = (page: Page, path: string) => expect(top(page)).toHaveAttribute('data-page', path)
-const open = (page: Page, url: string) => panel(page, 'open', { url })
-
-async function data<T>(request: APIRequestContext, path: string, body?: object): Promise<T> {
-  const reply = body ? await request.post(path, { data: body }) : await request.get(path)
-  return (await reply.json()).data
-}
 
 interface Picture { name: string, mimeType: string, buffer: Buffer }
 
@@ -42,8 +32,6 @@ async function pick(page: Page, by: string, files: Picture[] | string) {
   await chooser.setFiles(files)
 }
 
-test.beforeEach(({ request }) => request.post('/dev/reset'))
-
 test('picked pictures arrive lighter and in their order', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/samples')
   const heavy = await photo(page, 1400, 1050, 1)
@@ -59,11 +47,11 @@ test('picked pictures arrive lighter and in their order', async ({ browser, requ
   await expect(button(page, '上传')).toBeDisabled()
 
   await pick(page, '添加图片', [heavy, light, middle])
-  await data(request, '/dev/fault', { path: '/inner/file/upload', mode: 'slow', ms: 1000, times: 1 })
+  await dev(request, 'fault', { path: '/inner/file/upload', mode: 'slow', ms: 1000, times: 1 })
   await button(page, '上传').click()
   await expect(page.getByRole('alert').getByRole('progressbar')).toBeVisible()
 
-  const stored = top(page).getByRole('list', { name: '已上传' }).locator('img')
+  const stored = onTop(page).getByRole('list', { name: '已上传' }).locator('img')
   await expect(stored).toHaveCount(3)
   const pictures = await Promise.all((await stored.all()).map(async (image) => {
     const reply = await request.get((await image.getAttribute('src'))!)
@@ -72,7 +60,7 @@ test('picked pictures arrive lighter and in their order', async ({ browser, requ
   expect(pictures.map(({ width }) => width)).toEqual([1280, 640, 900])
   expect(pictures[1].bytes).toBe(light.buffer.length)
   expect(pictures[0].bytes).toBeLessThan(heavy.buffer.length / 3)
-  expect(await data<unknown[]>(request, '/dev/requests?path=/inner/file/upload')).toHaveLength(3)
+  expect(await requestsTo(request, '/inner/file/upload')).toHaveLength(3)
 
   await button(page, '上传到商城').click()
   await expect(stored.first()).toHaveAttribute('src', /\/file\/shop\//)
@@ -117,22 +105,22 @@ test('a download that breaks off is tried again, three times at most', async ({ 
   expect(asked).toBe(3)
   broken = 2
   await button(page, '下载图片').click()
-  await expect(top(page).getByRole('img', { name: '下载的图片' })).toBeVisible()
+  await expect(onTop(page).getByRole('img', { name: '下载的图片' })).toBeVisible()
 })
 
 test('the ecosystem tab leads to its services, to nobody nearby for teenagers', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/index/moments')
-  const services = top(page).getByRole('listitem')
+  const services = onTop(page).getByRole('listitem')
   await expect(services).toHaveText(['会议', '附近', '视频号', 'Orvane公益', '工分', '工分有礼', '工分大转盘', '工分商城', '线下商户', '火车票机票', '酒店民宿'])
 
-  await follow(button(page, '工分'))
+  await button(page, '工分').click()
   await onPage(page, 'pages/welfare/kvt_user_box')
   await panel(page, 'back')
-  await follow(button(page, '附近'))
+  await button(page, '附近').click()
   await onPage(page, 'pages/people_nearby/people_nearby_autograph')
   await panel(page, 'back')
-  await follow(button(page, '酒店民宿'))
-  await expect(top(page).getByRole('heading', { name: '酒店民宿' })).toBeVisible()
+  await button(page, '酒店民宿').click()
+  await expect(onTop(page).getByRole('heading', { name: '酒店民宿' })).toBeVisible()
 
   const teenagers = (on: boolean) => page.evaluate(on => localStorage.setItem('teenagers', String(on)), on)
   await teenagers(true)
@@ -146,15 +134,13 @@ test('the ecosystem tab leads to its services, to nobody nearby for teenagers', 
 })
 
 test('a running wheel is opened at once', async ({ browser, request }) => {
-  const page = await appOf(browser, await data<Person>(request, '/dev/signIn', { userId: 1 }), '/#/pages/index/moments')
+  const page = await appOf(browser, await dev<Person>(request, 'signIn', { userId: 1 }), '/#/pages/index/moments')
   const wheel = { status: 1, msg: '', data: { recordId: 77, wdStatus: 1, expireStatus: 0 } }
   await page.route('**/wheelDraw/perCheck', route => route.fulfill({ json: { code: 200, data: wheel } }))
   await expect.poll(() => page.evaluate(() => localStorage.getItem('kvt_user'))).toContain('kvtUsername')
   await button(page, '工分大转盘').click()
   await onPage(page, 'pages/turntable/cash_table')
   await panel(page, 'back')
-  // A second opening within 100 ms counts as the same one.
-  await page.waitForTimeout(100)
   wheel.data.wdStatus = 2
   await button(page, '工分大转盘').click()
   await onPage(page, 'pages/turntable/index')
@@ -167,7 +153,7 @@ test('members change the skin of the whole app, others read who it is for', asyn
   await stranger.getByRole('button', { name: '开通会员' }).click()
   await onPage(stranger, 'pages/vip/index')
 
-  const member = await appOf(browser, await data<Person>(request, '/dev/signIn', { userId: 1 }), '/#/pages/skin/index')
+  const member = await appOf(browser, await dev<Person>(request, 'signIn', { userId: 1 }), '/#/pages/skin/index')
   await button(member, '去使用').click()
   await expect(member.getByText('更换主题成功')).toBeVisible()
   for (const restart of [false, true]) {
@@ -175,7 +161,7 @@ test('members change the skin of the whole app, others read who it is for', asyn
       await member.reload()
     await open(member, '/pages/index/moments')
     await expect(member.getByRole('button', { name: '生态' })).toHaveCSS('color', 'rgb(46, 43, 40)')
-    await expect(top(member).locator('.tab')).toHaveCSS('background-image', /indexBg_vip/)
+    await expect(onTop(member).locator('.tab')).toHaveCSS('background-image', /indexBg_vip/)
   }
 })
 
@@ -183,11 +169,11 @@ test('web pages open with their title, other addresses don\'t', async ({ browser
   const page = await appOf(browser, await newPerson(request, '林夏'))
   await onPage(page, 'pages/index/index')
   await open(page, `/pages/web/index?url=${encodeURIComponent(`${baseURL}/dev?a=1&b=2`)}`)
-  await expect(top(page).getByRole('heading', { name: 'Mivora 开发面板' })).toBeVisible()
+  await expect(onTop(page).getByRole('heading', { name: 'Mivora 开发面板' })).toBeVisible()
   for (const url of ['', 'javascript:alert(1)']) {
     await open(page, `/pages/web/index?url=${encodeURIComponent(url)}`)
     await expect(page.getByText('参数错误：无效的地址')).toBeVisible()
-    await expect(top(page).getByRole('heading', { name: 'Mivora 开发面板' })).toBeVisible()
+    await expect(onTop(page).getByRole('heading', { name: 'Mivora 开发面板' })).toBeVisible()
     await expect(page.getByText('参数错误：无效的地址')).toBeHidden()
   }
 })

@@ -1,24 +1,17 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
-import { expect, test } from '@playwright/test'
-import { follow, newPerson, panel } from './people'
+import { button, dev, field, newPerson, onPage, onTop, panel, requestsTo } from './people'
+import { expect, test } from './test'
 
 const PASSWORD = 'abcd1234'
 
-const top = (page: Page) => page.locator('.page:not([inert])')
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true })
-const field = (page: Page, name: string) => top(page).getByPlaceholder(name)
-const chatTab = (page: Page) => expect(top(page)).toHaveAttribute('data-page', 'pages/index/index')
-
-async function data<T>(request: APIRequestContext, path: string): Promise<T> {
-  return (await (await request.get(path)).json()).data
-}
+const chatTab = (page: Page) => onPage(page, 'pages/index/index')
 
 /** Pushes the piece of the puzzle into its gap, as a finger does. */
 async function solvePuzzle(page: Page, request: APIRequestContext, open: () => Promise<unknown>, wrongBy = 0) {
   const reply = page.waitForResponse('**/captcha')
   await open()
   const { id, width } = (await (await reply).json()).data
-  const { left } = await data<{ left: number }>(request, `/dev/captcha?id=${id}`)
+  const { left } = await dev<{ left: number }>(request, `captcha?id=${id}`)
   const handle = page.getByRole('slider')
   // It arrives with a small movement.
   await expect(handle).toBeVisible()
@@ -35,7 +28,7 @@ async function solvePuzzle(page: Page, request: APIRequestContext, open: () => P
 async function codeFor(page: Page, request: APIRequestContext, open: () => Promise<unknown>): Promise<string> {
   await solvePuzzle(page, request, open)
   await expect(page.getByText('验证码已发送', { exact: true })).toBeVisible()
-  return (await data<{ code: string }[]>(request, '/dev/codes')).at(-1)!.code
+  return (await dev<{ code: string }[]>(request, 'codes')).at(-1)!.code
 }
 
 async function signIn(page: Page, account: string, password: string) {
@@ -43,7 +36,7 @@ async function signIn(page: Page, account: string, password: string) {
     await page.goto('/#/pages/auth/index')
   await field(page, '请输入用户名/手机号').fill(account)
   await field(page, '请输入登录密码').fill(password)
-  await top(page).getByRole('checkbox').check()
+  await onTop(page).getByRole('checkbox').check()
   await button(page, '登录').click()
 }
 
@@ -57,39 +50,37 @@ async function newBrowser(browser: Browser): Promise<Page> {
   return (await browser.newContext()).newPage()
 }
 
-test.beforeEach(({ request }) => request.post('/dev/reset'))
-
 test('somebody registers with a picture and signs in', async ({ page, request }) => {
   await page.goto('/#/pages/auth/register')
   await field(page, '请输入昵称').fill('小满')
   await field(page, '请输入手机号').fill('13800138000')
   await field(page, '请输入登录密码').fill('abcdefgh')
   const code = await codeFor(page, request, () => button(page, '获取验证码').click())
-  await expect(top(page).getByRole('timer')).toHaveText(/^(60|5\d)s$/)
+  await expect(onTop(page).getByRole('timer')).toHaveText(/^(60|5\d)s$/)
   await field(page, '请输入验证码').fill(code)
   await button(page, '注册').click()
   await expect(page.getByRole('status').filter({ hasText: '密码需使用字母加数字组合' })).toBeVisible()
   await field(page, '请输入登录密码').fill(PASSWORD)
   await button(page, '注册').click()
   await expect(page.getByText('请勾选用户协议')).toBeVisible()
-  expect(await data(request, '/dev/requests?path=/user/register')).toEqual([])
+  expect(await requestsTo(request, '/user/register')).toEqual([])
 
   const chooser = page.waitForEvent('filechooser')
   await button(page, '选择头像').click()
   await (await chooser).setFiles({ name: 'me.png', mimeType: 'image/png', buffer: await page.screenshot() })
   await page.getByRole('button', { name: '完成' }).click()
-  await top(page).getByRole('checkbox').check()
+  await onTop(page).getByRole('checkbox').check()
   await button(page, '注册').click()
   await expect(page.getByText('注册成功,请登录')).toBeVisible()
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/auth/index')
+  await onPage(page, 'pages/auth/index')
 
   await field(page, '请输入用户名/手机号').fill('13800138000')
   await field(page, '请输入登录密码').fill(PASSWORD)
-  const preview = top(page).getByAltText('头像')
+  const preview = onTop(page).getByAltText('头像')
   await expect(preview).toHaveAttribute('src', /\/file\/user-icon\/\d+$/)
   const picture = await request.get((await preview.getAttribute('src'))!)
   expect(picture.headers()['content-type']).toMatch(/png|jpeg/)
-  await top(page).getByRole('checkbox').check()
+  await onTop(page).getByRole('checkbox').check()
   await button(page, '登录').click()
   await chatTab(page)
 })
@@ -103,17 +94,17 @@ test('a browser that the account does not know needs a code, and the first one h
   await expect(other.getByText('非常用设备登录，请输入验证码验证')).toBeVisible()
   // The puzzle opens by itself.
   const code = await codeFor(other, request, async () => {})
-  await expect(top(other).getByRole('timer')).toHaveText(/s后重新获取验证码$/)
+  await expect(onTop(other).getByRole('timer')).toHaveText(/s后重新获取验证码$/)
   const wrong = code === '000000' ? '111111' : '000000'
   await press(other, wrong)
   await expect(other.getByText('验证码错误')).toBeVisible()
-  await expect(top(other).getByRole('group', { name: '验证码，已输入0位' })).toHaveText('')
+  await expect(onTop(other).getByRole('group', { name: '验证码，已输入0位' })).toHaveText('')
   await press(other, code)
   await chatTab(other)
 
   await expect(page.getByRole('alertdialog', { name: '登录提示' })).toBeVisible()
   await page.getByRole('button', { name: '确定' }).click()
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/auth/login_arr')
+  await onPage(page, 'pages/auth/login_arr')
   await page.reload()
   await expect(button(page, '登录')).toBeVisible()
 })
@@ -122,14 +113,14 @@ test('after a reset only the new password opens the account', async ({ page, req
   // Whoever opens it by its address has the start below.
   await page.goto('/#/pages/auth/forgot_password')
   for (const name of ['返回', '登录', '忘记密码？'])
-    await follow(button(page, name))
+    await button(page, name).click()
   await field(page, '请输入手机号').fill('13800000003')
   await field(page, '请输入新密码').fill('new12345')
   const code = await codeFor(page, request, () => button(page, '获取验证码').click())
   await field(page, '请输入验证码').fill(code)
   await button(page, '重置密码').click()
   await expect(page.getByText('重置密码成功,请登录')).toBeVisible()
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/auth/index')
+  await onPage(page, 'pages/auth/index')
 
   await signIn(page, '13800000003', PASSWORD)
   await expect(page.getByText('账号或密码错误')).toBeVisible()
@@ -163,8 +154,8 @@ test('two accounts on one device change places and keep to their own chats', asy
   const friends = [await newPerson(request, '安娜'), await newPerson(request, '博文')]
   const people = [await newPerson(request, '林夏', [friends[0].user.id]), await newPerson(request, '周行', [friends[1].user.id])]
   for (const [at, { user }] of people.entries())
-    await request.post('/dev/fill', { data: { userId: user.id, friends: 1, chats: 1, messages: at + 1 } })
-  const chats = top(page).getByRole('listitem').filter({ hasText: '条]' })
+    await dev(request, 'fill', { userId: user.id, friends: 1, chats: 1, messages: at + 1 })
+  const chats = onTop(page).getByRole('listitem').filter({ hasText: '条]' })
 
   await signIn(page, people[0].user.telephone.slice(3), PASSWORD)
   await expect(chats).toHaveText([/安娜/])
@@ -174,13 +165,13 @@ test('two accounts on one device change places and keep to their own chats', asy
   await button(page, '登录其他账号').click()
   await signIn(page, people[1].user.telephone.slice(3), PASSWORD)
   await expect(page.getByText('切换账号中...')).toBeVisible()
-  await expect(top(page)).toHaveAttribute('data-page', 'pages/auth/login_arr')
+  await onPage(page, 'pages/auth/login_arr')
   await expect(button(page, '登录')).toBeHidden()
   await chatTab(page)
   await expect(chats).toHaveText([/博文/])
 
   await panel(page, 'open', { url: '/pages/member/change_account' })
-  await expect(top(page).getByRole('listitem').filter({ hasText: '当前使用' })).toContainText('周行')
+  await expect(onTop(page).getByRole('listitem').filter({ hasText: '当前使用' })).toContainText('周行')
   await button(page, '林夏').click()
   await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('切换账号中...')).toBeVisible()
@@ -192,7 +183,7 @@ test('a switch that fails ends on a welcome page with its two buttons', async ({
   await signIn(page, '13800000005', PASSWORD)
   await chatTab(page)
   await page.goto('/#/pages/auth/index?type=changeAccount')
-  await request.post('/dev/fault', { data: { path: '/account/data', mode: 'refuse', code: 500 } })
+  await dev(request, 'fault', { path: '/account/data', mode: 'refuse', code: 500 })
   await signIn(page, '13800000006', PASSWORD)
   await expect(page.getByText('验证失败，请重新登录。')).toBeVisible()
   await expect(button(page, '登录')).toBeVisible()
@@ -201,17 +192,17 @@ test('a switch that fails ends on a welcome page with its two buttons', async ({
 
 test('all of a large account is there after the first sign-in, also when the page was reloaded in the middle of it', async ({ page, request }) => {
   const { user } = await newPerson(request, '林夏')
-  await request.post('/dev/fill', { data: { userId: user.id, friends: 3000, groups: 39, members: 30 } })
-  await request.post('/dev/fill', { data: { userId: user.id, groups: 1, members: 5000 } })
-  await request.post('/dev/fault', { data: { path: '/account/data/second', mode: 'slow', ms: 3000 } })
+  await dev(request, 'fill', { userId: user.id, friends: 3000, groups: 39, members: 30 })
+  await dev(request, 'fill', { userId: user.id, groups: 1, members: 5000 })
+  await dev(request, 'fault', { path: '/account/data/second', mode: 'slow', ms: 3000 })
   await signIn(page, user.telephone.slice(3), PASSWORD)
   await expect(page.getByText('初始化本地数据库')).toBeVisible()
-  await expect.poll(() => data<unknown[]>(request, '/dev/requests?path=/account/data/second')).toHaveLength(1)
+  await expect.poll(() => requestsTo(request, '/account/data/second')).toHaveLength(1)
   await page.reload()
   await chatTab(page)
   await expect.poll(() => page.evaluate(id => localStorage.getItem(`${id}_FILLED`), user.id), { timeout: 30_000 }).toBe('true')
-  await top(page).getByText('通讯录').first().click()
-  await expect(top(page).getByText('朋友1000', { exact: true })).toBeVisible()
+  await onTop(page).getByText('通讯录').first().click()
+  await expect(onTop(page).getByText('朋友1000', { exact: true })).toBeVisible()
 })
 
 test('a sign-in that fails leaves the button free and nothing behind, and so does signing out', async ({ page, request }) => {
@@ -223,7 +214,7 @@ test('a sign-in that fails leaves the button free and nothing behind, and so doe
   expect(await page.evaluate(() => Object.keys(localStorage).filter(key => /token|user/i.test(key)))).toEqual([])
 
   await page.context().setOffline(false)
-  await request.post('/dev/fault', { data: { path: '/account/data', mode: 'refuse', code: 500, message: '系统繁忙' } })
+  await dev(request, 'fault', { path: '/account/data', mode: 'refuse', code: 500, message: '系统繁忙' })
   await button(page, '登录').click()
   await expect(page.getByText('验证失败，请重新登录。')).toBeVisible()
   await expect(button(page, '登录')).toBeEnabled()
@@ -242,7 +233,7 @@ test('a banned user is told so and has to leave', async ({ page, request }) => {
   const { user } = await newPerson(request, '林夏')
   await signIn(page, user.telephone.slice(3), PASSWORD)
   await expect(page.getByText('空无一人，快找个人聊聊吧~').first()).toBeVisible()
-  await request.post('/dev/ban', { data: { userId: user.id } })
+  await dev(request, 'ban', { userId: user.id })
   const dialog = page.getByRole('alertdialog', { name: '登录提示' })
   await expect(dialog).toContainText('已被系统禁用')
   await dialog.getByRole('button').click()

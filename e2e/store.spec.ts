@@ -1,8 +1,11 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from '@playwright/test'
 import { contract } from '../src/db/contract'
-import { appOf, newPerson } from './people'
+import { appOf, dev, newPerson } from './people'
 import { serveSources } from './sources'
+import { expect, test } from './test'
+
+// One server of the sources is enough for all of them.
+test.describe.configure({ mode: 'default' })
 
 let sources: Awaited<ReturnType<typeof serveSources>>
 
@@ -33,10 +36,9 @@ test('a reload keeps the database, a second tab has to wait for the first one to
 })
 
 test('each account keeps its own chats, over second deliveries, reloads and the use by another', async ({ browser, request }) => {
-  await request.post('/dev/reset')
   const friend = await newPerson(request, '安娜')
   const [me, other] = [await newPerson(request, '林夏', [friend.user.id]), await newPerson(request, '博文')]
-  const deliver = (id: number) => request.post('/dev/packet', { data: { userId: me.user.id, packet: { id, action: '0', sender: friend.user.id, receiver: me.user.id, content: '你好', format: 0 } } })
+  const deliver = (id: number) => dev(request, 'packet', { userId: me.user.id, packet: { id, action: '0', sender: friend.user.id, receiver: me.user.id, content: '你好', format: 0 } })
   const page = await appOf(browser, me)
   const chat = page.getByRole('tabpanel', { name: '消息' }).getByRole('listitem')
 

@@ -3,16 +3,14 @@
  * for those whose address holds one of the words. `shots/index.html` shows them side by side.
  */
 import type { Browser, Page } from '@playwright/test'
-import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import process from 'node:process'
 import { pathToFileURL } from 'node:url'
 import { chromium } from '@playwright/test'
-import { build } from 'vite'
 import routes from '../src/frame/routes.json' with { type: 'json' }
+import { buildApp, startWorld } from './world'
 
 /** What pages are opened with, each way a picture. Ids are those of the seeded world, ORIGIN is its server; the photographer is user 1. */
 const QUERIES: Record<string, string[]> = {
@@ -36,48 +34,6 @@ const SETTLE_MS = 1000
 const PATIENCE_MS = 8_000
 
 interface Shot { title: string, address: string, file: string }
-
-function freePort(): Promise<number> {
-  return new Promise((resolve) => {
-    const probe = createServer().listen(0, 'localhost', () => {
-      const { port } = probe.address() as { port: number }
-      probe.close(() => resolve(port))
-    })
-  })
-}
-
-/** The built app with a fresh world; answers its address and how to end it. */
-async function startWorld() {
-  const port = await freePort()
-  const folder = mkdtempSync(join(tmpdir(), 'mivora-shots-'))
-  const dist = join(folder, 'dist')
-  const remove = () => rmSync(folder, { recursive: true, force: true })
-  try {
-    await build({ logLevel: 'error', build: { outDir: dist, emptyOutDir: true } })
-  }
-  catch (error) {
-    remove()
-    throw error
-  }
-  const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
-    env: { ...process.env, PORT: String(port), WORLD: join(folder, 'world'), DIST: dist, NODE_ENV: 'development' },
-    stdio: ['ignore', 'ignore', 'inherit'],
-  })
-  const origin = `http://localhost:${port}`
-  const end = () => {
-    server.once('exit', remove)
-    server.kill()
-  }
-  const late = Date.now() + 60_000
-  while (!await fetch(`${origin}/dev/people`).then(reply => reply.ok, () => false)) {
-    if (server.exitCode !== null || Date.now() > late) {
-      end()
-      throw new Error('the local server did not start')
-    }
-    await new Promise(resolve => setTimeout(resolve, 200))
-  }
-  return { origin, end }
-}
 
 async function phone(browser: Browser, origin: string, userId?: number): Promise<Page> {
   const context = await browser.newContext({ baseURL: origin, viewport: PHONE, deviceScaleFactor: 2, isMobile: true, hasTouch: true, locale: 'zh-CN', timezoneId: 'Asia/Shanghai' })
@@ -153,7 +109,9 @@ async function takeAll(browser: Browser, origin: string, words: string[]): Promi
 const words = process.argv.slice(2)
 mkdirSync(FOLDER, { recursive: true })
 readdirSync(FOLDER).forEach(file => rmSync(join(FOLDER, file), { recursive: true }))
-const { origin, end } = await startWorld()
+const dist = mkdtempSync(join(tmpdir(), 'mivora-shots-'))
+await buildApp(dist)
+const { origin, end } = await startWorld(dist)
 const browser = await chromium.launch({
   executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
   args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
@@ -173,5 +131,6 @@ try {
 }
 finally {
   await browser.close()
-  end()
+  await end()
+  rmSync(dist, { recursive: true })
 }

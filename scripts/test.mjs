@@ -1,19 +1,22 @@
 import process from 'node:process'
 import { ensureBrowser, ensurePackages, run } from './install.mjs'
 
-/** `npm test` runs everything; `npm test -- e2e` or another name only that step. */
+/**
+ * `npm test` runs everything, `npm test -- lint` or another name only that step.
+ * What follows a name goes to its tool: `npm test -- e2e friends` runs the flows of that file.
+ */
 ensurePackages()
 const steps = {
   types: () => run('npx', ['vue-tsc', '--noEmit']),
   lint: () => run('npx', ['eslint', '.', '--cache', '--cache-location', 'node_modules/.cache/eslint/']),
-  unit: () => run('npx', ['vitest', 'run']),
-  async e2e() {
+  unit: words => run('npx', ['vitest', 'run', ...words]),
+  async e2e(words) {
     process.env.CHROMIUM = await ensureBrowser()
-    // Only the bundle that people get lacks the page of samples, which the tests use.
-    run('npx', ['vite', 'build', '--mode', 'test', '--logLevel', 'warn'])
-    run('npx', ['playwright', 'test'])
+    run('npx', ['playwright', 'test', ...words])
   },
 }
-const chosen = process.argv.slice(2)
-for (const name of chosen.length ? chosen : Object.keys(steps))
-  await steps[name]()
+const [chosen, ...words] = process.argv.slice(2)
+if (chosen && !steps[chosen])
+  throw new Error(`npm test knows ${Object.keys(steps).join(', ')}, not ${chosen}`)
+for (const name of chosen ? [chosen] : Object.keys(steps))
+  await steps[name](words)

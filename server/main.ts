@@ -1,3 +1,4 @@
+import type { AddressInfo } from 'node:net'
 import process from 'node:process'
 import { FOUNDERS, SEEDED_PASSWORD } from './seed/people'
 import { startServer } from './server'
@@ -13,6 +14,9 @@ async function start() {
   const server = await startServer({ port, world: WORLD || `world/${port}`, dist: DIST, development, live: !!LIVE })
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.once(signal, () => server.close().then(() => process.exit(0)))
+  // Whoever started it as a part of theirs learns where it is, and takes it along when they end.
+  process.send?.({ origin: `http://localhost:${(server.server.address() as AddressInfo).port}` })
+  process.once('disconnect', () => process.exit())
 
   console.log(`\n  Mivora      http://localhost:${port}`)
   if (!development)

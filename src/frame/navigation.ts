@@ -1,16 +1,18 @@
 import type { PageParams } from './address'
 import type { Navigation } from './stack'
+import { shallowRef } from 'vue'
 import { ENTRY_PAGE } from './routes'
 import { back, navigate, pages } from './stack'
 
 const LOCK_MS = 100
-let locked = false
+/** A page has just opened or closed: the second half of a double tap is still on its way. */
+export const locked = shallowRef(false)
 
 function once(move: () => void): void {
-  if (locked)
+  if (locked.value)
     return
-  locked = true
-  setTimeout(() => locked = false, LOCK_MS)
+  locked.value = true
+  setTimeout(() => locked.value = false, LOCK_MS)
   move()
 }
 
