@@ -14,6 +14,7 @@ import { buildApp, startWorld } from './world'
 
 /** What pages are opened with, each way a picture. Ids are those of the seeded world, ORIGIN is its server; the photographer is user 1. */
 const QUERIES: Record<string, string[]> = {
+  'pages/album/selectPersonnel': ['type=groupCreate&navTitle=创建群聊'],
   'pages/aliyun_web/aliyun_web': ['id=1'],
   'pages/dialog/index': ['id=2&action=0', 'id=1&action=3'],
   'pages/dialog/atUser': ['id=1'],

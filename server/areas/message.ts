@@ -66,7 +66,9 @@ export function message(route: Routes) {
   route.post('/message/forward', (call): Forwarded[] => {
     const targets = call.fields.list<{ action: string, id: number | string, age?: number }>('receiver')
     return targets.flatMap(({ action, id, age }) => {
-      const letter = { ...letterIn(call), age: Number(age ?? 0), uuid: undefined }
+      const { uuid, ...written } = letterIn(call)
+      // One name for the request makes one for each that gets it.
+      const letter = { ...written, age: Number(age ?? 0), ...uuid && { uuid: `${uuid} ${action} ${id}` } }
       try {
         const sent = String(action) === '3' ? writeInto(call, Number(id), letter) : writeTo(call, Number(id), letter)
         return [{ id: Number(id), action, mid: sent.id, timestamp: sent.timestamp }]

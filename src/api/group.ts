@@ -44,6 +44,13 @@ export interface GroupLimit {
   upCount: number
 }
 
+const post = <T>(url: string, data: object) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true })
+
+/** Answers the new group's id. The one who creates it needn't be in the list. */
+export const createGroup = (name: string, idList: Id[]) => post<number>('/group', { state: 0, name, idList })
+/** Takes the user's friends into a group. */
+export const applyGroup = (groupId: Id, idList: Id[]) => post('/group/inviteUser', { idList, groupId })
+
 /** Joins people to a group by its QR code, which `inviteId` has shared. */
 export function codeInviteUser(groupId: Id, inviteId: Id, idList: Id[]) {
   return ajax({ url: '/group/codeInviteUser', method: 'POST', data: { idList, groupId, inviteId }, isJson: true, needToken: true })

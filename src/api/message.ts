@@ -23,8 +23,11 @@ export const sendGroupMsg = (letter: Letter & { groupId: Id }) => post<number>('
 
 export interface ForwardRequest {
   content: string
-  extra: string
   format: Id
+  /** What the message said beside its content; cards have none. */
+  extra?: string
+  /** Sent again under the same name it arrives once. */
+  uuid?: string
   /** `action` "0" a user, "3" a group */
   receiver: { action: string, id: Id, age: number }[]
 }

@@ -23,6 +23,9 @@ export const chatKey = (peer: Id, action: Id): ChatKey => ({ type: chatType({ ac
 
 export const sameChat = (one: ChatKey | undefined, other: ChatKey): boolean => one?.type === other.type && one.id === other.id
 
+/** A chat in one text, as a key */
+export const chatCode = ({ type, id }: ChatKey): string => `${type} ${id}`
+
 /** The chat that stands on the screen */
 export function openChat(): ChatKey | undefined {
   const { id, action } = useUser().routePath

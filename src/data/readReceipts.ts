@@ -49,6 +49,20 @@ export function setReadCount(messageIds: Id[], reader: Id, groupId: Id, time = D
   })
 }
 
+/** Requests whose messages are stored when the server has agreed */
+let expecting = 0
+
+/** Receipts that come before the work has stored its messages are worth another try. */
+export async function expectReceipts<T>(work: () => Promise<T>): Promise<T> {
+  expecting++
+  try {
+    return await work()
+  }
+  finally {
+    expecting--
+  }
+}
+
 /**
  * Counts a receipt. Rejects when it speaks of a message that isn't known while one of the user's own in that chat has no
  * answer yet: the friend was quicker than the server, and the receipt is worth another try.
@@ -58,8 +72,8 @@ export async function countReceipt(messageIds: Id[], { type, id }: ChatKey, coun
   // Asked first: a message that gets its number meanwhile is counted.
   const [{ early }] = await db.all<{ early: number }>(
     `SELECT (SELECT count(*) FROM Messages WHERE messageId ${IN_LIST}) < ?
-      AND EXISTS (SELECT 1 FROM Messages WHERE unread = 1 AND type = ? AND ${own} AND (loading = 1 OR fail = 1)) AS early`,
-    [numbers(messageIds), messageIds.length, type, id, db.userId],
+      AND (? OR EXISTS (SELECT 1 FROM Messages WHERE unread = 1 AND type = ? AND ${own} AND (loading = 1 OR fail = 1))) AS early`,
+    [numbers(messageIds), messageIds.length, expecting, type, id, db.userId],
   )
   await count()
   if (early)

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { readMarkup } from '@/common/markup'
-import { readMeeting } from '@/components/messages/meeting'
+import { readMeeting } from '@/common/meetingCard'
 import { voiceWidth } from '@/components/messages/voice'
 import { maskText } from '../writing/maskText'
 

@@ -1,0 +1,64 @@
+import type { TestServer } from '../../../server/testing'
+import type { Forwarding } from './forward'
+import type { Recipient } from '@/data/recipients'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { chatCode } from '@/data/chatKind'
+import { Device, startServerForApps } from '@/messaging/testing'
+
+let server: TestServer
+beforeAll(async () => server = await startServerForApps())
+afterAll(() => server.end())
+
+async function newDevice(name: string, number: number, friends: number[] = []) {
+  const { data } = await server.phone().post('/dev/user', { telephone: String(number), password: 'abcd1234', name, friends })
+  return { id: data.user.id as number, phone: server.phone(data.token), device: new Device(data.user, data.token) }
+}
+
+it('sends once to everybody, however often it is tried, and to nobody who has gone', async () => {
+  const bo = await newDevice('博文', 13700009001)
+  const anna = await newDevice('安娜', 13700009002, [bo.id])
+  const { data: group } = await anna.phone.post('/group', { name: '周末', idList: [bo.id] })
+  const { data: closed } = await bo.phone.post('/group', { name: '旧群', idList: [anna.id] })
+
+  const app = await anna.device.start()
+  const { forward } = await import('./forward')
+  const { topPage } = await import('@/frame/stack')
+  const { recentRecipients } = await import('@/data/recipients')
+  const picking = () => topPage()!.handover as Forwarding
+  const hint = () => app.overlays.hint.text
+  await vi.waitFor(async () => expect((await recentRecipients()).map(chatCode)).toContain(`group ${closed}`))
+
+  const sent = forward([{ format: 0, content: '一' }, { format: 30, content: '二' }])
+  const tick = (one: Pick<Recipient, 'type' | 'id' | 'name'>) => picking().chosen.set(chatCode(one), { alias: '', ...one })
+  expect(await picking().send()).toBe(false)
+  expect(hint()).toBe('请先选接收人')
+
+  await bo.phone.ask('DELETE', `/group/${closed}`)
+  await vi.waitFor(async () => expect((await recentRecipients()).map(chatCode)).not.toContain(`group ${closed}`))
+  tick({ type: 'chat', id: bo.id, name: '博文' })
+  tick({ type: 'group', id: closed, name: '旧群' })
+  expect(await picking().send()).toBe(false)
+  expect(hint()).toContain('“旧群”')
+  picking().chosen.delete(`group ${closed}`)
+  tick({ type: 'group', id: group, name: '周末' })
+
+  // The server takes the first message; its answer gets lost.
+  const online = fetch
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    await online(...request)
+    throw new TypeError('answer lost')
+  })
+  await expect(picking().send()).rejects.toThrow()
+  vi.stubGlobal('fetch', online)
+  expect(await picking().send()).toBe(true)
+  expect(hint()).toBe('转发成功')
+  topPage()!.answer!(true)
+  expect(await sent).toBe(true)
+
+  const said = async (phone: typeof bo.phone, path: string) => (await phone.get(path)).data.map(({ content }: { content: string }) => content)
+  expect(await said(bo.phone, `/message/lookup/p2p?id=${anna.id}`)).toEqual(['二', '一'])
+  expect(await said(bo.phone, `/message/lookup/group?id=${group}`)).toEqual(['二', '一'])
+  const kept = await app.db.all<{ type: string, content: string, loading: number, name: string }>(`SELECT type, content, loading, name FROM Messages WHERE content IN ('一', '二') ORDER BY timestamp`)
+  expect(kept).toEqual(['一', '二'].flatMap(content => ['chat', 'group'].map(type => ({ type, content, loading: 0, name: '安娜' }))))
+  app.disconnect()
+})

@@ -1,0 +1,37 @@
+import { createGroup, getGroupInfo } from '@/api/group'
+import { insertGroup } from '@/data/groups'
+import { storeMessages } from '@/data/receive'
+import { database } from '@/db/session'
+import { useUser } from '@/store/user'
+
+interface Member { id: number, name: string }
+
+/** By their own names, for everybody reads it: a remark is the user's alone. */
+export function nameOfGroup(others: Member[], me: string): string {
+  const named = others.slice(0, 2).map(({ name }) => name)
+  return [...named, me].join('、') + (others.length > 2 ? '等' : '')
+}
+
+/** Creates a group with these friends and begins its chat. */
+export async function newGroup(others: Member[]): Promise<void> {
+  const db = database()
+  const me = useUser().user!
+  const { data: id } = await createGroup(nameOfGroup(others, me.name), others.map(one => one.id))
+  const { data: group } = await getGroupInfo(id)
+  if (!group)
+    return
+  await insertGroup(group, db)
+  await storeMessages([{
+    action: '300',
+    sender: id,
+    receiver: me.id,
+    extra: me.id,
+    format: 0,
+    content: '新群组已经创建，开始聊天吧！',
+    title: JSON.stringify({ name: me.name }),
+    timestamp: group.createtime,
+    isLocal: 1,
+    unread: 0,
+    loading: 0,
+  }], db)
+}
