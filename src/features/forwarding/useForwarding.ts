@@ -1,8 +1,9 @@
 import type { Forwarding } from './forward'
 import type { Recipient } from '@/data/recipients'
-import { ref, shallowReactive } from 'vue'
+import { shallowReactive } from 'vue'
 import { hint_text } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
+import { useSubmit } from '@/frame/submit'
 
 /** Opened by its address, a picker has nothing to send. */
 const withNothing = (): Forwarding => ({
@@ -17,18 +18,6 @@ const withNothing = (): Forwarding => ({
 export function useForwarding() {
   const page = usePage<Forwarding, boolean>()
   const forwarding = page.handover ?? withNothing()
-  const busy = ref(false)
-
-  async function send() {
-    busy.value = true
-    try {
-      if (await forwarding.send())
-        page.answer(true)
-    }
-    finally {
-      busy.value = false
-    }
-  }
-
-  return { page, forwarding, chosen: forwarding.chosen, busy, send }
+  const { is_load, submit } = useSubmit(forwarding.send, { close: () => page.answer(true) })
+  return { page, forwarding, chosen: forwarding.chosen, busy: is_load, send: submit }
 }
