@@ -16,11 +16,12 @@ import { useUser } from '@/store/user'
 /**
  * Hands messages and cards on to people and groups that the user picks. Any feature does so in three lines:
  *
- *     import { FORMAT } from '@/data/formats'
- *     import { forward } from '@/features/forwarding/forward'
- *     const sent = await forward({ format: FORMAT.merchant, content: JSON.stringify(merchant) })
+ *     const card = { format: FORMAT.merchant, content: JSON.stringify(merchant) }
+ *     if (await forward(card))
+ *       countShare()
  *
- * It opens the picker, which stays until the server has agreed, and says "转发成功". A meeting's text comes from `writeMeeting`.
+ * It opens the picker, which stays until the server has agreed, and says "转发成功". The text of a meeting's card comes
+ * from `writeMeeting`.
  */
 export interface Forwarded {
   /** Of `FORMAT` */
