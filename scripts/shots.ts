@@ -3,31 +3,14 @@
  * for those whose address holds one of the words. `shots/index.html` shows them side by side.
  */
 import type { Browser, Page } from '@playwright/test'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import process from 'node:process'
 import { pathToFileURL } from 'node:url'
 import { chromium } from '@playwright/test'
-import routes from '../src/frame/routes.json' with { type: 'json' }
+import { builtPages, REGULAR } from './pages'
 import { buildApp, startWorld } from './world'
-
-/** What pages are opened with, each way a picture. Ids are those of the seeded world, ORIGIN is its server; the photographer is user 1. */
-const QUERIES: Record<string, string[]> = {
-  'pages/album/selectPersonnel': ['type=groupCreate&navTitle=创建群聊'],
-  'pages/aliyun_web/aliyun_web': ['id=1'],
-  'pages/dialog/index': ['id=2&action=0', 'id=1&action=3'],
-  'pages/dialog/atUser': ['id=1'],
-  'pages/friend/apply': ['uid=30'],
-  'pages/group/detail': ['gid=2'],
-  'pages/member/user_info': ['uid=2', 'uid=30'],
-  'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
-  'pages/share/index': ['type=0&id=1'],
-  'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],
-}
-const PHOTOGRAPHER = 1
-/** Pages for people without a sign-in */
-const isForStrangers = (path: string) => path.startsWith('pages/auth/') || path.startsWith('pages/aliyun_web/')
 
 const FOLDER = 'shots'
 const PHONE = { width: 390, height: 844 }
@@ -87,17 +70,13 @@ ${figures.join('\n')}
 }
 
 async function takeAll(browser: Browser, origin: string, words: string[]): Promise<Shot[]> {
-  const signedIn = await phone(browser, origin, PHOTOGRAPHER)
+  const signedIn = await phone(browser, origin, REGULAR)
   const stranger = await phone(browser, origin)
-  const wanted = routes
-    .filter(({ path }) => existsSync(`src/pages/${path.replace(/^pages\//, '')}.vue`))
-    .flatMap(({ path, title }) => (QUERIES[path] ?? ['']).map(query => ({ path, query, title: title || path })))
-    .filter(({ path, query }) => !words.length || words.some(word => `${path}?${query}`.includes(word)))
+  const wanted = builtPages().filter(({ address }) => !words.length || words.some(word => address.includes(word)))
   const shots: Shot[] = []
-  for (const { path, query, title } of wanted) {
-    const address = `${path}${query && `?${query}`}`
+  for (const { path, query, title, address, forStrangers } of wanted) {
     try {
-      shots.push({ title, address, file: await photograph(isForStrangers(path) ? stranger : signedIn, path, query) })
+      shots.push({ title, address, file: await photograph(forStrangers ? stranger : signedIn, path, query) })
       console.log(`  ${address}`)
     }
     catch (error) {

@@ -1,0 +1,47 @@
+import { existsSync } from 'node:fs'
+import routes from '../src/frame/routes.json' with { type: 'json' }
+
+/** Who looks at the pages: a user of the seeded world whose app is full */
+export const REGULAR = 1
+
+/**
+ * What pages are opened with that need to know something; each way counts as a page of its own.
+ * Ids are those of the seeded world, ORIGIN is the address of its server.
+ */
+const QUERIES: Record<string, string[]> = {
+  'pages/album/selectPersonnel': ['type=groupCreate&navTitle=创建群聊'],
+  'pages/aliyun_web/aliyun_web': ['id=1'],
+  'pages/dialog/atUser': ['id=1'],
+  'pages/dialog/index': ['id=2&action=0', 'id=1&action=3'],
+  'pages/friend/apply': ['uid=30'],
+  'pages/group/detail': ['gid=2'],
+  'pages/member/user_info': ['uid=2', 'uid=30'],
+  'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
+  'pages/share/index': ['type=0&id=1'],
+  'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],
+}
+
+/** Pages for people without a sign-in */
+const isForStrangers = (path: string) => path.startsWith('pages/auth/') || path.startsWith('pages/aliyun_web/')
+
+export interface BuiltPage {
+  path: string
+  query: string
+  /** Both, as they stand in the address bar */
+  address: string
+  title: string
+  forStrangers: boolean
+}
+
+/** Every page that is more than a plain one with its title */
+export function builtPages(): BuiltPage[] {
+  return routes
+    .filter(({ path }) => existsSync(`src/${path}.vue`))
+    .flatMap(({ path, title }) => (QUERIES[path] ?? ['']).map(query => ({
+      path,
+      query,
+      address: path + (query && `?${query}`),
+      title: title || path,
+      forStrangers: isForStrangers(path),
+    })))
+}
