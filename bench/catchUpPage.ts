@@ -1,6 +1,7 @@
 import type { OfflineMessages } from '../src/api/message'
 import type { SocketPacket } from '../src/api/packet'
 import { createPinia, setActivePinia } from 'pinia'
+import { followAccount } from '../src/data/account'
 import { updateReply } from '../src/data/conversations'
 import { buildMessages } from '../src/data/messageRow'
 import { UserTable } from '../src/db/contactTables'
@@ -28,6 +29,7 @@ export async function signIn(chats: number): Promise<void> {
   useUser().token = 'token'
   useUser().user = { id: ME, name: '李雷', telephone: '' }
   await initDb(ME)
+  followAccount()
   await insert(UserTable, Array.from({ length: chats }, (_, at) => ({ id: FIRST_PEER + at, name: `朋友${at}` })))
   beginSignIn()
 }

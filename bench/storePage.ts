@@ -1,4 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
+import { followAccount } from '../src/data/account'
+import { handleTabBarBadge } from '../src/data/badges'
 import { updateReply } from '../src/data/conversations'
 import { GetMessageList } from '../src/data/history'
 import { buildMessages } from '../src/data/messageRow'
@@ -16,6 +18,7 @@ export async function signIn(): Promise<void> {
   setActivePinia(createPinia())
   useUser().user = { id: ME, name: '李雷', telephone: '' }
   await initDb(ME)
+  followAccount()
   await insert(UserTable, Array.from({ length: 5000 }, (_, index) => ({ id: FIRST_PEER + index, name: `朋友${index}` })))
 }
 
@@ -53,6 +56,7 @@ export async function fillChats(short: number, long: number): Promise<void> {
 }
 
 const READS = 20
+const SETTLE_MS = 500
 
 /** Milliseconds for the first page of the short chat and of the long one; clocks of pages are too coarse for a single read. */
 export async function readPages(): Promise<[short: number, long: number]> {
@@ -68,6 +72,8 @@ export async function readPages(): Promise<[short: number, long: number]> {
 export async function countListQueries(chats: number): Promise<number> {
   await emptied()
   await storeMessages(Array.from({ length: chats }, (_, index) => nextPacket(FIRST_PEER + index)))
+  // Whoever follows the store has read it.
+  await new Promise(resolve => setTimeout(resolve, SETTLE_MS))
   const db = database()
   const { all } = db
   let queries = 0
@@ -75,7 +81,7 @@ export async function countListQueries(chats: number): Promise<number> {
     queries++
     return all(sql, values)
   }
-  await updateReply()
+  await Promise.all([updateReply(), handleTabBarBadge()])
   db.all = all
   return queries
 }

@@ -73,6 +73,27 @@ test('chats move up as messages arrive; pin, read and delete change the list and
   await expect(tab(page, '聊天')).toContainText('1')
 })
 
+test('a friend who changes name and picture changes wherever they stand', async ({ browser, request }) => {
+  const { me, friends: [anna], page } = await withFriends(request, browser, ['安娜'])
+  const ofAnna = (what: object) => deliver(request, me, { sender: String(anna.user.id), ...what })
+  await say(request, me, anna, '早')
+  await expect(chat(page, '安娜')).toContainText('安娜：早')
+  await chat(page, '安娜').getByRole('button').click()
+  const open = page.locator('.page:not([inert])')
+  await expect(open.getByRole('heading', { name: '安娜' })).toBeVisible()
+
+  await ofAnna({ action: '103', content: '安妮' })
+  await ofAnna({ action: '102' })
+  await expect(open.getByRole('heading', { name: '安妮' })).toBeVisible()
+  const newPicture = new RegExp(`${anna.user.id}\\?random=1`)
+  await expect(open.getByRole('article').locator('img').first()).toHaveAttribute('src', newPicture)
+  await open.getByRole('button', { name: '返回' }).click()
+  await expect(chat(page, '安妮')).toContainText('安妮：早')
+  await expect(chat(page, '安妮').locator('img').first()).toHaveAttribute('src', newPicture)
+  await page.getByRole('tab', { name: '通讯录' }).click()
+  await expect(side(page, '通讯录').getByRole('listitem')).toHaveText(['安妮'])
+})
+
 test('a muted chat shows a dot and leaves the tab alone', async ({ browser, request }) => {
   const { me, friends: [anna], page } = await withFriends(request, browser, ['安娜'], async (me, [anna]) => {
     await request.post('/notification/silent', { headers: { 'access-token': me.token }, data: { targetId: anna.user.id, type: 1 } })

@@ -1,6 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import App from './App.vue'
+import { followAccount } from './data/account'
 import { initDb, terminate } from './db/session'
 import { findPage } from './findPage'
 import { pageInAddress } from './frame/addressBar'
@@ -23,7 +24,6 @@ const channel = () => Promise.all([import('./messaging/join'), import('./feature
 services.connect = () => void channel().then(({ connect }) => connect())
 services.disconnect = async () => (await channel()).disconnect()
 services.catchUp = async () => (await channel()).catchUp()
-services.recount = () => void channel().then(({ recount }) => recount())
 
 async function start() {
   await openStorage()
@@ -33,6 +33,7 @@ async function start() {
   const { user } = useUser()
   if (user)
     initDb(user.id).catch(() => {})
+  followAccount()
   const address = pageInAddress()
   openFirst(user || isOpenToAll(address) ? address : '', user ? ENTRY_PAGE : WELCOME_PAGE)
   app.mount('#app')

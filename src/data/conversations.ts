@@ -1,5 +1,5 @@
 import type { LatestMessage } from './replyRow'
-import type { ConversationRow, ReplyRow } from './types'
+import type { ChatKey, ConversationRow, ReplyRow } from './types'
 import type { Id } from '@/common/ids'
 import type { Where } from '@/db/conditions'
 import type { Changed } from '@/db/records'
@@ -8,7 +8,6 @@ import { MessageTable, ReplyTable } from '@/db/messageTables'
 import { remove, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
 import { useUser } from '@/store/user'
-import { handleTabBarBadge } from './badges'
 import { chatKey } from './chatKind'
 import { shareRuns } from './shareRuns'
 import { countBadges, touchChats } from './touchChats'
@@ -44,10 +43,29 @@ const LISTED = [
 
 export type ListedChat = Pick<ConversationRow, typeof LISTED[number]>
 
-function conversations(columns: readonly string[]): string {
-  const sources = columns.map(name => name in ReplyTable.columns ? `Replys.${name}` : `Messages.${name.replace(/^Messages/, '')} AS ${name}`)
-  return `SELECT ${sources.join(', ')} FROM Replys LEFT JOIN Messages ON Messages.messageId = Replys.messageId`
+/** What the record of the other side says holds. The chat's own copy is for those of whom there is none any more. */
+const OF_PEER: Record<string, string> = {
+  name: `coalesce(nullif(Users.name, ''), nullif(Groups.name, ''), nullif(Officials.name, ''), Replys.name)`,
+  alias: 'coalesce(Users.alias, Replys.alias)',
+  notice: 'coalesce(Groups.notice, Replys.notice)',
+  uid: 'coalesce(Groups.uid, Replys.uid)',
+  state: 'coalesce(Groups.state, Replys.state)',
 }
+
+function sourceOf(column: string): string {
+  if (column in OF_PEER)
+    return `${OF_PEER[column]} AS ${column}`
+  return column in ReplyTable.columns ? `Replys.${column}` : `Messages.${column.replace(/^Messages/, '')} AS ${column}`
+}
+
+const conversations = (columns: readonly string[]) => `SELECT ${columns.map(sourceOf).join(', ')} FROM Replys
+  LEFT JOIN Messages ON Messages.messageId = Replys.messageId
+  LEFT JOIN Users ON Replys.type = 'chat' AND Users.id = Replys.sender
+  LEFT JOIN Groups ON Replys.type = 'group' AND Groups.id = Replys.sender
+  LEFT JOIN Officials ON Replys.type = 'official' AND Officials.id = Replys.sender`
+
+/** All that a chat is read from */
+export const CHAT_TABLES = ['Replys', 'Messages', 'Users', 'Groups', 'Officials'] as const
 
 const LIST = `${conversations(LISTED)} ORDER BY Replys.top DESC, Replys.updatetime DESC`
 const ONE = `${conversations(allColumns)} WHERE Replys.type = ? AND Replys.sender = ?`
@@ -55,7 +73,7 @@ const ONE = `${conversations(allColumns)} WHERE Replys.type = ? AND Replys.sende
 /** More than any screen shows */
 const FIRST_SCREEN = 20
 
-/** Reads the conversation list into the store and counts the badges of the chat tab. */
+/** Reads the conversation list into the store. Whoever writes needn't call it: `followChats` does. */
 export const updateReply = shareRuns(async () => {
   const db = database()
   const user = useUser()
@@ -66,8 +84,7 @@ export const updateReply = shareRuns(async () => {
   // Whoever opens the app sees the first chats before thousands have been read.
   if (!user.replyList.length)
     show(await db.all<ListedChat>(`${LIST} LIMIT ${FIRST_SCREEN}`))
-  const [, rows] = await Promise.all([handleTabBarBadge(), db.all<ListedChat>(LIST)])
-  show(rows)
+  show(await db.all<ListedChat>(LIST))
 })
 
 /** The chat with a peer as the conversation list shows it, or nothing when there is none. */
@@ -87,7 +104,6 @@ export function getReplyBySender(action: Id, sender: Id, db = database()): Promi
  */
 export async function isReply(message: LatestMessage, db = database()): Promise<void> {
   await db.transaction(tx => touchChats([message], tx))
-  await updateReply()
 }
 
 export async function deleteReply(peer: Id, action: Id, db = database()): Promise<void> {
@@ -95,10 +111,9 @@ export async function deleteReply(peer: Id, action: Id, db = database()): Promis
   await remove(ReplyTable, { type, sender: id }, db)
 }
 
-/** Counts the unread messages of one chat again, and those of the tab. */
+/** Counts the unread messages of one chat again. */
 export async function setReplyBadge(peer: Id, action: Id, db = database()): Promise<void> {
   await countBadges([chatKey(peer, action)], db)
-  await handleTabBarBadge()
 }
 
 export async function setTop(sender: Id, type: string, top: 0 | 1, db = database()): Promise<void> {
@@ -106,8 +121,8 @@ export async function setTop(sender: Id, type: string, top: 0 | 1, db = database
 }
 
 /** The user has seen who mentioned them. */
-export async function setReplySymbols(id: number, db = database()): Promise<void> {
-  await update(ReplyTable, { id }, { symbols: '[]' }, db)
+export async function setReplySymbols({ type, id }: ChatKey, db = database()): Promise<void> {
+  await db.run(`UPDATE Replys SET symbols = '[]' WHERE type = ? AND sender = ? AND symbols NOT IN ('', '[]')`, [type, id])
 }
 
 /** Marks chats as removed since a moment of the server's time; only a later message revives them. */

@@ -4,7 +4,6 @@ import type { Changed } from '@/db/records'
 import { NewTable } from '@/db/messageTables'
 import { insert, select, update } from '@/db/records'
 import { database } from '@/db/session'
-import { handleTabBarBadge } from './badges'
 
 /** Friend requests: all, or only those that the user has or hasn't seen */
 export function findApply(unread?: 0 | 1, db = database()): Promise<NewRow[]> {
@@ -14,12 +13,10 @@ export function findApply(unread?: 0 | 1, db = database()): Promise<NewRow[]> {
 /** A second request of the same person takes the place of the first. */
 export async function insertApply(id: Id, name: string, time: Id, db = database()): Promise<void> {
   await insert(NewTable, [{ id, name, unread: 1, status: 0, createtime: time, updatetime: time }], db)
-  await handleTabBarBadge()
 }
 
 export async function setApplyUnread(db = database()): Promise<void> {
   await update(NewTable, { unread: 1 }, { unread: 0 }, db)
-  await handleTabBarBadge()
 }
 
 export async function editApply(id: Id, changed: Changed<typeof NewTable>, db = database()): Promise<void> {

@@ -3,6 +3,7 @@ import type { MemberRecord, RobotRecord } from '@/api/account'
 import type { GroupInfo } from '@/api/group'
 import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
+import type { Changed } from '@/db/records'
 import { containing, CONTAINS } from '@/db/conditions'
 import { GroupRobotTable, GroupTable, MemeberTable } from '@/db/contactTables'
 import { ReplyTable } from '@/db/messageTables'
@@ -71,6 +72,10 @@ export async function insertGroup(group: GroupInfo, db = database()): Promise<vo
 /** The user has left the group, or it has ended. */
 export async function deleteGroup(id: Id, db = database()): Promise<void> {
   await update(GroupTable, { id }, { remove: 1 }, db)
+}
+
+export async function editGroup(id: Id, changed: Changed<typeof GroupTable>, db = database()): Promise<void> {
+  await update(GroupTable, { id }, changed, db)
 }
 
 export async function editGroupName(id: Id, name: string, db = database()): Promise<void> {

@@ -103,7 +103,8 @@ function authorOf(row: ListedChat | MessageRow, me?: number): string {
   if (sameId(author, me))
     return '您'
   const title = readJson<MessageTitle>(row.title)?.name
-  const name = listed && row.Messagesname ? row.Messagesname : row.name
+  // Of a friend the chat knows the name of today.
+  const name = listed && row.type !== 'chat' && row.Messagesname ? row.Messagesname : row.name
   return aliasMap[String(author)] || (row.type === 'group' && title) || name || title || ''
 }
 

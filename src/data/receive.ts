@@ -8,7 +8,6 @@ import { insert } from '@/db/records'
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
 import { chatOf } from './chatKind'
-import { updateReply } from './conversations'
 import { buildMessages } from './messageRow'
 import { touchChats } from './touchChats'
 
@@ -66,7 +65,6 @@ export async function storeMessages(packets: SocketPacket[], db = database()): P
     const fresh = await storePortion(packets.slice(start, start + PORTION), db)
     if (!fresh.length)
       continue
-    await updateReply()
     chatsOf(fresh, db.userId).forEach(chat => raise('updateMessageList', chat))
   }
 }

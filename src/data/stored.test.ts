@@ -1,11 +1,11 @@
 import type { Database } from '@/db/engine'
-import type { OpenPage } from '@/frame/stack'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp, effectScope, h } from 'vue'
 import { GroupTable } from '@/db/contactTables'
 import { insert } from '@/db/records'
 import { database, terminate } from '@/db/session'
 import { pageKey } from '@/frame/page'
+import { back, navigate, pages } from '@/frame/stack'
 import { findGroups } from './groups'
 import { followStored, useStored } from './stored'
 import { signInForTest } from './testAccount'
@@ -21,25 +21,16 @@ afterEach(() => scope.stop())
 const join = (id: number, name: string) => insert(GroupTable, [{ id, name, uid: 1, disturb: 0, remove: 0 }])
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
-/** A page as the stack keeps it, and what a part of it would get */
-function onPage<T>(use: () => T) {
-  const hooks = { show: new Set<() => unknown>(), hide: new Set(), ready: new Set(), unload: new Set(), reachBottom: new Set(), pullDown: new Set() }
-  const page = { hooks, shown: true, ready: true, query: {} } as unknown as OpenPage
+/** Uses what a part of a page would, on a page of its own. */
+function onPage<T>(use: () => T): T {
+  navigate('reLaunch', '/pages/index/index')
   const app = createApp({ render: () => h('i') })
-  app.provide(pageKey, page)
-  const given = scope.run(() => app.runWithContext(use))!
-  return {
-    given,
-    cover: () => page.shown = false,
-    uncover() {
-      page.shown = true
-      hooks.show.forEach(listener => listener())
-    },
-  }
+  app.provide(pageKey, pages[0])
+  return scope.run(() => app.runWithContext(use))!
 }
 
 it('shows what is written, whoever writes it', async () => {
-  const { given: { data, face } } = onPage(() => useStored(['Groups'], () => findGroups()))
+  const { data, face } = onPage(() => useStored(['Groups'], () => findGroups()))
   expect(face.value).toBe('loading')
   await vi.waitUntil(() => face.value === 'empty')
   await join(1, '羽毛球')
@@ -68,23 +59,28 @@ it('reads a few times for a burst, never twice at a time, and sees its end', asy
 
 it('rests under another page and is right when that is gone', async () => {
   const read = vi.fn(() => findGroups())
-  const { given: { data }, cover, uncover } = onPage(() => useStored(['Groups'], read))
+  const { data } = onPage(() => useStored(['Groups'], read))
   await vi.waitUntil(() => data.value)
-  cover()
+  navigate('navigateTo', '/pages/friend/news')
   await join(1, '羽毛球')
   await wait(50)
   expect(read).toHaveBeenCalledTimes(1)
-  uncover()
+  back()
   await vi.waitUntil(() => data.value!.length === 1)
-  uncover()
+
+  // It shines through this one.
+  navigate('navigateTo', '/pages/member/user_notes')
+  await join(2, '网球')
+  await vi.waitUntil(() => data.value!.length === 2)
+  back()
   await wait(50)
-  expect(read).toHaveBeenCalledTimes(2)
+  expect(read).toHaveBeenCalledTimes(3)
 })
 
 it('says when it can\'t be read, and tries again', async () => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   const read = vi.fn<(db: Database) => Promise<number[]>>().mockRejectedValueOnce(new Error('The disk is gone')).mockResolvedValue([1])
-  const { given: { face, again } } = onPage(() => useStored(['Groups'], read))
+  const { face, again } = onPage(() => useStored(['Groups'], read))
   await vi.waitUntil(() => face.value === 'failed')
   await again()
   expect(face.value).toBe('full')
@@ -93,7 +89,7 @@ it('says when it can\'t be read, and tries again', async () => {
 it('leaves nothing of one account to the next, and ends with its page', async () => {
   const answers: ((names: string[]) => void)[] = []
   const read = vi.fn(() => new Promise<string[]>(resolve => answers.push(resolve)))
-  const { given: { data, face } } = onPage(() => useStored(['Groups'], read))
+  const { data, face } = onPage(() => useStored(['Groups'], read))
   await terminate()
   answers[0](['给第一个'])
   await wait(0)

@@ -107,9 +107,9 @@ export function useStored<T>(tables: readonly TableName[], read: (db: Database) 
     late = false
     return read(db)
   }, () => {
-    late = !page.isShown()
+    late = !page.isSeen()
     return !late
   })
-  page.onShow(() => late && stored.again())
+  watch(page.isSeen, seen => seen && late && stored.again(), { flush: 'sync' })
   return stored
 }

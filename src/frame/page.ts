@@ -2,7 +2,7 @@ import type { InjectionKey } from 'vue'
 import type { Query } from './address'
 import type { Hook, OpenPage } from './stack'
 import { inject, onScopeDispose } from 'vue'
-import { back, run, topPage } from './stack'
+import { back, inFront, isDrawn, run, topPage } from './stack'
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
 
@@ -65,8 +65,8 @@ export function usePage<Handover = unknown, Answer = unknown>() {
       return () => clearInterval(timer)
     },
     isTop,
-    /** On top, and the app in front */
-    isShown: () => page.shown,
+    /** The user sees it, if only through another one. */
+    isSeen: () => inFront.value && isDrawn(page),
     /** Goes back, but only while this page is on top. */
     close() {
       if (isTop())

@@ -1,6 +1,6 @@
 import type { PageParams, Query } from './address'
 import type { PageRoute } from './routes'
-import { shallowReactive, shallowRef } from 'vue'
+import { computed, shallowReactive, shallowRef } from 'vue'
 import { get_page_url, get_url_obj } from './address'
 import { ENTRY_PAGE, findRoute } from './routes'
 
@@ -43,6 +43,16 @@ export interface OpenOptions {
 export const pages = shallowReactive<OpenPage[]>([])
 export const sleepingTabs = shallowReactive<OpenPage[]>([])
 export const inFront = shallowRef(true)
+
+const lowestDrawn = computed(() => {
+  let lowest = pages.length - 1
+  while (lowest > 0 && pages[lowest].route.transparent)
+    lowest--
+  return lowest
+})
+
+/** The top page is drawn, and those that shine through the see-through ones above them. */
+export const isDrawn = (page: OpenPage): boolean => pages.indexOf(page) >= Math.max(0, lowestDrawn.value)
 
 let lastKey = 0
 let interceptor: (request: NavigationRequest) => boolean = () => true

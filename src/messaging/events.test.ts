@@ -37,8 +37,7 @@ async function upToDate(person: Person, app: App) {
 const lines = async ({ db }: App, type: string, peer: number) =>
   (await db.all<{ content: string }>('SELECT content FROM Messages WHERE type = ? AND ? IN (sender, receiver) ORDER BY timestamp, id', [type, peer])).map(({ content }) => content)
 
-const chat = async ({ db }: App, type: string, peer: number) =>
-  (await db.all<{ badge: number, name: string, remove: number }>('SELECT badge, name, remove FROM Replys WHERE type = ? AND sender = ?', [type, peer]))[0]
+const chat = (app: App, type: 'chat' | 'group', peer: number) => app.GetCurrentReply(peer, type === 'group' ? 3 : 0)
 
 it('takes a backlog in as if everything had come in its time', async () => {
   const me = await newPerson('我')
@@ -82,13 +81,13 @@ it('lets friends and groups live on every side', async () => {
 
   await member.phone.post('/friend/apply/0', { id: owner.id, message: '我是成员' })
   await settled()
-  expect(apps[0].root.book_num).toBe(1)
+  await vi.waitFor(() => expect(apps[0].root.book_num).toBe(1))
   await owner.phone.post('/friend/accept', { uid: member.id, alias: '' })
   await settled()
   const greeting = '我通过了你的朋友验证请求，现在我们可以开始聊天了'
   expect(await lines(apps[0], 'chat', member.id)).toEqual([greeting])
   expect(await lines(apps[1], 'chat', owner.id)).toEqual([greeting])
-  expect([apps[0].root.book_num, apps[0].root.index_num, apps[1].root.index_num]).toEqual([0, 0, 1])
+  await vi.waitFor(() => expect([apps[0].root.book_num, apps[0].root.index_num, apps[1].root.index_num]).toEqual([0, 0, 1]))
 
   const { data: group } = await owner.phone.post('/group', { name: '读书会', idList: [member.id] })
   await owner.phone.ask('PATCH', `/group/${group}/name?name=${encodeURIComponent('爬山队')}`)

@@ -160,8 +160,7 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
 
   const ids = new Set(messages.all().map(({ id }) => id))
   for (const person of people) {
-    const names = await person.app.db.all('SELECT Groups.name AS stored, Replys.name AS listed FROM Groups JOIN Replys ON Replys.sender = Groups.id WHERE Replys.type = \'group\'')
-    expect(names).toEqual([{ stored: `name${renames}`, listed: `name${renames}` }])
+    expect(await person.app.GetCurrentReply(group, 3)).toMatchObject({ name: `name${renames}` })
   }
   for (const kind of ['chat', 'group'] as const) {
     const truth = messagesOf(kind === 'chat' ? `user ${a.user.id} ${b.user.id}` : `group ${group}`).sort((one, other) => one.timestamp - other.timestamp)

@@ -1,6 +1,3 @@
-import { handleTabBarBadge } from '@/data/badges'
-import { updateReply } from '@/data/conversations'
-import { readAliases } from '@/data/users'
 import { onNews } from '@/frame/news'
 import { useUser } from '@/store/user'
 import { beginCatchingUp, catchUp } from './catchUp'
@@ -22,21 +19,12 @@ export function connect(): void {
   beginCatchingUp()
   takeUpLeft()
   connectSocket().catch(report)
-  updateReply().catch(report)
-  readAliases().catch(report)
 }
 
 export async function disconnect(): Promise<void> {
   connection.closeConnection()
   forgetArrived()
   await endSignIn()
-}
-
-export function recount(): void {
-  if (hasEnded())
-    return
-  handleTabBarBadge().catch(report)
-  readAliases().catch(report)
 }
 
 onNews('networkBack', connection.connectAgain)

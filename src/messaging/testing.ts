@@ -1,11 +1,11 @@
 import type { TestServer } from '../../server/testing'
+import type { openDatabase as OpenDriver } from '@/db/connection'
 import type { Driver } from '@/db/engine'
 import type { OpenDatabase } from '@/db/session'
 import type { CurrentUser } from '@/store/cache'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { openDatabase } from '@/db/connection'
 import { openSqlite } from '@/db/sqlite'
 import { startTestServer } from '../../server/testing'
 
@@ -41,7 +41,7 @@ export class Device {
   })
 
   /** The database as a run of the app sees it. When that run is killed, nothing that it asks is answered any more. */
-  private readonly openFile: OpenDatabase = async (userId) => {
+  private readonly openFile = (openDatabase: typeof OpenDriver): OpenDatabase => async (userId) => {
     const sqlite3 = await engine
     const file = openSqlite(sqlite3, new sqlite3.oo1.DB(`/xxx_${userId}.db`, 'c'))
     let killed = false
@@ -76,13 +76,16 @@ export class Device {
     const { assembleMessage } = await import('@/data/messageRow')
     const { insertMessage } = await import('@/data/messages')
     const { getMsg } = await import('@/data/history')
+    const { GetCurrentReply } = await import('@/data/conversations')
+    const { followAccount } = await import('@/data/account')
     const { postMessage } = await import('@/features/chats/posting')
     const { updateUnReads } = await import('@/data/readReceipts')
     const { onNews, raise } = await import('@/frame/news')
     const { overlays, dialogs } = await import('@/frame/overlays')
     const { inOrder } = await import('./lane')
     const { loadAccountData } = await import('@/session/accountData')
-    await initDb(this.user.id, this.openFile)
+    await initDb(this.user.id, this.openFile((await import('@/db/connection')).openDatabase))
+    followAccount()
     await vi.waitFor(() => loadAccountData(this.user.id))
     connect()
     catchUp().catch(() => {})
@@ -96,6 +99,7 @@ export class Device {
       assembleMessage,
       insertMessage,
       getMsg,
+      GetCurrentReply,
       postMessage,
       updateUnReads,
       onNews,

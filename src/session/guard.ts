@@ -1,7 +1,6 @@
 import { interceptNavigation } from '@/frame/stack'
 import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
-import { services } from './services'
 import { remove_user } from './signOut'
 
 /** What a person without a sign-in may open */
@@ -38,7 +37,6 @@ export function RouteGuard(): void {
       remove_user()
       return false
     }
-    services.recount()
     return true
   })
 }

@@ -8,14 +8,12 @@ export interface Services {
   /** Opens the user's database; rejects when it can't be opened. */
   openStore: (user: CurrentUser) => Promise<void>
   closeStore: () => Promise<void>
-  /** Connects the channel and lists what the local store holds; nobody waits for it. */
+  /** Connects the channel; nobody waits for it. */
   connect: () => void
   /** Ends the channel and lets running handlers finish. */
   disconnect: () => Promise<void>
   /** Fetches what arrived while the app was away. */
   catchUp: () => Promise<void>
-  /** Recounts badges and remarks; runs at every navigation. */
-  recount: () => void
 }
 
 const nothing = async () => {}
@@ -26,5 +24,4 @@ export const services: Services = {
   connect() {},
   disconnect: nothing,
   catchUp: nothing,
-  recount() {},
 }

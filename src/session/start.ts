@@ -41,7 +41,6 @@ async function finishFirstSignIn(): Promise<void> {
     return
   try {
     await loadAccountData(user.id, true)
-    services.recount()
   }
   catch (error) {
     console.error('account data', error)

@@ -10,7 +10,6 @@ export const NO_CALL = -1
 interface Lists {
   /** The conversation list, as the local database gives it. */
   replyList: unknown[]
-  friends: unknown[]
   applyFriend: unknown[]
   microServerList: unknown[]
   /** Remarks that the user gave to contacts, by user id. */
@@ -23,7 +22,6 @@ interface Lists {
 
 const noLists = (): Lists => ({
   replyList: [],
-  friends: [],
   applyFriend: [],
   microServerList: [],
   aliasMap: {},

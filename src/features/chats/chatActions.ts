@@ -1,5 +1,5 @@
 import type { ListedChat } from '@/data/conversations'
-import { deleteReply, setTop, updateReply } from '@/data/conversations'
+import { deleteReply, setTop } from '@/data/conversations'
 import { deleteMessage } from '@/data/messages'
 import { updateUnReads } from '@/data/readReceipts'
 import { database } from '@/db/session'
@@ -27,7 +27,4 @@ async function deleteChat({ sender, action }: ListedChat): Promise<void> {
 /** In the order of the menu */
 const ACTIONS = [togglePin, markRead, deleteChat]
 
-export async function runChatAction(item: { id: number }, row: ListedChat): Promise<void> {
-  await ACTIONS[item.id](row)
-  await updateReply()
-}
+export const runChatAction = (item: { id: number }, row: ListedChat): Promise<void> => ACTIONS[item.id](row)

@@ -1,23 +1,20 @@
 import { agreeFriend, FindUserById } from '@/api/friend'
 import { userCustomerInfo } from '@/api/login'
-import { editApply, findApply, setApplyUnread } from '@/data/friendRequests'
+import { editApply, setApplyUnread } from '@/data/friendRequests'
 import { storeMessages } from '@/data/receive'
-import { insertFriend } from '@/data/users'
-import { raise } from '@/frame/news'
+import { insertFriend, setUserAlias } from '@/data/users'
 import { useUser } from '@/store/user'
-import { keepRemark } from './saveRemark'
 
 const ACCEPTED = 1
 
 async function welcome(uid: number, remark: string, since: number): Promise<void> {
-  const user = useUser()
   const { data: friend } = await FindUserById(uid)
   const { data: service } = await userCustomerInfo(uid)
   await insertFriend(friend)
   await editApply(uid, { status: ACCEPTED })
   await storeMessages([{
     action: '106',
-    sender: user.user!.id,
+    sender: useUser().user!.id,
     receiver: uid,
     format: 0,
     content: `你已添加了${friend.name}，现在可以开始聊天了。`,
@@ -29,8 +26,7 @@ async function welcome(uid: number, remark: string, since: number): Promise<void
     loading: 0,
   }])
   await setApplyUnread()
-  user.applyFriend = await findApply()
-  await keepRemark(uid, remark)
+  await setUserAlias(uid, remark)
 }
 
 /** Accepts a friend request and gives the new friend a name and a chat. */
@@ -38,5 +34,4 @@ export async function acceptFriend(uid: number, remark: string): Promise<void> {
   const { timestamp } = await agreeFriend(uid, remark)
   // They are friends now. What fails from here on comes with the server's news of it.
   await welcome(uid, remark, timestamp ?? Date.now()).catch(error => console.debug('new friend', error))
-  raise('RefreshBook', uid)
 }

@@ -3,12 +3,12 @@ import { FindUserById } from '@/api/friend'
 import { getGroupInfo } from '@/api/group'
 import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'
-import { editReply, GetCurrentReply, setReplyRmove, updateReply } from '@/data/conversations'
+import { GetCurrentReply, setReplyRmove } from '@/data/conversations'
 import * as groups from '@/data/groups'
 import { updateRecall } from '@/data/messages'
 import { countReceipt, setReadCount } from '@/data/readReceipts'
 import { raise } from '@/frame/news'
-import { getItem, setItem } from '@/store/cache'
+import { renewGroupAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { answerTo } from '../lane'
 import { groupLine } from './groupLine'
@@ -35,24 +35,20 @@ async function takenIn(packet: SocketPacket, group: number): Promise<SocketPacke
   const named = readJson<{ name?: string }>(packet.title)?.name
   const name = named ?? (await answerTo(FindUserById(packet.extra!))).data?.name
   await groups.insertGroup(data)
-  // Who comes back finds the name that the group has now.
-  await groups.editGroupName(group, data.name)
-  await editReply({ type: 'group', sender: group }, { name: data.name, notice: data.notice, uid: data.uid, state: data.state })
-  raise('updateReply', chatOf(group))
-  raise('refreshGroupMember', group)
+  // Who comes back finds the group as it is now.
+  const { name: called, notice, uid, state } = data
+  await groups.editGroup(group, { name: called, notice, uid, state })
   return groupLine({ ...packet, title: JSON.stringify({ name }) })
 }
 
 async function lost(packet: SocketPacket, group: number): Promise<void> {
   await groups.deleteGroup(group)
   await setReplyRmove({ type: 'group', sender: group }, Number(packet.timestamp))
-  raise('updateReply', chatOf(group))
 }
 
 async function removed(packet: SocketPacket, group: number): Promise<SocketPacket> {
   await lost(packet, group)
   await groups.deleteGroupMember(group, [useUser().user!.id])
-  raise('refreshGroupMember', group)
   return groupLine(packet)
 }
 
@@ -62,43 +58,35 @@ async function dismissed(packet: SocketPacket, group: number): Promise<SocketPac
 }
 
 async function quit(packet: SocketPacket, group: number): Promise<SocketPacket> {
-  raise('refreshGroupMember', group)
+  await groups.deleteGroupMember(group, idsIn(packet))
   return groupLine({ ...packet, extra: packet.content })
 }
 
 async function renamed(packet: SocketPacket, group: number): Promise<SocketPacket> {
   const name = packet.content ?? ''
   await groups.editGroupName(group, name)
-  await editReply({ type: 'group', sender: group }, { name })
-  raise('updateReply', chatOf(group))
   return groupLine(ownIfSo(packet))
 }
 
 async function noticed(packet: SocketPacket, group: number): Promise<SocketPacket> {
   const notice = packet.content ?? ''
   await groups.editGroupNotice(group, notice)
-  await editReply({ type: 'group', sender: group }, { notice })
-  raise('updateReply', chatOf(group))
   return groupLine(ownIfSo(packet))
 }
 
 async function handedOver(packet: SocketPacket, group: number): Promise<SocketPacket> {
   await groups.editGroupLeader(group, packet.content!)
-  raise('updateReply', chatOf(group))
-  raise('refreshGroupMember', group)
   return groupLine(packet)
 }
 
 const muted = (state: 0 | 1): GroupEvent => async (_, group) => {
   await groups.setGroupDisabed(group, state)
-  raise('updateReply', chatOf(group))
 }
 
 async function recalled(packet: SocketPacket, group: number): Promise<void> {
   const changed = idsIn(packet)
   if (!await updateRecall(changed[0], '310', group))
     return
-  await updateReply()
   raise('updateMessageList', { ...chatOf(group), changed })
 }
 
@@ -111,13 +99,11 @@ async function read(packet: SocketPacket, group: number): Promise<void> {
 async function joined(packet: SocketPacket, group: number): Promise<SocketPacket> {
   const createtime = Date.now()
   await groups.joinGroupMember(peopleIn(packet).map(([uid, name]) => ({ groupId: group, uid, name, type: MEMBER, createtime })), group)
-  raise('refreshGroupMember', group)
   return groupLine(packet)
 }
 
 async function othersRemoved(packet: SocketPacket, group: number): Promise<void> {
   await groups.deleteGroupMember(group, idsIn(packet))
-  raise('refreshGroupMember', group)
 }
 
 async function robotsChanged(_: SocketPacket, group: number): Promise<void> {
@@ -125,12 +111,10 @@ async function robotsChanged(_: SocketPacket, group: number): Promise<void> {
   if (!data)
     return
   await groups.refreshGroupRobot(group, data.robotList ?? [])
-  raise('refreshRobot', group)
 }
 
 async function nicknamed({ content, extra }: SocketPacket, group: number): Promise<void> {
   await groups.setMemberAlias(content!, group, String(extra ?? ''))
-  raise('updateReply', chatOf(group))
 }
 
 const ranked = (type: typeof MANAGER | typeof MEMBER): GroupEvent => async (packet, group) => {
@@ -139,15 +123,11 @@ const ranked = (type: typeof MANAGER | typeof MEMBER): GroupEvent => async (pack
       await groups.joinGroupMember([{ groupId: group, uid, name, createtime: Number(packet.timestamp) }], group)
     await groups.setMemberType(uid, group, type)
   }
-  raise('refreshGroupMember', group)
-  raise('setMemberType', group)
   return groupLine({ ...packet, extra: '' })
 }
 
-/** A picture that has changed is fetched under a new address. */
 async function changedPicture(_: SocketPacket, group: number): Promise<void> {
-  setItem(`group_${group}`, (getItem(`group_${group}`) ?? 0) + 1)
-  raise('updateReply', chatOf(group))
+  renewGroupAvatar(group)
 }
 
 const OF_ANY_GROUP: Record<number, GroupEvent> = { 300: takenIn, 306: changedPicture }

@@ -1,7 +1,6 @@
 import type { SocketPacket } from '@/api/packet'
 import { getOfficalDetail } from '@/api/officialAccount'
 import { editMicro, findOfficial } from '@/data/officials'
-import { raise } from '@/frame/news'
 import { answerTo } from '../lane'
 
 /** A message of an account that the user doesn't follow is nobody's. */
@@ -16,5 +15,4 @@ export async function changed({ sender }: SocketPacket): Promise<void> {
     return
   const { webhook, description, greet, account, name, website } = data
   await editMicro(data.id, { webhook, description, greet, account, name, website })
-  raise('updateReply', { type: 'official', id: Number(sender) })
 }

@@ -1,7 +1,6 @@
 import type { SocketPacket } from '@/api/packet'
 import { getData, getDataSecond } from '@/api/account'
 import { refreshOrg } from '@/data/accountData'
-import { raise } from '@/frame/news'
 import { get_clientid } from '@/session/clientId'
 import { answerTo } from '../lane'
 
@@ -9,5 +8,4 @@ import { answerTo } from '../lane'
 export async function changed(_: SocketPacket): Promise<void> {
   const [first, second] = await answerTo(Promise.all([get_clientid().then(id => getData(id, true)), getDataSecond(true)]))
   await refreshOrg({ ...first.data, ...second.data })
-  raise('refreshOrg')
 }

@@ -1,12 +1,12 @@
 import type { UserProfile } from '@/api/user'
 import type { Id } from '@/common/ids'
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { userNewUserInfo } from '@/api/user'
 import { sameId } from '@/common/ids'
 import { shareRuns } from '@/data/shareRuns'
-import { findUser, isFriend } from '@/data/users'
+import { useStored } from '@/data/stored'
+import { editUserNameMotto, findUser, isFriend } from '@/data/users'
 import { onNews } from '@/frame/news'
-import { whenReady } from '@/session/state'
 import { useUser } from '@/store/user'
 
 declare module '@/frame/news' {
@@ -25,34 +25,38 @@ export function useProfile(uid: Id) {
   let ended = false
   onScopeDispose(() => ended = true)
 
-  async function remember() {
-    const me = useUser().user
-    if (sameId(uid, me?.id)) {
-      profile.value = { id: me!.id, name: me!.name, isVip: !!me!.isVip }
-      return
-    }
-    await whenReady()
-    const [known, befriended] = await Promise.all([findUser(uid), isFriend(uid)])
-    if (known && !profile.value)
-      profile.value = { id: known.id, name: known.name, alias: known.alias ?? '', motto: known.motto ?? '', isFriend: befriended }
-  }
+  const me = useUser().user
+  if (sameId(uid, me?.id))
+    profile.value = { id: me!.id, name: me!.name, isVip: !!me!.isVip }
+
+  const { data: known } = useStored(['Users', 'Friends', 'Boths'], async (): Promise<KnownProfile | null> => {
+    const [person, befriended] = await Promise.all([findUser(uid), isFriend(uid)])
+    return person ? { id: person.id, name: person.name, alias: person.alias, motto: person.motto, isFriend: befriended } : null
+  })
 
   const load = shareRuns(async () => {
     failed.value = false
     try {
       const { data } = await userNewUserInfo(uid)
-      if (!ended)
-        profile.value = data
+      if (ended)
+        return
+      profile.value = data
+      if (known.value && data.name !== known.value.name)
+        await editUserNameMotto(uid, data)
     }
     catch {
       failed.value = true
     }
   })
 
-  remember().catch(error => console.debug('profile', error))
+  watch(known, (now, before) => {
+    if (before === undefined)
+      profile.value ??= now ?? undefined
+    else if (JSON.stringify(now) !== JSON.stringify(before))
+      load()
+  })
   load()
-  for (const change of ['get_userInfo', 'refreshUser', 'RefreshBook'] as const)
-    onNews(change, id => sameId(id, uid) && load())
+  onNews('get_userInfo', id => sameId(id, uid) && load())
 
   return { profile, failed, load }
 }

@@ -1,12 +1,13 @@
 import type { ConversationRow } from '@/data/types'
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, watch, watchEffect } from 'vue'
 import { getGroupInfo } from '@/api/group'
 import { groupStatus, userIsForbidden } from '@/api/message'
 import { sameId } from '@/common/ids'
 import { chatKey } from '@/data/chatKind'
-import { editReply, GetCurrentReply } from '@/data/conversations'
+import { CHAT_TABLES, GetCurrentReply } from '@/data/conversations'
 import { findGroup, findMember, findMemberAliases, insertGroup } from '@/data/groups'
 import { findOfficial } from '@/data/officials'
+import { useStored } from '@/data/stored'
 import { findUser } from '@/data/users'
 import { usePage } from '@/frame/page'
 import { useUser } from '@/store/user'
@@ -20,24 +21,12 @@ type Peer = Partial<Pick<ConversationRow, 'id' | 'name' | 'alias' | 'uid' | 'sta
 
 /** Whom the window talks with, and what the user may do there */
 export function useHeader() {
-  const { id: peer = '', action = '0', user_name = '', userType = ORDINARY_USER } = usePage().query
+  const page = usePage()
+  const { id: peer = '', action = '0', user_name = '', userType = ORDINARY_USER } = page.query
   const { type: kind } = chatKey(peer, action)
   const isGroup = kind === 'group'
   const user = useUser()
-
-  /** The conversation, or the record of who isn't in the list yet */
-  const reply = shallowRef<Peer>({})
-  const isManager = shallowRef(false)
   const banned = shallowRef(false)
-
-  const title = computed(() => {
-    const { alias, name } = reply.value
-    return isGroup ? name || user_name : alias || user_name || name || ''
-  })
-  /** A remark is the user's own: the other side gets the name that everybody knows. */
-  const publicName = computed(() => reply.value.name || (reply.value.alias ? '' : user_name))
-  const leads = computed(() => isManager.value || (isGroup && sameId(reply.value.uid, user.user?.id)))
-  const muted = computed(() => isGroup && reply.value.state === ALL_MUTED && !leads.value)
 
   async function findPeer(): Promise<Peer | undefined> {
     if (isGroup)
@@ -45,32 +34,34 @@ export function useHeader() {
     return kind === 'official' ? findOfficial(peer) : kind === 'chat' ? findUser(peer) : undefined
   }
 
+  /** The conversation, or the record of who isn't in the list yet */
+  const { data: found } = useStored(CHAT_TABLES, async () => await GetCurrentReply(peer, action) ?? await findPeer() ?? {})
+  const reply = computed((): Peer => found.value ?? {})
+  const { data: ownRow } = useStored(['Members'], async () => isGroup ? findMember(user.user!.id, peer) : undefined)
+  const isManager = computed(() => ownRow.value?.type === MANAGER)
+
+  const title = computed(() => {
+    const { alias, name } = reply.value
+    return (!isGroup && alias) || name || user_name
+  })
+  /** A remark is the user's own: the other side gets the name that everybody knows. */
+  const publicName = computed(() => reply.value.name || (reply.value.alias ? '' : user_name))
+  const leads = computed(() => isManager.value || (isGroup && sameId(reply.value.uid, user.user?.id)))
+  const muted = computed(() => isGroup && reply.value.state === ALL_MUTED && !leads.value)
+
   /** A group that came by a message alone has no name yet. */
-  async function fetchGroup(): Promise<Peer | undefined> {
+  async function fetchGroup() {
     const { data } = await getGroupInfo(peer)
-    if (!data)
-      return undefined
-    await insertGroup(data)
-    await editReply({ type: 'group', sender: peer }, { name: data.name, uid: data.uid, state: data.state })
-    return findGroup(peer)
+    if (data)
+      await insertGroup(data)
   }
+  watch(() => isGroup && found.value && !found.value.name, nameless => nameless && fetchGroup().catch(error => console.debug('group', error)))
 
-  async function read() {
-    const found = await GetCurrentReply(peer, action) ?? await findPeer()
-    reply.value = found ?? {}
-    if (!isGroup)
-      return
-    const member = await findMember(user.user!.id, peer)
-    isManager.value = member?.type === MANAGER
-    if (!found?.name)
-      reply.value = { ...await fetchGroup(), ...found }
-  }
-
-  /** Names of thousands of members: what is on the screen doesn't wait for them. */
-  async function readMemberNames() {
-    if (isGroup)
-      user.memberAlias = await findMemberAliases(peer)
-  }
+  const { data: memberNames } = useStored(['Members'], async (): Promise<Record<string, string>> => isGroup ? findMemberAliases(peer) : {})
+  watchEffect(() => {
+    if (page.isTop())
+      user.memberAlias = memberNames.value ?? {}
+  })
 
   /** A banned account or group is told from the others. */
   async function readWarning() {
@@ -80,7 +71,7 @@ export function useHeader() {
       banned.value = (await groupStatus(peer)).data?.banned === true
   }
 
-  return { peer, action, kind, isGroup, userName: user_name, userType, reply, title, publicName, leads, muted, banned, read, readMemberNames, readWarning }
+  return { peer, action, kind, isGroup, userName: user_name, userType, reply, title, publicName, leads, muted, memberNames, banned, readWarning }
 }
 
 export type ChatHeader = ReturnType<typeof useHeader>

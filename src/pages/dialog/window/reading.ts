@@ -1,11 +1,12 @@
 import type { ChatHeader } from './header'
 import { readeds, readedsGroup } from '@/api/message'
-import { setReplySymbols, updateReply } from '@/data/conversations'
+import { chatKey } from '@/data/chatKind'
+import { setReplySymbols } from '@/data/conversations'
 import { updateUnReads } from '@/data/readReceipts'
 import { usePage } from '@/frame/page'
 
 /** Marks what others wrote as read, and tells them, while the window is what the user looks at. */
-export function useReading({ peer, action, kind, isGroup, reply, read: readHeader }: ChatHeader) {
+export function useReading({ peer, action, kind, isGroup }: ChatHeader) {
   const page = usePage()
   let seen = false
 
@@ -21,17 +22,12 @@ export function useReading({ peer, action, kind, isGroup, reply, read: readHeade
   }
 
   async function read() {
-    await readHeader()
     if (!seen)
       return
     const rows = await updateUnReads(peer, action)
     if (rows.length)
       tellAuthors(rows)?.catch(() => {})
-    const marked = !!reply.value.symbols && reply.value.symbols !== '[]'
-    if (marked)
-      await setReplySymbols(reply.value.id!)
-    if (marked || rows.length)
-      await updateReply()
+    await setReplySymbols(chatKey(peer, action))
   }
 
   page.onHide(() => seen = false)
