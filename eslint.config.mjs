@@ -23,6 +23,14 @@ export default antfu({
   files: ['server/**', 'scripts/**', 'bench/**'],
   rules: { 'no-console': 'off' },
 }, {
+  files: ['src/**'],
+  rules: {
+    'no-restricted-syntax': [
+      'error',
+      { selector: 'CallExpression[callee.name="defineStore"] > :function', message: 'A store tells its state as a function, so that signing out can empty it: defineStore(name, { state: () => … })' },
+    ],
+  },
+}, {
   files: ['server/areas/**'],
   rules: {
     'no-restricted-syntax': [

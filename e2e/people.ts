@@ -25,9 +25,10 @@ export async function newFriends(request: APIRequestContext, ...names: string[])
 export async function appOf(browser: Browser, person: Person, address = '/'): Promise<Page> {
   const context = await browser.newContext()
   await context.addInitScript(({ user, token }) => {
-    if (localStorage.getItem('placed'))
+    // Not in the storage, which signing out empties
+    if (document.cookie.includes('placed'))
       return
-    localStorage.setItem('placed', 'true')
+    document.cookie = 'placed=true'
     localStorage.setItem('accessToken', JSON.stringify(token))
     localStorage.setItem('user', JSON.stringify(user))
   }, person)

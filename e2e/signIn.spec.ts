@@ -179,6 +179,31 @@ test('two accounts on one device change places and keep to their own chats', asy
   await expect(chats).toHaveText([/安娜/])
 })
 
+test('whoever signs in next finds nothing of the user before', async ({ page, request }) => {
+  const [friend, me, next] = [await newPerson(request, '安娜'), await newPerson(request, '林夏'), await newPerson(request, '博文')]
+  await request.post('/dev/fill', { data: { userId: me.user.id, friends: 2, chats: 2, messages: 2 } })
+  await signIn(page, me.user.telephone.slice(3), PASSWORD)
+  await chatTab(page)
+  for (const url of ['/pages/member/user_info?uid=1', `/pages/member/user_info?uid=${friend.user.id}`, '/pages/dialog/index?id=1&action=0', '/pages/skin/index']) {
+    await panel(page, 'open', { url })
+    await page.waitForTimeout(500)
+  }
+  await panel(page, 'open', { url: '/pages/member/setting' })
+  await button(page, '退出登录').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
+  await button(page, '登录').click()
+  await signIn(page, next.user.telephone.slice(3), PASSWORD)
+  await chatTab(page)
+
+  const known = () => page.evaluate(() => {
+    const { __vue_app__: app } = document.querySelector('#app') as unknown as { __vue_app__: { config: { globalProperties: { $pinia: { state: { value: unknown } } } } } }
+    return JSON.stringify([app.config.globalProperties.$pinia.state.value, { ...localStorage }])
+  })
+  await expect.poll(known).toContain('博文')
+  for (const trace of ['林夏', me.user.telephone, '安娜', '朋友1'])
+    expect(await known()).not.toContain(trace)
+})
+
 test('a switch that fails ends on a welcome page with its two buttons', async ({ page, request }) => {
   await signIn(page, '13800000005', PASSWORD)
   await chatTab(page)

@@ -11,6 +11,7 @@ import { openFirst } from './frame/stack'
 import { openStorage } from './platform/storage'
 import { isOpenToAll } from './session/guard'
 import { services } from './session/services'
+import { knowStores } from './store/reset'
 import { useUser } from './store/user'
 import './theme.css'
 
@@ -28,7 +29,7 @@ services.catchUp = async () => (await channel()).catchUp()
 async function start() {
   await openStorage()
   const app = createApp(App)
-  app.use(createPinia())
+  app.use(createPinia().use(knowStores))
   // Opening the database takes the longest: it begins before the first page is drawn.
   const { user } = useUser()
   if (user)

@@ -13,7 +13,7 @@ const MUTED_KINDS = ['', 'chat', 'group', 'system', 'official', 'service', 'inte
 /** Notices of one kind have one source: one row mutes them all. */
 const NOTICES = new Set(['system', 'service', 'interaction'])
 
-export function showBadges(messages: number, requests: number): void {
+function showBadges(messages: number, requests: number): void {
   const root = useRoot()
   root.index_num = messages
   root.book_num = requests

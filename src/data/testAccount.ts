@@ -10,6 +10,10 @@ globalThis.localStorage ??= {
   getItem: (key: string) => kept.get(key) ?? null,
   setItem: (key: string, text: string) => void kept.set(key, text),
   removeItem: (key: string) => void kept.delete(key),
+  key: (place: number) => [...kept.keys()][place],
+  get length() {
+    return kept.size
+  },
 } as Storage
 
 /** For tests: signs a user in on a fresh page, with their database in memory. */

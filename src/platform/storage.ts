@@ -92,3 +92,7 @@ export function removeStorage(key: string): void {
   memory.delete(key)
   later(() => backing!.remove(key))
 }
+
+export function storedKeys(): string[] {
+  return memory ? [...memory.keys()] : Array.from({ length: localStorage.length }, (_, place) => localStorage.key(place)!)
+}

@@ -33,10 +33,10 @@ export async function login_call_back({ token, data: account }: SignInReply): Pr
 
 async function change(token: string, account: CurrentUser): Promise<void> {
   const user = useUser()
-  user.isChangeAccount = true
   try {
     await whileLoading('切换账号中...', wait(SWITCH_STEP_MS))
     await forgetUser()
+    user.isChangeAccount = true
     navigate('reLaunch', WELCOME_PAGE)
     await wait(SWITCH_STEP_MS)
     await enter(token, account)

@@ -1,10 +1,11 @@
-import type { StoredKey } from '@/store/cache'
 import { logout as endOnServer } from '@/api/login'
-import { showBadges } from '@/data/badges'
+import { raise } from '@/frame/news'
 import { whileLoading } from '@/frame/overlays'
 import { WELCOME_PAGE } from '@/frame/routes'
 import { navigate, topPage } from '@/frame/stack'
-import { removeItem } from '@/store/cache'
+import { setTabBadge, tabBar } from '@/frame/tabBar'
+import { removeItemsOfUser } from '@/store/cache'
+import { emptyStores } from '@/store/reset'
 import { forgetAccount } from '@/store/token'
 import { useUser } from '@/store/user'
 import { inTurn } from './queue'
@@ -12,12 +13,6 @@ import { services } from './services'
 import { state } from './state'
 
 const WELCOME_AFTER_MS = 300
-
-const OF_THE_SIGNED_IN: StoredKey[] = ['user', 'accessToken', 'kvt_user', 'kvt_vip_user', 'teenagers', 'deviceid', 'user_skin', 'kvt_token', 'userShopInfo']
-
-export function remove_user_storage_sync(): void {
-  OF_THE_SIGNED_IN.forEach(removeItem)
-}
 
 async function quietly(name: string, step: () => Promise<void>): Promise<void> {
   try {
@@ -37,13 +32,11 @@ export async function closeServices(): Promise<void> {
 
 /** Ends whatever sign-in there is on this device. For those whose turn it is. */
 export async function forgetUser(): Promise<void> {
-  const user = useUser()
   await closeServices()
-  user.SET_TOKEN('')
-  user.SET_USER(undefined)
-  user.CLEAR_LISTS()
-  showBadges(0, 0)
-  remove_user_storage_sync()
+  removeItemsOfUser()
+  emptyStores()
+  tabBar.list.forEach((_, tab) => setTabBadge(tab, 0))
+  raise('setAppBadge', 0)
 }
 
 export function reopenWelcome(): void {
@@ -61,7 +54,6 @@ export function remove_user_no(): Promise<void> {
     // Whoever has signed in while this waited stays.
     if (user.token !== token)
       return
-    user.isChangeAccount = false
     await forgetUser()
   })
 }

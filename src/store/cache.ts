@@ -1,5 +1,5 @@
 import type { Id } from '@/common/ids'
-import { getStorage, removeStorage, setStorage } from '@/platform/storage'
+import { getStorage, removeStorage, setStorage, storedKeys } from '@/platform/storage'
 
 export interface CurrentUser {
   id: number
@@ -109,6 +109,18 @@ export function setItem<K extends StoredKey>(key: K, value: Stored[K]): void {
 
 export function removeItem(key: StoredKey): void {
   removeStorage(key)
+}
+
+const OF_THE_DEVICE = new Set(['userAll', 'page_font_size', 'title_font_size', 'content_font_size', 'appshowing'])
+/** Versions of pictures, which are the same for everybody, and what carries its user's id and waits for his return. */
+const OF_NOBODY_ELSE = /^(?:avatar|group)_|^\d+_/
+
+/** Removes what the user who signs out leaves behind. Whatever isn't known to belong to the device is his. */
+export function removeItemsOfUser(): void {
+  for (const key of storedKeys()) {
+    if (!OF_THE_DEVICE.has(key) && !OF_NOBODY_ELSE.test(key))
+      removeStorage(key)
+  }
 }
 
 type OwnedKey = 'blacklist' | 'blacklistedList' | 'userRegister'

@@ -7,33 +7,20 @@ export type CallState = false | true | 2
 
 export const NO_CALL = -1
 
-interface Lists {
-  /** The conversation list, as the local database gives it. */
-  replyList: unknown[]
-  applyFriend: unknown[]
-  microServerList: unknown[]
-  /** Remarks that the user gave to contacts, by user id. */
-  aliasMap: Record<string, string>
-  /** Names of the members of the open group, by user id. */
-  memberAlias: Record<string, string>
-  /** Query of the page on top; names the chat that is open. */
-  routePath: Record<string, string>
-}
-
-const noLists = (): Lists => ({
-  replyList: [],
-  applyFriend: [],
-  microServerList: [],
-  aliasMap: {},
-  memberAlias: {},
-  routePath: {},
-})
-
 export const useUser = defineStore('user', {
   state: () => ({
     token: getItem('accessToken') ?? '',
     user: getItem('user'),
-    ...noLists(),
+    /** The conversation list, as the local database gives it. */
+    replyList: [] as unknown[],
+    applyFriend: [] as unknown[],
+    microServerList: [] as unknown[],
+    /** Remarks that the user gave to contacts, by user id. */
+    aliasMap: {} as Record<string, string>,
+    /** Names of the members of the open group, by user id. */
+    memberAlias: {} as Record<string, string>,
+    /** Query of the page on top; names the chat that is open. */
+    routePath: {} as Record<string, string>,
     onLine: false as CallState,
     callId: NO_CALL as number | string,
     specia: {} as { type?: 'voice' | 'video', id?: number, show?: boolean },
@@ -62,9 +49,6 @@ export const useUser = defineStore('user', {
     },
     SET_ROUND() {
       this.roundNum = Date.now()
-    },
-    CLEAR_LISTS() {
-      Object.assign(this, noLists())
     },
   },
 })

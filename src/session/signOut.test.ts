@@ -1,0 +1,36 @@
+import { createPinia, defineStore } from 'pinia'
+import { expect, it, vi } from 'vitest'
+import { createApp } from 'vue'
+import { getItem, setItem } from '@/store/cache'
+import { knowStores } from '@/store/reset'
+import { useRoot } from '@/store/root'
+import { useUser } from '@/store/user'
+import { remove_user_no } from './signOut'
+import '@/data/testAccount'
+
+vi.stubGlobal('document', { documentElement: { style: { setProperty() {} } } })
+
+it('empties every store, a feature\'s own too, and leaves the device what is its own', async () => {
+  const pinia = createPinia().use(knowStores)
+  createApp({}).use(pinia)
+  const wallet = defineStore('wallet', { state: () => ({ balance: '0.00', cards: [] as string[] }) })()
+  const me = { id: 7, name: '林夏', telephone: '+8613800000007' }
+  useUser().SET_TOKEN('secret')
+  useUser().SET_USER(me)
+  useUser().replyList.push(me)
+  useRoot().dynamics_user_obj = { ...me }
+  wallet.cards.push('林夏')
+  wallet.balance = '林夏'
+  setItem('qv_vip', { flag: true })
+  setItem('clientid', 'phone of 林夏')
+  setItem('blacklist', { owner: 7, value: [8] })
+  setItem('page_font_size', 'page_font_size_max')
+  setItem('7_FILLED', true)
+
+  await remove_user_no()
+  expect(JSON.stringify(pinia.state.value)).not.toMatch(/林夏|secret/)
+  expect(wallet.$state).toEqual({ balance: '0.00', cards: [] })
+  expect([getItem('accessToken'), getItem('user'), getItem('qv_vip'), getItem('clientid'), getItem('blacklist')]).toEqual([undefined, undefined, undefined, undefined, undefined])
+  expect(useRoot().page_font_size).toBe('page_font_size_max')
+  expect(getItem('7_FILLED')).toBe(true)
+})
