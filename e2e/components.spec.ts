@@ -52,23 +52,22 @@ test('a sheet closes by the back key, beside it and by a pull; one with choices 
 
 test('a see-through page closes by the back key, Escape, beside it and by a pull, and the page below goes on', async ({ browser, request }) => {
   const page = await samples({ browser, request })
-  const below = top(page).and(page.locator('[data-page="pages/samples"]'))
   const ways: [string, () => Promise<unknown>][] = [
     ['back key', () => panel(page, 'back')],
     ['Escape', () => page.keyboard.press('Escape')],
     ['beside', () => page.mouse.click(200, 180)],
-    ['pull', () => pull(page, top(page).getByRole('dialog'), 140)],
+    ['pull', () => pull(page, onTop(page).getByRole('dialog'), 140)],
   ]
   for (const [way, close] of ways) {
     await panel(page, 'open', { url: '/pages/dialog/atUser?id=1' })
-    await expect(top(page).getByRole('dialog', { name: '选择提醒的人' })).toBeFocused()
+    await expect(onTop(page).getByRole('dialog', { name: '选择提醒的人' })).toBeFocused()
     await page.waitForTimeout(300)
     await close()
-    await expect(below, way).toBeVisible()
+    await onPage(page, 'pages/samples')
     await expect(page.getByRole('dialog'), way).toHaveCount(0)
   }
   await button(page, '底部弹层').click()
-  await expect(top(page).getByRole('dialog', { name: '底部弹层' })).toBeVisible()
+  await expect(onTop(page).getByRole('dialog', { name: '底部弹层' })).toBeVisible()
 })
 
 test('a dialog takes the keys, and gives the focus back with them', async ({ browser, request }) => {
