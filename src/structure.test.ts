@@ -41,7 +41,7 @@ it('uses only rooms above, and no page the folder of another', () => {
   expect(wrong.map(arrow => arrow.join(' -> '))).toEqual([])
 })
 
-it.each(houses.slice(0, 1))('has no circle in $house', ({ uses }) => {
+it.each(houses)('has no circle in $house', ({ uses }) => {
   const done = new Set<string>()
   const circles: string[] = []
   function follow(file: string, way: string[]): void {

@@ -28,6 +28,8 @@ export interface MessageQuery {
   author?: Id
   /** Only what people wrote: no notices, calls and recalled messages */
   written?: boolean
+  /** Only messages of which this holds */
+  among?: Clause
 }
 
 export interface MessagePage {
@@ -46,7 +48,7 @@ const given = (value: unknown) => value !== undefined && value !== ''
 
 /** A page of a chat's messages. It takes as long in a chat with a hundred thousand as in one with thirty. */
 export async function GetMessageList(peer: Id, action: Id, query: MessageQuery = {}, db = database()): Promise<MessagePage> {
-  const { before, after, limit, keyword, format, author, written } = query
+  const { before, after, limit, keyword, format, author, written, among } = query
   const { sql, values } = all([
     inChat(chatKey(peer, action), db.userId),
     !!before && { sql: '(timestamp, Messages.id) < (?, ?)', values: [before.timestamp, before.id] },
@@ -55,6 +57,7 @@ export async function GetMessageList(peer: Id, action: Id, query: MessageQuery =
     given(format) && { sql: 'format = ?', values: [format!] },
     given(author) && { sql: 'extra = ?', values: [Number(author)] },
     !!written && { sql: `action IN ('0', '3')`, values: [] },
+    !!among && among,
   ])
   const order = after ? 'ASC' : 'DESC'
   const data = await db.all<MessageWithFile>(`${MESSAGE_WITH_FILE} WHERE ${sql} ORDER BY timestamp ${order}, Messages.id ${order} LIMIT ?`, [...values, limit ? limit + 1 : -1])

@@ -1,5 +1,5 @@
 import type { ListedChat } from '@/data/conversations'
-import { rowKey } from './conversation'
+import { rowKey } from '@/features/chats/conversation'
 
 /** The place of the next chat with unread messages below the one found last; after the last one it begins again. The first row when all is read. */
 export function nextUnread(rows: readonly ListedChat[], last: string): number {

@@ -1,9 +1,9 @@
 import type { ListedChat } from '@/data/conversations'
 import { expect, it } from 'vitest'
 import { letterGroups } from '@/components/letterGroups'
+import { get_long_press, MENU } from '@/pages/index/longPressPlace'
+import { nextUnread } from '@/pages/index/unread'
 import { addressOf, isMentioned, nameOf, tagOf } from './conversation'
-import { get_long_press, MENU } from './longPressPlace'
-import { nextUnread } from './unread'
 
 const chat = (fields: Partial<ListedChat> = {}) => ({
   id: 1,

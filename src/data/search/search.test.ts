@@ -1,0 +1,91 @@
+import type { MessageRow } from '../types'
+import type { Database } from '@/db/engine'
+import { beforeEach, expect, it } from 'vitest'
+import { MessageTable } from '@/db/messageTables'
+import { insert } from '@/db/records'
+import { deleteMessageId, updateRecall } from '../messages'
+import { signInForTest } from '../testAccount'
+import { findChatsWith, findInChat } from './findMessages'
+import { indexPortion } from './textIndex'
+
+const PEER = 9
+let me = 6000
+let lastId = 0
+let db: Database
+
+beforeEach(async () => {
+  db = await signInForTest(++me, '李雷')
+})
+
+const message = (content: string, more: Partial<MessageRow> = {}): Partial<MessageRow> =>
+  ({ messageId: ++lastId, type: 'chat', action: '0', sender: PEER, receiver: me, format: 0, content, timestamp: lastId, ...more })
+const store = (...messages: Partial<MessageRow>[]) => insert(MessageTable, messages, db)
+
+async function indexAll() {
+  while (await indexPortion(db));
+}
+
+const found = async (keyword: string) => (await findInChat(PEER, 0, keyword)).data.map(({ content }) => content)
+
+/** Some of the messages are in the index, others have come since: both are found alike. */
+async function inHalves(texts: string[], check: () => Promise<void>) {
+  const half = texts.length >> 1
+  await store(...texts.slice(0, half).map(text => message(text)))
+  await indexAll()
+  await store(...texts.slice(half).map(text => message(text)))
+  await check()
+  await indexAll()
+  await check()
+}
+
+const TEXTS = ['萤火虫', '火的虫', '100% 好', '1000', 'a_b', 'axb', 'O\'Neil "x"', 'HELLO 世界', '两个\n字', '两个 字', '😀笑', '火虫火萤']
+
+it.each([
+  ['火', ['萤火虫', '火的虫', '火虫火萤']],
+  ['火虫', ['萤火虫', '火虫火萤']],
+  ['萤火虫', ['萤火虫']],
+  ['%', ['100% 好']],
+  ['_', ['a_b']],
+  ['a_b', ['a_b']],
+  ['"x"', ['O\'Neil "x"']],
+  ['hello', ['HELLO 世界']],
+  ['个 字', ['两个 字']],
+  ['😀', ['😀笑']],
+  ['没有', []],
+])('finds %s, in the index and beside it', async (keyword, expected) => {
+  await inHalves(TEXTS, async () => {
+    expect((await found(keyword)).sort()).toEqual([...expected].sort())
+    expect(await findChatsWith(keyword)).toEqual(expected.length ? [{ type: 'chat', id: PEER, count: expected.length }] : [])
+  })
+})
+
+it('counts by chat, in both directions and by kind, and only what people can still read', async () => {
+  const group = { type: 'group', action: '3', sender: PEER, extra: 3 }
+  await store(message('晚饭吃什么'), message('晚饭', { sender: me, receiver: PEER }), message('晚饭', group), message('晚饭', { format: 4 }), message('晚饭', { action: '905' }))
+  await store(message('晚饭取消'), message('晚饭推迟'))
+  await indexAll()
+  const all = [{ type: 'chat', id: PEER, count: 4 }, { type: 'group', id: PEER, count: 1 }]
+  expect(await findChatsWith('晚饭')).toEqual(all)
+  await updateRecall(lastId, '101', PEER)
+  const [{ id }] = (await findInChat(PEER, 0, '取消')).data
+  await deleteMessageId(id)
+  expect(await findChatsWith('晚饭')).toEqual([{ ...all[0], count: 2 }, all[1]])
+  await indexAll()
+  expect((await findChatsWith('晚饭'))[0].count).toBe(2)
+  expect([await findChatsWith('撤回'), await found('撤回')]).toEqual([[], []])
+})
+
+it('pages on after the last row, whatever comes meanwhile and however alike the times are', async () => {
+  await store(...Array.from({ length: 23 }, (_, index) => message(`第${index}顿晚饭`, { timestamp: index >> 2 })))
+  await indexAll()
+  const seen: string[] = []
+  let before: MessageRow | undefined
+  for (const expected of [10, 10, 3]) {
+    const page = await findInChat(PEER, 0, '晚饭', { before, limit: 10 })
+    expect(page.data).toHaveLength(expected)
+    seen.push(...page.data.map(({ content }) => content))
+    before = page.data.at(-1)
+    await store(message('又是晚饭'))
+  }
+  expect(new Set(seen).size).toBe(23)
+})
