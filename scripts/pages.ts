@@ -17,6 +17,12 @@ const QUERIES: Record<string, string[]> = {
   'pages/group/detail': ['gid=2'],
   'pages/member/user_info': ['uid=2', 'uid=30'],
   'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
+  'pages/search/chat_calendar': ['id=2&type=2'],
+  'pages/search/chat_content': ['id=1&type=1'],
+  'pages/search/chat_person': ['id=1'],
+  'pages/search/chat_persons': ['id=1&uid=2&name=陈雨'],
+  'pages/search/chat_type': ['id=2&type=2&format=5'],
+  'pages/search/queryIndex': ['type=4&queryValue=的'],
   'pages/share/index': ['type=0&id=1'],
   'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],
 }

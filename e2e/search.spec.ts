@@ -1,0 +1,78 @@
+import type { Page } from '@playwright/test'
+import { appOf, ask, button, field, follow, newFriends, newPerson, onPage, onTop, open } from './people'
+import { expect, test } from './test'
+
+const row = (page: Page, name: string | RegExp) => onTop(page).getByRole('button', { name })
+
+test('every letter refines what is found, and a hit leads to its place in the chat', async ({ browser, request }) => {
+  const [me, anna, bo] = await newFriends(request, '林夏', '安娜', '安然')
+  for (const name of ['安心', '安宁'])
+    await newPerson(request, name, [me.user.id])
+  const say = (content: string) => ask(request, anna, 'POST', '/message', { uid: me.user.id, content, format: 0 })
+  await say('周末去看萤火虫吗')
+  for (let index = 0; index < 40; index++)
+    await say(`路上聊 ${index}`)
+  await ask(request, bo, 'POST', '/message', { uid: me.user.id, content: '满山都是萤火虫 100%', format: 0 })
+
+  const page = await appOf(browser, me)
+  await expect(onTop(page).getByText('满山都是萤火虫')).toBeVisible()
+  await follow(button(page, '搜索'))
+  const keyword = field(page, '输入关键字搜索')
+  await expect(keyword).toBeFocused()
+
+  await keyword.fill('安')
+  const friends = onTop(page).getByRole('region', { name: '好友' })
+  await expect(friends.getByRole('button')).toHaveCount(4)
+  await follow(button(page, '更多好友'))
+  await expect(onTop(page).getByText('找到4个用户')).toBeVisible()
+  await follow(button(page, '返回'))
+
+  await keyword.fill('萤')
+  await expect(row(page, /条相关消息/)).toHaveCount(2)
+  await keyword.fill('萤火虫 100%')
+  await expect(row(page, /条相关消息/)).toHaveText(/安然/)
+  await keyword.fill('萤火虫 100_')
+  await expect(onTop(page).getByText('暂未搜索到“萤火虫 100_”相关内容哦～')).toBeVisible()
+
+  await keyword.fill('萤火虫')
+  await row(page, /安娜.*1条相关消息/).click()
+  await expect(onTop(page).locator('mark')).toHaveText('萤火虫')
+  await follow(row(page, /周末去看/))
+  await onPage(page, 'pages/dialog/index')
+  await expect(onTop(page).getByText('周末去看萤火虫吗')).toBeInViewport()
+  await expect(onTop(page).getByText('路上聊 39')).not.toBeInViewport()
+})
+
+test('one chat is searched by word, by member and by day', async ({ browser, request }) => {
+  const [me, anna, bo] = await newFriends(request, '林夏', '安娜', '博文')
+  const groupId = await ask(request, me, 'POST', '/group', { name: '周末', idList: [anna.user.id, bo.user.id], state: 0 })
+  const say = (content: string) => ask(request, anna, 'POST', '/message/group', { groupId, content, format: 0 })
+  for (let index = 1; index <= 23; index++)
+    await say(`第${index}顿晚饭`)
+  const page = await appOf(browser, me)
+  await expect(onTop(page).getByText('第23顿晚饭')).toBeVisible()
+  await open(page, `/pages/search/chat_content?id=${groupId}&type=1`)
+
+  const rows = onTop(page).getByRole('article')
+  await field(page, '搜索').fill('晚饭')
+  await expect(rows).toHaveCount(10)
+  await expect(async () => {
+    await rows.last().scrollIntoViewIfNeeded()
+    expect(await rows.count()).toBe(23)
+  }).toPass()
+  await field(page, '搜索').fill('')
+
+  await follow(button(page, '群成员'))
+  await follow(button(page, '博文'))
+  await expect(onTop(page).getByText('暂无聊天记录')).toBeVisible()
+  await follow(button(page, '返回'))
+  await follow(button(page, '安娜'))
+  await expect(rows.first()).toContainText('第23顿晚饭')
+  await follow(button(page, '返回'))
+  await follow(button(page, '返回'))
+
+  await follow(button(page, '日期'))
+  await follow(onTop(page).getByRole('button', { name: /^\d{4}-\d\d-\d\d$/, disabled: false }))
+  await onPage(page, 'pages/dialog/index')
+  await expect(onTop(page).getByText('第1顿晚饭', { exact: true })).toBeInViewport()
+})
