@@ -8,7 +8,7 @@ import { sessionsOf } from './world/sessions'
 
 /** The way to the devices of a user. */
 export interface Channel {
-  /** Brings a packet to the user's devices and keeps it for each until it has confirmed it. Not to the device that `from` names. */
+  /** Brings a packet to the user's devices and keeps it for each that was used lately until it has confirmed it. Not to the device that `from` names. */
   deliver(userId: number, packet: Packet, from?: Readonly<Session>): void
   /** Tells the device of this session, and no other, that `device` has taken its place. Kept for nobody. */
   signedInElsewhere(session: Readonly<Session>, device: string): void
@@ -23,18 +23,9 @@ export const channel: Channel = {
   deliver(userId, packet, from) {
     const whole = { ...packet, id: packet.id ?? nextId() }
     const isKept = !passes(packet.action)
-    const devices = sessionsOf(userId)
-    // Messages wait for a phone that is signed out; other devices only hear of what happens while they are signed in.
-    const kinds = new Set(['phone', ...devices.map(({ kind }) => kind)] as const)
-    for (const kind of kinds) {
-      const device = devices.find(session => session.kind === kind)
-      if (kind === 'registration' || (from && kind === from.kind))
-        continue
-      if (isKept)
-        keep({ userId, kind }, whole)
-      if (device)
-        send(device, whole, isKept)
-    }
+    if (isKept)
+      keep(userId, whole, from)
+    sessionsOf(userId).filter(({ cid }) => cid !== from?.cid).forEach(session => send(session, whole, isKept))
   },
   signedInElsewhere(session, device) {
     const uid = String(session.userId)

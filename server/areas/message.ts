@@ -6,12 +6,14 @@ import type { SocketPacket } from '@/api/packet'
 import { channel } from '../channel'
 import { avatarOf } from '../files/addresses'
 import { withFields } from '../kernel'
+import { plainBacklogs } from '../messaging/plain'
 import { mayWriteTo, mustBeMember, takeBack, writeInto, writeTo } from '../messaging/posting'
-import { confirm, confirmUntil, queueOf } from '../messaging/queues'
+import { confirm, confirmBacklog, handOut } from '../messaging/queues'
+import { titleWith } from '../messaging/titles'
 import { Refusal } from '../refusal'
 import { groups, membersOf } from '../world/groups'
 import { chatOf, messages, messagesOf, readings, readingsOf } from '../world/messages'
-import { nameOf } from '../world/people'
+import { nameOf, users } from '../world/people'
 
 const PAGE = 20
 /** Those that have a list of their own in the backlog */
@@ -43,6 +45,7 @@ function pageOfHistory(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, be
   return messagesOf(chatOf(chat)).filter(({ id, timestamp }) => id < before && timestamp >= since).sort((one, other) => other.id - one.id).slice(0, PAGE).map(message => ({
     ...message,
     name: nameOf(message.sender),
+    ...chat.action === '0' && { title: titleWith(message.title, users.get(chat.receiver)!) },
     // A group's messages come from the group; who wrote them stands in `extra`.
     ...message.action !== '0' && { sender: message.receiver, extra: message.sender },
   }))
@@ -88,8 +91,8 @@ export function message(route: Routes) {
     channel.deliver(uid, { action: '108', sender: String(actor.id), receiver: String(uid), timestamp: Date.now() })
   })
 
-  route.get('/message/lookup/offlineNew', ({ session }): Required<OfflineMessages> => {
-    const backlog = queueOf(session)
+  route.get('/message/lookup/offlineNew', ({ session }): OfflineMessages => {
+    const backlog = handOut(session)
     const packets = backlog.map(({ packet }) => ({ ...packet, createTime: packet.timestamp }))
     const of = (...actions: string[]) => packets.filter(({ action }) => actions.includes(action))
     return {
@@ -99,11 +102,12 @@ export function message(route: Routes) {
       groupMessageList: byGroup(of('3', '4')),
       officialMessageList: of('200'),
       actionMessageList: packets.filter(({ action }) => !LISTED.includes(action)),
-      until: backlog.at(-1)?.id ?? 0,
+      ...!plainBacklogs.on && { until: backlog.at(-1)?.id ?? 0 },
     }
   })
   /** What came after the backlog was handed out isn't confirmed with it. */
-  route.post('/message/receive/all', ({ session, fields }): void => confirmUntil(session, fields.number('until', Infinity)))
+  route.post('/message/receive/all', ({ session, fields }): void =>
+    confirmBacklog(session, plainBacklogs.on ? Infinity : fields.has('until') ? fields.number('until') : undefined))
   route.post('/message/receive/:id', ({ session, fields }): void => confirm(session, fields.text('action', ''), fields.number('id')))
 
   route.post('/message/read', ({ actor, fields }) => {
@@ -143,8 +147,10 @@ export function message(route: Routes) {
     return pageOfReaders(others, call)
   })
 
-  route.get('/message/lookup/p2p', ({ actor, fields }): SocketPacket[] =>
-    pageOfHistory({ action: '0', sender: actor.id, receiver: fields.number('id') }, fields.number('fromId', Infinity)))
+  route.get('/message/lookup/p2p', ({ actor, fields }): SocketPacket[] => {
+    const peer = fields.number('id')
+    return users.get(peer) ? pageOfHistory({ action: '0', sender: actor.id, receiver: peer }, fields.number('fromId', Infinity)) : []
+  })
   route.get('/message/lookup/group', ({ actor, fields }): SocketPacket[] => {
     const groupId = fields.number('id')
     // What a group said before somebody came isn't theirs to read.

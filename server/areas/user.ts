@@ -15,7 +15,7 @@ import { judge } from '../signIn/attempts'
 import { makeVerifier, matches, saltOf } from '../signIn/passwords'
 import { loginOf, setPassword } from '../world/logins'
 import { boundPartner } from '../world/partners'
-import { findBlock, findFriend, findRequest, mutes, mutesOf, publicRecord, users, usersByTelephone, WAITING } from '../world/people'
+import { customerService, findBlock, findFriend, findRequest, mutes, mutesOf, publicRecord, users, usersByTelephone, WAITING } from '../world/people'
 
 const LONGEST_NAME = 16
 const LONGEST_MOTTO = 50
@@ -49,7 +49,7 @@ export function user(route: Routes) {
       isFriend: !!findFriend(actor.id, user.id),
       isApply: findRequest(actor.id, user.id)?.state === WAITING,
       isOtherBlack: !!findBlock(user.id, actor.id),
-      isCustomer: false,
+      isCustomer: !!user.isCustomer,
     }
   })
   route.get('/user/find/:telephone', ({ actor, fields }): FoundUser => {
@@ -64,7 +64,16 @@ export function user(route: Routes) {
     createTime: actor.createtime,
     kvtUsername: boundPartner('kvt', actor.id)?.username ?? '',
   }))
-  route.get('/userStranger/userCustomerInfo', (): CustomerInfo => ({ isCustomer: false, customerId: 0, customerName: '' }))
+  /** Whether somebody works for the customer service, or else who does */
+  route.get('/userStranger/userCustomerInfo', ({ actor, fields }): CustomerInfo => {
+    const asked = users.get(fields.number('customerId', actor.id))
+    const service = asked?.isCustomer ? asked : customerService()
+    return {
+      isCustomer: !!asked?.isCustomer,
+      customerId: service?.id ?? 0,
+      customerName: (asked?.id === actor.id ? service : asked)?.name ?? '',
+    }
+  })
   route.get('/user/userIsForbidden/', ({ fields }): boolean => !!users.get(fields.number('fid'))?.banned)
 
   route.patch('/user/name', ({ actor, fields }) => {

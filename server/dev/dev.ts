@@ -6,6 +6,7 @@ import routes from '@/frame/routes.json'
 import { channel } from '../channel'
 import { clearFiles } from '../files/store'
 import { hangUp } from '../messaging/lines'
+import { plainBacklogs } from '../messaging/plain'
 import { Refusal } from '../refusal'
 import { FOUNDERS } from '../seed/people'
 import { seedWorld } from '../seed/world'
@@ -29,7 +30,7 @@ function found(id: number) {
   return user
 }
 
-const tokenFor = (userId: number) => openSession(userId, { kind: 'phone', cid: 'panel', name: '开发面板' })
+const tokenFor = (userId: number, cid = 'panel') => openSession(userId, { kind: 'phone', cid, name: '开发面板' })
 
 const ACCOUNT_DISABLED = '998'
 const part = (name: string) => readFileSync(new URL(name, import.meta.url))
@@ -38,10 +39,11 @@ export function dev({ open }: Routes) {
   open.get('/dev', ({ reply }) => reply.type('text/html; charset=utf-8').send(part('panel.html')))
   open.get('/dev/panel.js', ({ reply }) => reply.type('text/javascript; charset=utf-8').send(part('panel.js')))
   open.get('/dev/routes', () => routes)
-  open.get('/dev/people', () => users.all().slice(0, FOUNDERS.length))
+  open.get('/dev/people', () => users.all().filter(({ id, isCustomer }) => id <= FOUNDERS.length || isCustomer))
 
   open.post('/dev/reset', async () => {
     faults.length = received.length = sentCodes.length = 0
+    plainBacklogs.on = false
     clearFiles()
     forgetAllTries()
     // The new world counts its sessions from one again; nobody may hear what is meant for the next.
@@ -62,7 +64,7 @@ export function dev({ open }: Routes) {
 
   open.post('/dev/signIn', ({ fields }) => {
     const user = fields.has('telephone') ? findAccount(fields.text('telephone')) : found(fields.number('userId'))
-    return { user, token: tokenFor(user!.id) }
+    return { user, token: tokenFor(user!.id, fields.text('cid', 'panel')) }
   })
 
   open.post('/dev/ban', ({ fields }) => {
@@ -94,6 +96,9 @@ export function dev({ open }: Routes) {
       message: fields.text('message', ''),
       ms: fields.number('ms', 1000),
     })
+  })
+  open.post('/dev/plain', ({ fields }) => {
+    plainBacklogs.on = fields.text('on') === 'true'
   })
   open.get('/dev/requests', ({ fields }) => received
     .filter(({ path }) => path.startsWith(fields.text('path', '')))

@@ -44,6 +44,6 @@ export function fillMessages(userId: number, chats: number, count: number): void
   for (let at = 0; at < count; at++) {
     const [sender, timestamp, content] = [friends[at % friends.length], start + at * APART_MS, TEXTS[at % TEXTS.length]]
     const { id } = messages.add({ id: nextId(), action: '0', sender, receiver: userId, format: 0, content, title: '', timestamp })
-    keep({ userId, kind: 'phone' }, { id, action: '0', sender: String(sender), receiver: String(userId), extra: '', title: '', content, format: 0, timestamp })
+    keep(userId, { id, action: '0', sender: String(sender), receiver: String(userId), extra: '', title: '', content, format: 0, timestamp })
   }
 }

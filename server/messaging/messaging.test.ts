@@ -68,7 +68,9 @@ it('lets only those change a group who lead it', async () => {
   const { data: id } = await say(owner, groupId)
   expect(await member.ask('DELETE', `/message/revoke/${id}?action=3`)).toMatchObject({ code: 500 })
   expect(await manager.ask('DELETE', `/message/revoke/${id}?action=3`)).toMatchObject(agreed)
-  expect(await waitingFor(member)).toEqual(expect.arrayContaining(['3 大家好', '308', `310 ${id}`]))
+  const waits = await waitingFor(member)
+  expect(waits).toEqual(expect.arrayContaining(['308', `310 ${id}`]))
+  expect(waits).not.toContain('3 大家好')
 })
 
 it('shows who really wrote in a group, and to newcomers only what is said from then on', async () => {
@@ -84,14 +86,53 @@ it('shows who really wrote in a group, and to newcomers only what is said from t
   expect((await newcomer.get(`/message/lookup/group?id=${groupId}`)).data).toMatchObject([{ content: '欢迎' }])
 })
 
-it('confirms a backlog only as far as it was handed out', async () => {
+it('says who is customer service, whatever a title claims', async () => {
+  const friend = await newPerson('小白')
+  const me = await newPerson('阿青', [friend])
+  const { data: { customerId, customerName } } = await me.get('/userStranger/userCustomerInfo')
+  const { data: service } = await server.phone().post('/dev/signIn', { userId: customerId })
+  await write(friend, me.id, { title: '{"name":"客服","userType":1,"qt":7}' })
+  await write(server.phone(service.token), me.id)
+
+  const expected = [{ name: '小白', qt: 7 }, { name: customerName, userType: '1' }]
+  const { data: { userMessageList } } = await me.get('/message/lookup/offlineNew')
+  expect(userMessageList.map(({ title }: { title: string }) => JSON.parse(title))).toEqual(expected)
+  const { data: [kept] } = await me.get(`/message/lookup/p2p?id=${friend.id}`)
+  expect(JSON.parse(kept.title)).toEqual(expected[0])
+})
+
+it.each([['names it', true], ['names nothing', false]])('confirms a backlog only as far as it was handed out, when the app %s', async (_, isNamed) => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
   await write(friend, me.id)
   const { data: { until } } = await me.get('/message/lookup/offlineNew')
   await write(friend, me.id, { content: '还有' })
-  await me.post('/message/receive/all', { until })
+  await me.post('/message/receive/all', isNamed ? { until } : {})
   expect(await waitingFor(me)).toEqual(['0 还有'])
+})
+
+it('keeps for each phone what it has missed, while another one is used', async () => {
+  const friend = await newPerson('小白')
+  const me = await newPerson('阿青', [friend])
+  const change = async (cid: string) => {
+    me.token = (await me.post('/dev/signIn', { userId: me.id, cid })).data.token
+  }
+  const readAll = async () => {
+    const waits = await waitingFor(me)
+    await me.post('/message/receive/all')
+    return waits
+  }
+
+  await change('A')
+  await readAll()
+  await write(friend, me.id, { content: '一' })
+  await change('B')
+  expect(await readAll()).toEqual(['0 一'])
+  await write(friend, me.id, { content: '二' })
+  await write(me, friend.id, { content: '三' })
+  expect(await readAll()).toEqual(['0 二'])
+  await change('A')
+  expect(await readAll()).toEqual(['0 一', '0 二', '109 三'])
 })
 
 it('has one connection for a device, and delivers what was missed before what is new', async () => {

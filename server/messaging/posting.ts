@@ -2,7 +2,6 @@ import type { Member } from '../world/groups'
 import type { Message } from '../world/messages'
 import type { User } from '../world/people'
 import type { Session } from '../world/sessions'
-import { readJson } from '@/common/json'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
 import { channel } from '../channel'
 import { Refusal } from '../refusal'
@@ -10,6 +9,8 @@ import { findMember, groups, leads, membersOf } from '../world/groups'
 import { findSent, messages } from '../world/messages'
 import { areColleagues, blocksOf, findFriend, users } from '../world/people'
 import { nextId, nextTime } from './ids'
+import { withdraw } from './queues'
+import { titleWith } from './titles'
 
 export interface Author {
   actor: Readonly<User>
@@ -40,7 +41,8 @@ export function mayWriteTo(uid: number, peer: number): void {
     throw new Refusal('用户不存在')
   if (blocksOf(peer).some(block => block.fid === uid))
     throw new Refusal(BLOCKED_BY_PEER)
-  if (!findFriend(peer, uid) && !areColleagues(uid, peer))
+  const isService = [uid, peer].some(id => users.get(id)?.isCustomer)
+  if (!isService && !findFriend(peer, uid) && !areColleagues(uid, peer))
     throw new Refusal(NOT_A_FRIEND)
 }
 
@@ -67,15 +69,14 @@ export function writeTo({ actor, session }: Author, peer: number, letter: Letter
   mayWriteTo(actor.id, peer)
   const [own, other] = [String(actor.id), String(peer)]
   return keepOnce('0', actor.id, peer, letter, (sent) => {
-    channel.deliver(peer, { action: '0', sender: own, receiver: other, ...sent })
-    channel.deliver(actor.id, { action: '109', sender: own, receiver: own, extra: other, ...sent }, session)
+    channel.deliver(peer, { action: '0', sender: own, receiver: other, ...sent, title: titleWith(letter.title, actor) })
+    channel.deliver(actor.id, { action: '109', sender: own, receiver: own, extra: other, ...sent, title: titleWith(letter.title, users.get(peer)!) }, session)
   })
 }
 
 export function writeInto({ actor, session }: Author, groupId: number, unsigned: Letter): Readonly<Message> {
   mayWriteInto(actor.id, groupId)
-  // Members read the author's name in the title, so nobody may write under another's.
-  const letter = { ...unsigned, title: JSON.stringify({ ...readJson(unsigned.title), name: actor.name }) }
+  const letter = { ...unsigned, title: titleWith(unsigned.title, actor, true) }
   const [sender, extra] = [String(groupId), String(actor.id)]
   return keepOnce('3', actor.id, groupId, letter, (sent) => {
     for (const { uid } of membersOf(groupId)) {
@@ -94,6 +95,7 @@ export function takeBack({ actor, session }: Author, message: Readonly<Message> 
   if (!mayDo)
     throw new Refusal('无法撤回该消息')
   messages.remove(message.id)
+  withdraw(message.id)
   const recall = { content: String(message.id), timestamp: Date.now() }
   if (inGroup) {
     for (const { uid } of membersOf(message.receiver))

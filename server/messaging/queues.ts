@@ -1,24 +1,81 @@
-import type { Packet, Waiting } from '../world/messages'
+import type { Mailbox, Waiting } from '../world/mailboxes'
+import type { Packet } from '../world/messages'
 import type { Session } from '../world/sessions'
-import { findWaiting, waiting, waitingFor } from '../world/messages'
+import { findMailbox, findWaiting, mailboxes, mailboxesOf, waiting, waitingCopies, waitingIn } from '../world/mailboxes'
+import { sessionsOf } from '../world/sessions'
 
-type Device = Pick<Session, 'userId' | 'kind'>
+/** An installation that rests for so long, or that five others have come after, begins anew when it is used again. */
+const RESTS_MS = 30 * 24 * 3600_000
+const MOST = 5
 
-/** Somebody who has only registered has a phone in the hand. */
-const keyOf = ({ userId, kind }: Device) => ({ receiver: userId, device: kind === 'desktop' ? 'desktop' : 'phone' }) as const
+/** Which installation of whom */
+type Installation = Pick<Session, 'userId' | 'cid'>
 
-export function keep(device: Device, packet: Packet): void {
-  waiting.add({ ...keyOf(device), packet })
+function close({ id }: Readonly<Mailbox>): void {
+  waitingIn(id).forEach(one => waiting.remove(one.id))
+  mailboxes.remove(id)
 }
 
-/** What a device hasn't confirmed, oldest first */
-export const queueOf = (device: Device): Readonly<Waiting>[] => waitingFor(keyOf(device))
-
-export function confirm(device: Device, action: string, id: number): void {
-  findWaiting(keyOf(device), action, id).forEach(({ id }) => waiting.remove(id))
+/** The mailboxes of the installations that the user has used lately, the last one first */
+function openMailboxes(uid: number): Readonly<Mailbox>[] {
+  const all = mailboxesOf(uid).sort((one, other) => other.usedAt - one.usedAt || other.id - one.id)
+  const signedIn = new Set(sessionsOf(uid).map(({ cid }) => cid))
+  const isOpen = ({ cid, usedAt }: Readonly<Mailbox>, at: number) =>
+    at === 0 || signedIn.has(cid) || (at < MOST && usedAt > Date.now() - RESTS_MS)
+  all.filter((mailbox, at) => !isOpen(mailbox, at)).forEach(close)
+  return all.filter(isOpen)
 }
 
-/** Confirms the queue up to one of its places. */
-export function confirmUntil(device: Device, last: number): void {
-  queueOf(device).filter(({ id }) => id <= last).forEach(({ id }) => waiting.remove(id))
+/** An installation signs in or out. A new one begins with what the last one hasn't seen. */
+export function useMailbox({ userId, cid }: Installation): Readonly<Mailbox> {
+  const usedAt = Date.now()
+  const own = findMailbox(userId, cid) ?? findMailbox(userId, '')
+  if (own)
+    return mailboxes.change(own.id, { cid, usedAt })
+  const last = openMailboxes(userId).at(0)
+  const fresh = mailboxes.add({ uid: userId, cid, usedAt })
+  if (last)
+    waitingIn(last.id).forEach(({ packet }) => waiting.add({ mailbox: fresh.id, receiver: userId, packet }))
+  return fresh
+}
+
+const mailboxOf = (installation: Installation) => findMailbox(installation.userId, installation.cid) ?? useMailbox(installation)
+
+/** Keeps a packet until each installation has confirmed it. Not for the one that `from` names. */
+export function keep(userId: number, packet: Packet, from?: Installation): void {
+  // Who has never signed in finds it in the first app that is used.
+  if (!mailboxesOf(userId).length)
+    mailboxes.add({ uid: userId, cid: '', usedAt: Date.now() })
+  for (const { id, cid } of openMailboxes(userId)) {
+    if (cid !== from?.cid)
+      waiting.add({ mailbox: id, receiver: userId, packet })
+  }
+}
+
+/** What an installation hasn't confirmed, oldest first */
+export const queueOf = (installation: Installation): Readonly<Waiting>[] => waitingIn(mailboxOf(installation).id)
+
+/** The same, as a backlog that is confirmed as a whole */
+export function handOut(installation: Installation): Readonly<Waiting>[] {
+  const { id, handedOut } = mailboxOf(installation)
+  const backlog = waitingIn(id)
+  const last = backlog.at(-1)?.id ?? 0
+  if (last !== (handedOut ?? 0))
+    mailboxes.change(id, { handedOut: last })
+  return backlog
+}
+
+export function confirm(installation: Installation, action: string, packetId: number): void {
+  findWaiting(mailboxOf(installation).id, action, packetId).forEach(({ id }) => waiting.remove(id))
+}
+
+/** Confirms a backlog, up to the place that the app names or else as far as it was handed out. */
+export function confirmBacklog(installation: Installation, until?: number): void {
+  const { id, handedOut = 0 } = mailboxOf(installation)
+  waitingIn(id).filter(one => one.id <= (until ?? handedOut)).forEach(one => waiting.remove(one.id))
+}
+
+/** A message that is taken back reaches nobody who hasn't got it yet. */
+export function withdraw(messageId: number): void {
+  waitingCopies(messageId).forEach(({ id }) => waiting.remove(id))
 }

@@ -55,7 +55,7 @@ function say({ between, lines }: Chat, [minutesAgo, from, content]: Line): void 
     const own = reader === from
     // Who has answered later has read what stood before.
     const answered = lines.some(([ago, by]) => by === reader && ago < minutesAgo)
-    keep({ userId: reader, kind: 'phone' }, {
+    keep(reader, {
       id,
       action: group ? (own ? '320' : '3') : (own ? '109' : '0'),
       sender: String(group ?? from),
@@ -76,7 +76,7 @@ const ASKS = { fid: 31, uid: 1, message: '我是三号楼的慧敏，花坛那�
 function askToBeFriends({ fid, uid, message, minutesAgo }: typeof ASKS): void {
   const createtime = Date.now() - minutesAgo * MINUTE
   requests.add({ fid, uid, message, state: WAITING, createtime })
-  keep({ userId: uid, kind: 'phone' }, { id: nextId(), action: '105', sender: String(fid), receiver: String(uid), content: message, timestamp: createtime })
+  keep(uid, { id: nextId(), action: '105', sender: String(fid), receiver: String(uid), content: message, timestamp: createtime })
 }
 
 /** Something to read at the first sign-in, in the order in which it was written */

@@ -1,7 +1,8 @@
+import type { User } from '../world/people'
 import { addUser } from '../signIn/accounts'
 import { verifierOf } from '../signIn/passwords'
 import { setPassword } from '../world/logins'
-import { befriend } from '../world/people'
+import { befriend, users } from '../world/people'
 
 /** The people who are here from the start. All have the same password, and telephones that count on from +8613800000001. */
 export const SEEDED_PASSWORD = 'abcd1234'
@@ -32,13 +33,19 @@ const NEIGHBOURS = [...SURNAMES].map((surname, at) => `${surname}${GIVEN[(at * 7
 /** Made once: people with one password may have one salt. */
 let password: ReturnType<typeof verifierOf> | undefined
 
-export async function seedPeople(): Promise<void> {
+export async function seedPerson(fields: Partial<User> & Pick<User, 'name'>): Promise<Readonly<User>> {
   const verifier = await (password ??= verifierOf(SEEDED_PASSWORD, ''))
-  const people = [...FOUNDERS, ...NEIGHBOURS.map((name, at): typeof FOUNDERS[number] => [name, at % 2, ''])]
-  people.forEach(([name, gender, motto], at) => {
-    const user = addUser({ name, gender, motto, telephone: telephoneOf(at), portrait: at + 1, isVip: at === 0 })
-    setPassword(user.id, verifier)
-  })
+  const place = users.size
+  const user = addUser({ telephone: telephoneOf(place), portrait: place + 1, ...fields })
+  setPassword(user.id, verifier)
+  return user
+}
+
+export async function seedPeople(): Promise<void> {
+  for (const [name, gender, motto] of FOUNDERS)
+    await seedPerson({ name, gender, motto, isVip: !users.size })
+  for (const [at, name] of NEIGHBOURS.entries())
+    await seedPerson({ name, gender: at % 2 })
   FOUNDERS.forEach((_, at) => FOUNDERS.slice(0, at).forEach((_, other) => befriend(at + 1, other + 1)))
   befriend(1, 12)
   befriend(1, 20)

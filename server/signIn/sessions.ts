@@ -3,6 +3,7 @@ import type { Session } from '../world/sessions'
 import { randomBytes } from 'node:crypto'
 import { channel } from '../channel'
 import { hangUp } from '../messaging/lines'
+import { useMailbox } from '../messaging/queues'
 import { addSession, sessions, sessionsOf } from '../world/sessions'
 
 const PHONE_TYPES = ['5', '6']
@@ -47,11 +48,13 @@ export function openSession(userId: number, { kind, cid, name }: Device): string
       channel.signedInElsewhere(earlier, name)
     endSession(earlier)
   }
+  useMailbox({ userId, cid })
   return addSession(userId, kind, cid)
 }
 
 export function endSession(session: Readonly<Session>): void {
   hangUp(session)
+  useMailbox(session)
   sessions.remove(session.id)
 }
 

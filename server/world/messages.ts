@@ -32,13 +32,6 @@ export interface Message extends Stored {
   uuid?: string
 }
 
-/** A packet that a device of its receiver hasn't confirmed. */
-export interface Waiting extends Stored {
-  receiver: number
-  device: 'phone' | 'desktop'
-  packet: Packet
-}
-
 export const messages = collection<Message>('messages')
 /** One index entry a chat: two people in either order, or a group */
 export const chatOf = ({ action, sender, receiver }: Pick<Message, 'action' | 'sender' | 'receiver'>) =>
@@ -55,11 +48,3 @@ export interface Reading extends Stored {
 
 export const readings = collection<Reading>('readings')
 export const readingsOf = readings.index(reading => reading.messageId)
-
-export const waiting = collection<Waiting>('waiting')
-const queues = waiting.index(({ receiver, device }) => `${receiver} ${device}`)
-const unconfirmed = waiting.index(({ receiver, device, packet }) => `${receiver} ${device} ${packet.action} ${packet.id}`)
-
-type Queue = Pick<Waiting, 'receiver' | 'device'>
-export const waitingFor = ({ receiver, device }: Queue) => queues(`${receiver} ${device}`)
-export const findWaiting = ({ receiver, device }: Queue, action: string, id: number) => unconfirmed(`${receiver} ${device} ${action} ${id}`)

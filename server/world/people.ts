@@ -26,6 +26,8 @@ export interface User extends Stored {
   /** The membership comes with an account of the sister platform or of the partner. */
   userBoundType: '' | 'kvt' | 'qvpl'
   createtime: number
+  /** Works for the customer service: everybody may write to this one, and sees the mark. */
+  isCustomer?: boolean
   /** The drawn face of people who were there from the start */
   portrait?: number
   /** When the account was disabled */
@@ -80,6 +82,9 @@ export const users = collection<User>('users')
 /** An account that has ended has no number. */
 export const usersByTelephone = users.index(user => user.telephone || undefined)
 export const usersByName = users.index(user => user.name)
+const customers = users.index(user => !!user.isCustomer)
+/** Whom users turn to who need help */
+export const customerService = () => customers(true).at(0)
 export const usersByKey = users.index(user => user.userKey)
 export const nameOf = (uid: number) => users.get(uid)?.name ?? ''
 

@@ -2,7 +2,8 @@ import type { TestServer } from '../../server/testing'
 import type { App } from './testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { messages, messagesOf, waiting } from '../../server/world/messages'
+import { waiting } from '../../server/world/mailboxes'
+import { messages, messagesOf } from '../../server/world/messages'
 import { Device, startServerForApps } from './testing'
 
 const MESSAGES = 500
