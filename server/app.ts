@@ -44,6 +44,9 @@ export async function serveSources(server: FastifyInstance, port: number, live: 
     plugins: [followSources(live)],
     server: {
       middlewareMode: true,
+      // Other pages of this machine read nothing here, and nobody what isn't part of the app: the world, keys, the server.
+      cors: false,
+      fs: { allow: ['index.html', 'src', 'node_modules'] },
       ws: { server: server.server },
       watch: { ignored: ['**/world/**', '**/dist/**', '**/shots/**', '**/android/**', '**/ios/**'] },
     },

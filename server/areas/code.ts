@@ -3,7 +3,7 @@ import type { Routes } from '../kernel'
 import type { CodePurpose } from '../signIn/codes'
 import type { CaptchaPassed, CaptchaPuzzle } from '@/api/captcha'
 import { Refusal } from '../refusal'
-import { mustBeFree } from '../signIn/accounts'
+import { mustBeFree, telephoneOf } from '../signIn/accounts'
 import { makeCaptcha, solveCaptcha, takeCaptcha } from '../signIn/captcha'
 import { sendCode } from '../signIn/codes'
 import { partnersByTelephone } from '../world/partners'
@@ -30,15 +30,15 @@ function mustBePartner(platform: 'kvt' | 'qv', telephone: string, message: strin
 }
 
 export function code(route: Routes) {
-  const send = (purpose: CodePurpose) => ({ fields }: { fields: Fields }): void => {
-    const telephone = fields.text('telephone').trim()
+  const send = (purpose: CodePurpose, numberOf = (typed: string) => typed) => ({ fields }: { fields: Fields }): void => {
+    const telephone = numberOf(fields.text('telephone').trim())
     takeCaptcha(fields.text('captchaVerifyParam', ''))
     checks[purpose]?.(telephone)
     sendCode(purpose, telephone)
   }
   route.open.get('/code/register/:telephone', send('register'))
   route.open.get('/code/forgot/:telephone', send('forgot'))
-  route.open.get('/code/login/:telephone', send('login'))
+  route.open.get('/code/login/:telephone', send('login', telephoneOf))
   route.open.get('/code/kvtCode/:telephone', send('kvtCode'))
   route.open.get('/code/qvplCode/:telephone', send('qvplCode'))
   route.get('/code/boundKvtCode', send('boundKvtCode'))

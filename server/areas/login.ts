@@ -2,7 +2,7 @@ import type { Extended, Routes } from '../kernel'
 import type { PasswordReply, SignInReply, StillOpen } from '@/api/login'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
-import { addUser, findAccount, mustBeFree } from '../signIn/accounts'
+import { addUser, findAccount, mustBeFree, telephoneOf } from '../signIn/accounts'
 import { forgetTries, judge } from '../signIn/attempts'
 import { takeCode } from '../signIn/codes'
 import { rememberDevice } from '../signIn/devices'
@@ -44,7 +44,7 @@ export function login(route: Routes) {
   })
 
   route.open.post('/user/loginByCode', (visit): Extended<SignInReply> => {
-    const telephone = visit.fields.text('telephone').trim()
+    const telephone = telephoneOf(visit.fields.text('telephone').trim())
     takeCode('login', telephone, visit.fields.text('code'))
     return signIn(registered(telephone), visit)
   })

@@ -13,6 +13,7 @@ import { Refusal } from '../refusal'
 import { findAccount } from '../signIn/accounts'
 import { judge } from '../signIn/attempts'
 import { makeVerifier, matches, saltOf } from '../signIn/passwords'
+import { endSessionsOf } from '../signIn/sessions'
 import { loginOf, setPassword } from '../world/logins'
 import { boundPartner } from '../world/partners'
 import { customerService, findBlock, findFriend, findRequest, mutes, mutesOf, publicRecord, users, usersByTelephone, WAITING } from '../world/people'
@@ -90,9 +91,11 @@ export function user(route: Routes) {
     users.change(actor.id, { gender: fields.number('gender') === 0 ? 0 : 1 })
   })
 
-  route.patch('/user/password', ({ actor, fields }) => {
+  /** Whoever changes it may have lost a phone: only this one stays signed in. */
+  route.patch('/user/password', ({ actor, fields, session }) => {
     mustKnowPassword(actor.id, fields.text('oldPassword'))
     setPassword(actor.id, makeVerifier(fields.text('newPassword'), loginOf(actor.id)?.salt ?? saltOf(actor.telephone)))
+    endSessionsOf(actor.id, session)
   })
   route.post('/user/pwdVerify', ({ actor, fields }): void => mustKnowPassword(actor.id, fields.text('password')))
 

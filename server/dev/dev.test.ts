@@ -1,4 +1,5 @@
 import type { TestServer } from '../testing'
+import { get } from 'node:http'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestServer } from '../testing'
 
@@ -28,6 +29,25 @@ it('plays each fault as often as asked, on its path only', async () => {
   const start = performance.now()
   expect((await version()).code).toBe(200)
   expect(performance.now() - start).toBeGreaterThan(290)
+})
+
+it('opens the panel to pages and programs of this machine only', async () => {
+  const { port } = new URL(server.origin())
+  const status = (path: string, headers: object) => new Promise((resolve) => {
+    get({ port, host: 'localhost', path, headers: { host: `localhost:${port}`, ...headers } }, reply => resolve(reply.resume().statusCode))
+  })
+  const cases: [string, object, number][] = [
+    ['/dev/people', {}, 200],
+    ['/dev/people', { 'origin': `http://localhost:${port}`, 'sec-fetch-site': 'same-origin' }, 200],
+    ['/dev/people', { host: 'rebound.example' }, 403],
+    ['/%64ev/people', { host: 'rebound.example' }, 403],
+    ['/dev/people', { origin: 'http://localhost:3000' }, 403],
+    ['/dev/people', { 'sec-fetch-site': 'cross-site' }, 403],
+    ['/dev', { 'sec-fetch-site': 'cross-site', 'sec-fetch-dest': 'document' }, 200],
+    ['/dev', { 'sec-fetch-site': 'cross-site', 'sec-fetch-dest': 'iframe' }, 403],
+  ]
+  for (const [path, headers, expected] of cases)
+    expect([path, headers, await status(path, headers)]).toEqual([path, headers, expected])
 })
 
 it('makes people with friends, shows what was asked, and brings the first world back', async () => {

@@ -1,4 +1,5 @@
 import type { Routes } from '../kernel'
+import type { Device } from '../signIn/sessions'
 import type { Packet } from '../world/messages'
 import type { Fault } from './requests'
 import { readFileSync } from 'node:fs'
@@ -30,7 +31,7 @@ function found(id: number) {
   return user
 }
 
-const tokenFor = (userId: number, cid = 'panel') => openSession(userId, { kind: 'phone', cid, name: '开发面板' })
+const tokenFor = (userId: number, device: Partial<Device> = {}) => openSession(userId, { kind: 'phone', cid: 'panel', name: '开发面板', ...device })
 
 const ACCOUNT_DISABLED = '998'
 const part = (name: string) => readFileSync(new URL(name, import.meta.url))
@@ -64,7 +65,7 @@ export function dev({ open }: Routes) {
 
   open.post('/dev/signIn', ({ fields }) => {
     const user = fields.has('telephone') ? findAccount(fields.text('telephone')) : found(fields.number('userId'))
-    return { user, token: tokenFor(user!.id, fields.text('cid', 'panel')) }
+    return { user, token: tokenFor(user!.id, { cid: fields.text('cid', 'panel'), kind: fields.text('kind', '') === 'desktop' ? 'desktop' : 'phone' }) }
   })
 
   open.post('/dev/ban', ({ fields }) => {

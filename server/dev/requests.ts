@@ -28,6 +28,18 @@ export const faults: Fault[] = []
 
 const pathOf = (request: FastifyRequest) => request.url.split('?')[0]
 
+const LOCAL = /^(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?$/
+
+/**
+ * Other pages in the developer's browser have no business here, nor has one whose own name leads to this machine.
+ * A link to the panel may stand anywhere.
+ */
+function isWelcome({ method, headers }: FastifyRequest): boolean {
+  const { host = '', origin, 'sec-fetch-site': site = 'none', 'sec-fetch-dest': kind } = headers
+  const isLink = method === 'GET' && kind === 'document'
+  return LOCAL.test(host) && (!origin || origin === `http://${host}`) && (isLink || site === 'none' || site === 'same-origin')
+}
+
 async function strike({ mode, code = 500, message = '', ms = 1000 }: Fault, reply: FastifyReply) {
   if (mode === 'slow') {
     await new Promise(resolve => setTimeout(resolve, ms))
@@ -42,9 +54,9 @@ async function strike({ mode, code = 500, message = '', ms = 1000 }: Fault, repl
 }
 
 export function watchRequests(server: FastifyInstance): void {
-  // Other sites that stand open in the developer's browser have no business here.
   server.addHook('onRequest', async (request, reply) => {
-    if (pathOf(request).startsWith(OWN) && request.headers['sec-fetch-site'] === 'cross-site')
+    // As the router has read it: an address can be written in many ways.
+    if (request.routeOptions.url?.startsWith(OWN) && !isWelcome(request))
       return reply.code(403).send({ code: 403, message: '' })
   })
   server.addHook('preHandler', async (request, reply) => {

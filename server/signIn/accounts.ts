@@ -16,6 +16,9 @@ export function findAccount(account: string): Readonly<User> | undefined {
   return usersByTelephone(account).at(0) ?? (sameName.length === 1 ? sameName[0] : undefined)
 }
 
+/** Where the codes of a typed account go: nobody has to know the number of one who is only called by name. */
+export const telephoneOf = (account: string) => findAccount(account)?.telephone ?? account
+
 export function mustBeFree(telephone: string): void {
   if (!TELEPHONE.test(telephone))
     throw new Refusal('手机号不正确')

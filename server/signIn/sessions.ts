@@ -58,6 +58,6 @@ export function endSession(session: Readonly<Session>): void {
   sessions.remove(session.id)
 }
 
-export function endSessionsOf(userId: number): void {
-  sessionsOf(userId).forEach(endSession)
+export function endSessionsOf(userId: number, except?: Readonly<Session>): void {
+  sessionsOf(userId).filter(({ id }) => id !== except?.id).forEach(endSession)
 }

@@ -83,7 +83,7 @@ describe('devices', () => {
     await first.signIn('+8613800000003', 'abcd1234')
 
     const unfamiliar = await second.signIn('+8613800000003', 'abcd1234')
-    expect(unfamiliar.data).toEqual({ isLogin: false })
+    expect(unfamiliar.data).toEqual({ isLogin: false, telephone: '+86138****0003' })
     expect(unfamiliar.token).toBeUndefined()
 
     const code = await second.code('/code/login/', '+8613800000003')
@@ -93,6 +93,25 @@ describe('devices', () => {
     expect((await second.get('/user/getUserInfo')).data.id).toBe(3)
 
     expect((await first.signIn('+8613800000003', 'abcd1234')).data.isLogin).toBe(true)
+  })
+
+  it('sends the code of one who signs in by name to the number that only the server knows', async () => {
+    const [first, second] = [server.phone(), server.phone()]
+    await first.signIn('+86孙浩然', 'abcd1234')
+    expect((await second.signIn('+86孙浩然', 'abcd1234')).data).toEqual({ isLogin: false, telephone: '+86138****0009' })
+    const code = await second.code('/code/login/', '+86孙浩然')
+    expect((await second.get('/dev/codes')).data.at(-1).telephone).toBe('+8613800000009')
+    expect((await second.post('/user/loginByCode', { telephone: '+86孙浩然', code })).data.id).toBe(9)
+  })
+
+  it('signs the other ones out when the password changes', async () => {
+    const [here, lost] = [server.phone(), server.phone()]
+    await here.signIn('+8613800000010', 'abcd1234')
+    const { data } = await here.post('/dev/signIn', { userId: 10, cid: 'lost', kind: 'desktop' })
+    lost.token = data.token
+    const passwords = await Promise.all(['abcd1234', 'efgh5678'].map(password => here.sealed('+8613800000010', password)))
+    expect((await here.ask('PATCH', '/user/password', { oldPassword: passwords[0], newPassword: passwords[1] })).code).toBe(200)
+    expect([(await here.get('/user/getUserInfo')).status, (await lost.get('/user/getUserInfo')).status]).toEqual([200, 401])
   })
 
   it('tells whether a remembered account still opens', async () => {

@@ -1,6 +1,7 @@
 import type { Extended, Visit } from '../kernel'
 import type { User } from '../world/people'
 import type { PasswordReply, SignInReply } from '@/api/login'
+import { get_mobile_js } from '@/common/masks'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { isUsual, rememberDevice } from './devices'
@@ -22,5 +23,5 @@ export function signIn(user: Readonly<User>, visit: Visit, device = deviceOf(vis
 export function signInWithPassword(user: Readonly<User>, visit: Visit): Extended<PasswordReply> {
   refuseBanned(user)
   const device = deviceOf(visit)
-  return isUsual(user.id, device.cid) ? signIn(user, visit, device) : withFields({ isLogin: false }, {})
+  return isUsual(user.id, device.cid) ? signIn(user, visit, device) : withFields({ isLogin: false, telephone: get_mobile_js(user.telephone) }, {})
 }

@@ -48,8 +48,11 @@ async function withTransform<T extends { telephone: string, password: string }>(
 
 const post = <T>(url: string, data: object, needToken = false) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken })
 
-/** `isLogin` false: the account doesn't know this device, and a code must follow before anybody is signed in. */
-export type PasswordReply = ApiEnvelope<(CurrentUser & { isLogin: true }) | { isLogin: false }>
+/**
+ * `isLogin` false: the account doesn't know this device, and a code must follow before anybody is signed in.
+ * `telephone` is then the number that it goes to, masked; not every server says it.
+ */
+export type PasswordReply = ApiEnvelope<(CurrentUser & { isLogin: true }) | { isLogin: false, telephone?: string }>
 
 export async function login(fields: LoginFields): Promise<PasswordReply> {
   return ajax({ url: '/user/login', method: 'POST', data: await withTransform(fields) })

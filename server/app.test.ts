@@ -1,0 +1,25 @@
+import type { FastifyInstance } from 'fastify'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startServer } from './server'
+
+const world = mkdtempSync(join(tmpdir(), 'world-'))
+let server: FastifyInstance
+
+beforeAll(async () => {
+  server = await startServer({ port: 0, world, development: true })
+}, 60_000)
+afterAll(async () => {
+  await server.close()
+  rmSync(world, { recursive: true })
+})
+
+it('gives the app\'s sources away, and nothing that lies beside them', async () => {
+  const { port } = server.server.address() as { port: number }
+  const ask = (path: string) => fetch(`http://localhost:${port}${path}`, { headers: { accept: '*/*' } })
+  expect([(await ask('/')).status, (await ask('/src/config/siteinfo.ts')).status]).toEqual([200, 200])
+  for (const path of [`/@fs${world}/journal.jsonl`, '/.env.local', '/.env.local?import&raw', '/server/settings.ts', '/package.json?raw'])
+    expect([path, (await ask(path)).status]).toEqual([path, 403])
+})
