@@ -8,6 +8,7 @@ import fastify from 'fastify'
 import { serveBuiltApp, serveSources } from './app'
 import { account } from './areas/account'
 import { code } from './areas/code'
+import { emoticon } from './areas/emoticon'
 import { file } from './areas/file'
 import { friend } from './areas/friend'
 import { group } from './areas/group'
@@ -19,6 +20,7 @@ import { qvplUser } from './areas/qvplUser'
 import { robot } from './areas/robot'
 import { shopPictures } from './areas/shopPictures'
 import { user } from './areas/user'
+import { webhook } from './areas/webhook'
 import { wheelDraw } from './areas/wheelDraw'
 import { dev } from './dev/dev'
 import { watchRequests } from './dev/requests'
@@ -29,7 +31,7 @@ import { seedWorld } from './seed/world'
 import { admitShells } from './shells'
 import { closeWorld, keepWorld, loadWorld } from './world/collection'
 
-const areas = [account, code, file, friend, group, kvt, login, member, message, qvplUser, robot, shopPictures, user, wheelDraw]
+const areas = [account, code, emoticon, file, friend, group, kvt, login, member, message, qvplUser, robot, shopPictures, user, webhook, wheelDraw]
 
 export interface ServerOptions {
   port: number

@@ -7,10 +7,10 @@ import type { UploadedFile } from '@/api/upload'
 import { randomUUID } from 'node:crypto'
 import { addressOf, originOf } from '../files/addresses'
 import { buckets, folders } from '../files/buckets'
-import { drawFigure, drawGroup, drawPortrait } from '../files/portraits'
 import { discard, filesFolder, findFile, keep, receive } from '../files/store'
+import { drawn } from '../pictures/drawn'
+import { rasterise } from '../pictures/raster'
 import { Refusal } from '../refusal'
-import { membersOf } from '../world/groups'
 import { users } from '../world/people'
 import { isSigned, sign } from '../world/secret'
 
@@ -24,16 +24,6 @@ const HARMLESS = {
   'content-security-policy': 'default-src \'none\'; style-src \'unsafe-inline\'; sandbox',
   'x-content-type-options': 'nosniff',
   'access-control-allow-origin': '*',
-}
-
-function drawn(bucket: string, name: string): string | undefined {
-  const sitter = (uid: number) => ({ seed: users.get(uid)?.portrait ?? uid, gender: users.get(uid)?.gender ?? 1 })
-  if (bucket === 'user-icon') {
-    const user = users.get(Number(name))
-    return user?.portrait ? drawPortrait(user.portrait, user.gender) : drawFigure()
-  }
-  if (bucket === 'group-icon')
-    return drawGroup(membersOf(Number(name)).slice(0, 9).map(({ uid }) => sitter(uid)))
 }
 
 /** The fields and the one file of an upload, in whatever order they come */
@@ -85,14 +75,18 @@ async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket
 }
 
 export function file(route: Routes) {
-  route.open.get('/file/:bucket/:name', ({ fields, reply }): FastifyReply => {
+  route.open.get('/file/:bucket/:name', ({ fields, request, reply }): FastifyReply => {
     const [bucket, name] = [fields.text('bucket'), fields.text('name')]
     const stored = findFile(bucket, name)
     reply.headers({ ...HARMLESS, 'cache-control': buckets.get(bucket)?.changes ? FOR_A_WHILE : FOR_GOOD })
     if (!stored) {
-      const picture = drawn(bucket, name)
+      const drawing = drawn(bucket, name)
       reply.header('cache-control', FOR_A_WHILE)
-      return picture ? reply.type('image/svg+xml').send(picture) : reply.code(404).send({ code: 404, message: '文件不存在' })
+      if (!drawing)
+        return reply.code(404).send({ code: 404, message: '文件不存在' })
+      const { png, tag } = rasterise(drawing)
+      reply.header('etag', `"${tag}"`)
+      return request.headers['if-none-match'] === `"${tag}"` ? reply.code(304).send() : reply.type('image/png').send(png)
     }
     const shown = SHOWN.test(stored.type)
     if (!shown)

@@ -12,6 +12,8 @@ export interface EmoticonItem extends Stored {
   emoticonId: number
   name: string
   type: number
+  /** Which figure shows which mood */
+  drawing: [figure: number, mood: number]
 }
 
 export interface EmoticonSubscription extends Stored {

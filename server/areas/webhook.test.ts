@@ -1,0 +1,56 @@
+import type { Phone, TestServer } from '../testing'
+import { createServer } from 'node:http'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { isInside } from '../messaging/webhook'
+import { startTestServer } from '../testing'
+
+let server: TestServer
+let member: Phone
+let heard: { url?: string, headers: object, body: unknown }[]
+
+const program = createServer(async (request, reply) => {
+  const parts = await request.toArray()
+  heard.push({ url: request.url, headers: request.headers, body: JSON.parse(parts.join('')) })
+  reply.writeHead(request.url === '/moved' ? 302 : 200, { location: '/elsewhere' }).end('{}')
+})
+const address = (path: string) => `http://localhost:${(program.address() as { port: number }).port}${path}`
+
+beforeAll(async () => {
+  server = await startTestServer()
+  await new Promise<void>(resolve => program.listen(0, 'localhost', resolve))
+  member = server.phone((await server.phone().post('/dev/signIn', { userId: 2 })).data.token)
+})
+afterAll(async () => {
+  program.close()
+  await server.end()
+})
+
+async function mention(webhook: string, from = member) {
+  heard = []
+  const { data: robot } = await member.post('/group/robot', { groupId: 1, name: '天气', webhook })
+  const { code } = await from.post(`/webhook/robot/${robot.id}`, { messageId: 7, content: '明天呢', webhook: address('/mine') })
+  return { code, robot }
+}
+
+it('brings a mention to the robot\'s own address and nowhere else, without the token', async () => {
+  const { code, robot } = await mention(address('/weather'))
+  expect(code).toBe(200)
+  expect(heard).toMatchObject([{ url: '/weather', body: { uuid: robot.uuid, messageId: 7, content: '明天呢' } }])
+  expect(JSON.stringify(heard)).not.toContain(member.token)
+
+  expect((await mention(address('/moved'))).code).toBe(500)
+  expect(heard).toHaveLength(1)
+  expect((await mention('file:///etc/hosts')).code).toBe(500)
+  const outsider = server.phone((await server.phone().post('/dev/signIn', { userId: 3 })).data.token)
+  expect((await mention(address('/weather'), outsider)).code).toBe(500)
+  expect(heard).toEqual([])
+})
+
+it('calls nothing inside its own network once it serves the public', async () => {
+  vi.stubEnv('NODE_ENV', 'production')
+  for (const webhook of [address('/weather'), address('/weather').replace('localhost', '127.0.0.1'), address('/weather').replace('localhost', '[::ffff:7f00:1]')])
+    expect([webhook, (await mention(webhook)).code, heard]).toEqual([webhook, 500, []])
+  vi.unstubAllEnvs()
+  expect(['10.1.2.3', '172.31.0.1', '169.254.169.254', '::1', 'fd00::1', '::ffff:192.168.0.1', '100.64.0.1'].filter(one => !isInside(one))).toEqual([])
+  expect(['8.8.8.8', '172.32.0.1', '2400:3200::1'].filter(isInside)).toEqual([])
+})
