@@ -1,9 +1,10 @@
 import type { PageParams } from './address'
+import { readJson } from '@/common/json'
 import { writeClipboard } from '@/platform/clipboard'
 import { get_page_url } from './address'
 import { toast } from './overlays'
 import { ENTRY_PAGE } from './routes'
-import { back, navigate } from './stack'
+import { back, navigate, topPage } from './stack'
 
 /** Texts that many pages share */
 export const langs = {
@@ -60,21 +61,48 @@ export function goBack(): void {
     navigate('switchTab', ENTRY_PAGE)
 }
 
-/** A toast that leads on 800 ms later: "back", "home", "login" or a short path. */
+/** Where a toast or a server's report may lead: "back", "home", "login" or a short path */
+function lead(redirect: string): void {
+  if (redirect === 'back')
+    goBack()
+  else if (redirect === 'home')
+    navito('index/index', {}, 2)
+  else if (redirect === 'login')
+    navito('auth/index', { act: 'login' }, 1)
+  else
+    navito(redirect, {}, 1)
+}
+
+/** A toast that leads on 800 ms later, unless the user has gone elsewhere by then */
 export function toastAndGo(text: string, redirect = '', type?: 'success'): void {
   toast(text, type)
-  if (!redirect)
-    return
-  setTimeout(() => {
-    if (redirect === 'back')
-      goBack()
-    else if (redirect === 'home')
-      navito('index/index', {}, 2)
-    else if (redirect === 'login')
-      navito('auth/index', { act: 'login' }, 1)
-    else
-      navito(redirect, {}, 1)
-  }, REDIRECT_MS)
+  const page = topPage()
+  if (redirect)
+    setTimeout(() => page === topPage() && lead(redirect), REDIRECT_MS)
+}
+
+/** What a server says in place of the data that a page asked for */
+export interface Report {
+  message?: string
+  redirect?: string
+  /** "redirect" leads on at once, without a word. */
+  type?: string
+  url?: string
+  act?: string
+}
+
+const NOT_YET: Report = { message: '敬请期待', redirect: 'back', type: 'error' }
+
+/** Shows a report, which may come as JSON text, and goes where it leads: back, if it names nothing and `goesBack` is set. */
+export function report(given: Report | string | null, goesBack = false): void {
+  const { message, redirect = '', type, url, act } = given === null ? NOT_YET : readJson<Report>(given) ?? {}
+  const goal = redirect || (goesBack ? 'back' : '')
+  if (url && act === 'redirect')
+    navito(url, {}, 1)
+  if (message && type === 'redirect' && goal)
+    lead(goal)
+  else if (message)
+    toastAndGo(message, goal, type === 'success' ? type : undefined)
 }
 
 export async function copy(text = '', done = '已复制到剪切板'): Promise<void> {
