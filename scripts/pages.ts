@@ -15,6 +15,8 @@ const QUERIES: Record<string, string[]> = {
   'pages/dialog/index': ['id=2&action=0', 'id=1&action=3'],
   'pages/friend/apply': ['uid=30'],
   'pages/group/detail': ['gid=2'],
+  'pages/map/index': ['longitude=120.1551&latitude=30.2741&name=安和书店'],
+  'pages/map/see_map': ['longitude=120.1551&latitude=30.2741&name=安和书店&address=青湖巷517号'],
   'pages/member/user_info': ['uid=2', 'uid=30'],
   'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
   'pages/search/chat_calendar': ['id=2&type=2'],

@@ -14,13 +14,14 @@ import { buildApp, startWorld } from './world'
 
 const FOLDER = 'shots'
 const PHONE = { width: 390, height: 844 }
+const HERE = { latitude: 30.2766, longitude: 120.1506 }
 const SETTLE_MS = 1000
 const PATIENCE_MS = 8_000
 
 interface Shot { title: string, address: string, file: string }
 
 async function phone(browser: Browser, origin: string, userId?: number): Promise<Page> {
-  const context = await browser.newContext({ baseURL: origin, viewport: PHONE, deviceScaleFactor: 2, isMobile: true, hasTouch: true, locale: 'zh-CN', timezoneId: 'Asia/Shanghai' })
+  const context = await browser.newContext({ baseURL: origin, viewport: PHONE, deviceScaleFactor: 2, isMobile: true, hasTouch: true, locale: 'zh-CN', timezoneId: 'Asia/Shanghai', permissions: ['geolocation'], geolocation: HERE })
   const page = await context.newPage()
   page.on('pageerror', error => console.log(`  ! ${page.url().split('#')[1]}: ${error.message}`))
   if (userId) {

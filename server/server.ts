@@ -14,6 +14,7 @@ import { friend } from './areas/friend'
 import { group } from './areas/group'
 import { kvt } from './areas/kvt'
 import { login } from './areas/login'
+import { map } from './areas/map'
 import { member } from './areas/member'
 import { message } from './areas/message'
 import { qvplUser } from './areas/qvplUser'
@@ -31,7 +32,7 @@ import { seedWorld } from './seed/world'
 import { admitShells } from './shells'
 import { closeWorld, keepWorld, loadWorld } from './world/collection'
 
-const areas = [account, code, emoticon, file, friend, group, kvt, login, member, message, qvplUser, robot, shopPictures, user, webhook, wheelDraw]
+const areas = [account, code, emoticon, file, friend, group, kvt, login, map, member, message, qvplUser, robot, shopPictures, user, webhook, wheelDraw]
 
 export interface ServerOptions {
   port: number

@@ -101,7 +101,7 @@ async function showCodes() {
 async function showRequests() {
   const wanted = find('path').value
   const requests = await ask(`requests?last=200&path=${encodeURIComponent(wanted)}`)
-  const shown = requests.filter(({ path }) => wanted || !path.startsWith('/file/')).slice(-50).reverse()
+  const shown = requests.filter(({ path }) => wanted || !/^\/(?:file|map\/tile)\//.test(path)).slice(-50).reverse()
   find('requests').replaceChildren(...shown.map(({ method, path, time }) =>
     element('li', {}, `${new Date(time).toLocaleTimeString('zh-CN')} ${method} ${path}`)))
 }

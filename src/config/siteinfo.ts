@@ -28,7 +28,12 @@ export const siteinfo = {
   html_url: env.VITE_SHARE_URL || `${origin}/share/`,
   /** 16 characters that the server shares; the sign-in, pay and railway texts travel under it. */
   aesKey: env.VITE_AES_KEY || '',
+  /** Without it maps and places come from the main server. */
   mapKey: env.VITE_MAP_KEY || '',
+  /** What the map service wants beside the key: the address of a server that adds the security code, or that code itself */
+  mapSecurity: env.VITE_MAP_SECURITY || '',
+  /** Draws the small maps of messages; may hold a key of its own. */
+  mapPictureUrl: env.VITE_MAP_PICTURE_URL || `${env.VITE_BASE_URL || origin}/map/picture`,
   roomEngineAppId: Number(env.VITE_ROOM_ENGINE_APP_ID || 0),
 
   avatarConst: '/file/user-icon/',

@@ -13,6 +13,8 @@ export interface PanelMessages {
   /** The number of the card in the phone */
   sim: { telephone: string }
   network: { online: boolean }
+  /** Where the phone is, "latitude,longitude"; empty: where the browser is */
+  position: { at: string }
   open: { url: string }
   signIn: { token: string, user: object }
 }

@@ -1,10 +1,12 @@
 import type { Component } from 'vue'
 import type { ChatHeader } from '../window/header'
+import type { PoiPick } from '@/features/map/places'
 import CardIcon from '~icons/mingcute/idcard-line'
 import PlaceIcon from '~icons/mingcute/location-line'
 import VoiceCallIcon from '~icons/mingcute/phone-line'
 import VideoCallIcon from '~icons/mingcute/video-camera-line'
 import { FORMAT } from '@/data/formats'
+import { positionOf } from '@/features/map/places'
 import { askPage, jump_url } from '@/frame/navigation'
 import { useUser } from '@/store/user'
 
@@ -13,11 +15,6 @@ export interface Tool {
   name: string
   icon: Component
   open: () => unknown
-}
-
-interface PickedPlace {
-  point: { lng: number, lat: number, address: string, name: string }
-  mapImg?: string
 }
 
 export function useTools({ peer, isGroup, reply }: ChatHeader, send: (format: number, content: string) => Promise<void>): Tool[] {
@@ -30,11 +27,11 @@ export function useTools({ peer, isGroup, reply }: ChatHeader, send: (format: nu
   }
 
   async function sendPlace() {
-    const place = await askPage<PickedPlace>('/pages/map/map')
+    const place = await askPage<PoiPick>('/pages/map/map')
     if (!place)
       return
-    const { point: { address, lat: latitude, lng: longitude, name }, mapImg: image = '' } = place
-    await send(FORMAT.place, JSON.stringify({ image, address, latitude, longitude, name }))
+    const { mapImg: image, name, address, location } = place
+    await send(FORMAT.place, JSON.stringify({ image, address: address || name, ...positionOf(location), name }))
   }
 
   async function sendPeople() {

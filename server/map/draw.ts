@@ -1,0 +1,273 @@
+import type { Frame } from './coast'
+import type { Point, Position, Rank } from './plan'
+import { CITIES } from './cities'
+import { areaOf, landIn } from './coast'
+import { placesOfBlock } from './places'
+import { BLOCK_ZOOM, crossing, dice, inGrid, isPark, metresBetween, RANKS, streetName, TILE, toPoint } from './plan'
+
+const COLOURS = {
+  land: '#f4f3f0',
+  sea: '#b9dcf3',
+  park: '#cdebc4',
+  lawn: '#e0f1d9',
+  house: '#eae8e3',
+  lane: '#ffffff',
+  road: '#ffffff',
+  avenue: '#fff3cf',
+  motorway: '#ffdf9e',
+  edge: '#dedad1',
+  wideEdge: '#eecb84',
+  text: '#5c6068',
+  streetText: '#8b8474',
+  cityText: '#2f333b',
+}
+
+/** Widths in px at the zoom from which a street is drawn; they grow with every further one. */
+const STREETS: { rank: Rank, from: number, width: number, growth: number }[] = [
+  { rank: 'lane', from: 14, width: 1.2, growth: 1.8 },
+  { rank: 'road', from: 12, width: 1, growth: 1.62 },
+  { rank: 'avenue', from: 11, width: 1, growth: 1.6 },
+  { rank: 'motorway', from: 9, width: 0.8, growth: 1.5 },
+]
+
+const LABEL_PX = 130
+const LINE_PX = 16
+const CITY_ZOOMS = [3, 5, 6, 7]
+const CITIES_AT = [0, 4, 12, 20, CITIES.length]
+
+const escape = (text: string) => text.replace(/[&<>]/g, sign => `&#${sign.charCodeAt(0)};`)
+
+/** Draws a part of the map. Neighbouring parts fit together, for everything follows from its place alone. */
+class Drawing {
+  private readonly perPoint: number
+  private readonly parts: string[] = []
+  /** The rows and columns of the grid that may show */
+  private readonly grid: Frame
+
+  constructor(private readonly frame: Frame, private readonly zoom: number) {
+    this.perPoint = 2 ** (zoom - BLOCK_ZOOM)
+    const [left, top, right, bottom] = frame
+    const corners = [[left, top], [right, top], [left, bottom], [right, bottom]].map(([x, y]) => inGrid([x, y]))
+    const [columns, rows] = [corners.map(([column]) => column), corners.map(([, row]) => row)]
+    // Between the corners the grid is bent.
+    const slack = 0.3 + 0.1 * (Math.max(...columns) - Math.min(...columns))
+    this.grid = [Math.min(...columns) - slack, Math.min(...rows) - slack, Math.max(...columns) + slack, Math.max(...rows) + slack]
+  }
+
+  private px([x, y]: Point): Point {
+    return [(x - this.frame[0]) * this.perPoint, (y - this.frame[1]) * this.perPoint]
+  }
+
+  private at(column: number, row: number): Point {
+    return this.px(crossing(column, row))
+  }
+
+  private path(points: readonly Point[]): string {
+    return `M${points.map(([x, y]) => `${+x.toFixed(1)} ${+y.toFixed(1)}`).join('L')}`
+  }
+
+  private fill(colour: string, shapes: string[]): void {
+    if (shapes.length)
+      this.parts.push(`<path d="${shapes.join('Z')}Z" fill="${colour}"/>`)
+  }
+
+  private stroke(colour: string, width: number, lines: string[]): void {
+    if (lines.length)
+      this.parts.push(`<path d="${lines.join('')}" stroke="${colour}" stroke-width="${+width.toFixed(1)}"/>`)
+  }
+
+  /** The multiples of `step` between two places of the grid */
+  private* lines(from: number, to: number, step: number): Generator<number> {
+    for (let line = Math.floor(from / step) * step; line <= to; line += step)
+      yield line
+  }
+
+  /** The blocks that may show; those with a label that reaches in lie further away. */
+  private* blocks(step = 1, label = 0): Generator<[column: number, row: number]> {
+    const [left, top, right, bottom] = this.grid
+    const beyond = label / TILE / this.perPoint
+    for (const column of this.lines(left - beyond, right + beyond, step)) {
+      for (const row of this.lines(top - beyond, bottom + beyond, step))
+        yield [column, row]
+    }
+  }
+
+  private area(column: number, row: number, size: number, margin: number): string {
+    const [near, far] = [margin, size - margin]
+    return this.path([[near, near], [far, near], [far, far], [near, far]].map(([east, south]) => this.at(column + east, row + south)))
+  }
+
+  private pond(column: number, row: number, size: number): string {
+    const points = Array.from({ length: 14 }, (_, at) => {
+      const [turn, reach] = [at / 7 * Math.PI, size * (0.75 + 0.25 * Math.sin(at * 2.3 + column))]
+      return this.at(column + Math.cos(turn) * reach, row + Math.sin(turn) * reach * 0.7)
+    })
+    const middle = ([x, y]: Point, [u, v]: Point) => `${+((x + u) / 2).toFixed(1)} ${+((y + v) / 2).toFixed(1)}`
+    const curves = points.map((point, at) => `Q${point.map(value => +value.toFixed(1)).join(' ')} ${middle(point, points[(at + 1) % 14])}`)
+    return `M${middle(points[13], points[0])}${curves.join('')}`
+  }
+
+  private grounds(): void {
+    if (this.zoom >= 15) {
+      const lawns = [...this.blocks()].filter(block => !isPark(...block) && dice(...block, 3) < 0.07)
+      this.fill(COLOURS.lawn, lawns.map(([column, row]) => this.area(column, row, 1, 0.08)))
+    }
+    if (this.zoom >= 17) {
+      const houses = [...this.blocks()].filter(block => !isPark(...block) && dice(...block, 3) >= 0.07)
+      this.fill(COLOURS.house, houses.flatMap(([column, row]) => [0, 1, 2, 3, 4, 5, 6, 7, 8]
+        .filter(place => dice(column, row, place, 4) < 0.72)
+        .map(place => this.area(column + 0.13 + place % 3 * 0.26, row + 0.13 + Math.floor(place / 3) * 0.26, 0.22, 0.02 + 0.04 * dice(column, row, place, 5)))))
+    }
+  }
+
+  private parks(): void {
+    if (this.zoom < 12)
+      return
+    const parks = [...this.blocks(RANKS.road)].filter(block => isPark(...block))
+    this.fill(COLOURS.park, parks.map(([column, row]) => this.area(column, row, RANKS.road, 0.06)))
+    this.fill(COLOURS.sea, parks.filter(([column, row]) => dice(column, row, 8) < 0.6).map(([column, row]) => this.pond(column + 2.1, row + 1.9, 1.1)))
+  }
+
+  /** A river from north to south in every wide strip of land, under the bridges of wide streets */
+  private rivers(): void {
+    if (this.zoom < 10)
+      return
+    const [left, top, right, bottom] = this.grid
+    const step = Math.max(0.5, 6 / this.perPoint / TILE)
+    const rivers = [...this.lines(left - 90, right + 90, 90)].map((strip) => {
+      const bend = (row: number) => strip + 37 + 14 * Math.sin(row / 31 + strip) + 3.2 * Math.sin(row / 7.3)
+      return this.path([...this.lines(top, bottom + step, step)].map(row => this.at(bend(row), row)))
+    })
+    this.stroke(COLOURS.sea, Math.max(1.5, 210 * this.perPoint), rivers)
+  }
+
+  private streets(rank: Rank): string[] {
+    const [left, top, right, bottom] = this.grid
+    const every = RANKS[rank]
+    const wider = { lane: RANKS.road, road: RANKS.avenue, avenue: RANKS.motorway, motorway: Infinity }[rank]
+    const own = (line: number) => line % wider !== 0
+    // Lanes end here and there, which makes blocks of several sizes.
+    const open = (line: number, piece: number, way: number) => rank !== 'lane' || dice(line, piece, way) > 0.2
+    const step = Math.max(1, Math.round(0.12 / this.perPoint))
+    const draw = (line: number, from: number, to: number, way: number, at: (piece: number) => Point) => {
+      const path: string[] = []
+      let begun = false
+      for (const piece of this.lines(from, to + step, step)) {
+        const [x, y] = at(piece)
+        path.push(`${begun ? 'L' : 'M'}${x.toFixed(1)} ${y.toFixed(1)}`)
+        begun = open(line, piece, way)
+      }
+      return path.join('')
+    }
+    return [
+      ...[...this.lines(left, right, every)].filter(own).map(column => draw(column, top, bottom, 1, row => this.at(column, row))),
+      ...[...this.lines(top, bottom, every)].filter(own).map(row => draw(row, left, right, 2, column => this.at(column, row))),
+    ]
+  }
+
+  private allStreets(): void {
+    const shown = STREETS.filter(({ from }) => this.zoom >= from).map(({ rank, from, width, growth }) => ({
+      rank,
+      width: width * growth ** (this.zoom - from),
+      lines: this.streets(rank),
+    }))
+    const [lanes, others] = [shown.filter(({ rank }) => rank === 'lane'), shown.filter(({ rank }) => rank !== 'lane')]
+    lanes.forEach(({ width, lines }) => this.stroke(COLOURS.lane, width, lines))
+    this.parks()
+    this.rivers()
+    others.forEach(({ rank, width, lines }) => this.stroke(rank === 'road' ? COLOURS.edge : COLOURS.wideEdge, width + 1.4, lines))
+    others.forEach(({ rank, width, lines }) => this.stroke(COLOURS[rank as 'road'], width, lines))
+  }
+
+  /** Everything that isn't land */
+  private sea(): void {
+    const [left, top, right, bottom] = this.frame
+    const beyond = 40 / this.perPoint
+    const wide: Frame = [left - beyond, top - beyond, right + beyond, bottom + beyond]
+    const land = landIn(wide, 0.8 / this.perPoint)
+    if (land.length === 1 && areaOf(land[0]) > 0.999 * (wide[2] - wide[0]) * (wide[3] - wide[1]))
+      return
+    const [[l, t], [r, b]] = [this.px([wide[0], wide[1]]), this.px([wide[2], wide[3]])]
+    const rings = [this.path([[l, t], [r, t], [r, b], [l, b]]), ...land.map(ring => this.path(ring.map(point => this.px(point))))]
+    this.parts.push(`<path d="${rings.join('Z')}Z" fill="${COLOURS.sea}" fill-rule="evenodd"/>`)
+  }
+
+  private write(text: string, [x, y]: Point, size: number, colour: string, more = ''): void {
+    this.parts.push(`<text x="${+x.toFixed(1)}" y="${+y.toFixed(1)}" font-size="${size}" fill="${colour}"${more}>${escape(text)}</text>`)
+  }
+
+  /** Far from above only the ways between the cities show. */
+  private links(): void {
+    const links = CITIES.flatMap((city) => {
+      const others = CITIES.filter(other => other !== city).sort((one, other) => metresBetween(one, city) - metresBetween(other, city))
+      return others.slice(0, 3).map(other => this.path([city, other].map(end => this.px(toPoint(end)))))
+    })
+    this.stroke(COLOURS.motorway, 1.2, links)
+  }
+
+  private cities(): void {
+    if (this.zoom > 11)
+      return
+    const shown = CITIES_AT[CITY_ZOOMS.filter(from => this.zoom >= from).length]
+    for (const city of CITIES.slice(0, shown)) {
+      const [x, y] = this.px(toPoint(city))
+      if (this.zoom < 9)
+        this.parts.push(`<circle cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="2.6" fill="#fff" stroke="${COLOURS.text}" stroke-width="1.4"/>`)
+      this.write(city.name.replace('市', ''), [x, this.zoom < 9 ? y - 8 : y], this.zoom < 9 ? 12 : 15, COLOURS.cityText, ' font-weight="600"')
+    }
+  }
+
+  /** Names stand along their street, sign by sign. */
+  private streetNames(): void {
+    if (this.zoom < 15)
+      return
+    const every = this.zoom === 15 ? RANKS.avenue : RANKS.road
+    const apart = LINE_PX / TILE / this.perPoint
+    for (const [column, row] of this.blocks(every, LABEL_PX)) {
+      if (!isPark(column, row)) {
+        [...streetName(row, 'row')].forEach((sign, at) => this.write(sign, this.at(column + every * 0.45 + at * apart, row), 11, COLOURS.streetText));
+        [...streetName(column, 'column')].forEach((sign, at) => this.write(sign, this.at(column, row + every * 0.45 + at * apart), 11, COLOURS.streetText))
+      }
+    }
+  }
+
+  private places(): void {
+    if (this.zoom < 15)
+      return
+    const every = this.zoom === 15 ? 2 : 1
+    for (const [column, row] of this.blocks(every, LABEL_PX / 2)) {
+      for (const place of placesOfBlock(column, row).slice(0, this.zoom > 17 ? undefined : 1)) {
+        const [x, y] = this.px(toPoint(place))
+        this.parts.push(`<circle cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="4" fill="${place.colour}" stroke="#fff"/>`)
+        this.write(place.name.replace(/[(（].*/, ''), [x, y + 14], 11, COLOURS.text)
+      }
+    }
+  }
+
+  draw(width: number, height: number, enlarged = 1): string {
+    this.grounds()
+    if (this.zoom >= 9)
+      this.allStreets()
+    else
+      this.links()
+    this.streetNames()
+    this.places()
+    this.sea()
+    this.cities()
+    const style = `fill="none" stroke-linejoin="round" stroke-linecap="round" font-family="system-ui,PingFang SC,Noto Sans CJK SC,sans-serif" text-anchor="middle" dominant-baseline="central"`
+    return `<svg xmlns="http://www.w3.org/2000/svg" width="${width * enlarged}" height="${height * enlarged}" viewBox="0 0 ${width} ${height}" ${style}><style>text{paint-order:stroke;stroke:#fff;stroke-width:2.4px}</style><path d="M0 0H${width}V${height}H0Z" fill="${COLOURS.land}"/>${this.parts.join('')}</svg>`
+  }
+}
+
+export function drawTile(zoom: number, column: number, row: number): string {
+  const size = TILE * 2 ** (BLOCK_ZOOM - zoom)
+  const [left, top] = [column * size, row * size]
+  return new Drawing([left, top, left + size, top + size], zoom).draw(TILE, TILE)
+}
+
+/** The surroundings of a position, `width` × `height` of them and drawn `enlarged` times as large */
+export function drawAround(position: Position, zoom: number, width: number, height: number, enlarged: number): string {
+  const [x, y] = toPoint(position)
+  const [east, south] = [width, height].map(size => size / 2 * 2 ** (BLOCK_ZOOM - zoom))
+  return new Drawing([x - east, y - south, x + east, y + south], zoom).draw(width, height, enlarged)
+}

@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest'
+import { cityAt } from './cities'
+import { drawTile } from './draw'
+import { placesNear, search } from './places'
+import { BLOCK_ZOOM, crossing, inGrid, metresBetween, TILE, toPoint, toPosition } from './plan'
+
+const HANGZHOU = { latitude: 30.2766, longitude: 120.1506 }
+const DUBLIN = { latitude: 53.3438, longitude: -6.2546 }
+
+it.each([['hangzhou', HANGZHOU], ['dublin', DUBLIN]])('has streets and places everywhere, which the tiles show where the list says: %s', (_, here) => {
+  const [x, y] = toPoint(here)
+  const back = crossing(...inGrid([x, y]) as [number, number])
+  expect(Math.hypot(back[0] - x, back[1] - y)).toBeLessThan(0.01)
+
+  const near = placesNear(here)
+  const away = near.map(place => metresBetween(place, here))
+  expect(away).toEqual([...away].sort((one, other) => one - other))
+  expect(new Set(near.map(({ latitude, longitude }) => `${latitude},${longitude}`)).size).toBe(near.length)
+  expect(near.some(({ address }) => !address)).toBe(true)
+
+  const [nearest] = near
+  const [column, row] = toPoint(nearest).map(value => Math.floor(value / TILE * 2))
+  expect(drawTile(BLOCK_ZOOM + 1, column, row).includes(nearest.name)).toBe(true)
+})
+
+it('draws the sea as sea and the land as land', () => {
+  const hasSea = (latitude: number, longitude: number, zoom: number) => {
+    const [column, row] = toPoint({ latitude, longitude }).map(value => Math.floor(value / TILE / 2 ** (BLOCK_ZOOM - zoom)))
+    return drawTile(zoom, column, row).includes('fill-rule="evenodd"')
+  }
+  expect([hasSea(30, 125, 10), hasSea(24.48, 118.05, 11), hasSea(30.57, 104.06, 12), hasSea(30.57, 104.06, 17)]).toEqual([true, true, false, false])
+})
+
+it('finds landmarks first, and words that are no place without a position', () => {
+  expect(search('西湖')[0]).toMatchObject({ name: '西湖', position: { latitude: 30.2422 } })
+  expect(search('咖啡')[0]).toEqual({ name: '咖啡', address: '' })
+  expect(search('')).toEqual([])
+  expect([cityAt(HANGZHOU)?.name, cityAt(DUBLIN)]).toEqual(['杭州市', undefined])
+  expect(toPosition(toPoint(HANGZHOU)).latitude).toBeCloseTo(HANGZHOU.latitude, 6)
+})

@@ -1,0 +1,125 @@
+import type { Position } from './plan'
+import { crossing, dice, inGrid, isPark, metresBetween, pick, RANKS, streetName, toPoint, toPosition } from './plan'
+
+/** What stands at a position of the local map */
+export interface MapPlace extends Position {
+  name: string
+  /** Parks and bus stops have none. */
+  address: string
+  colour: string
+}
+
+const EAT = '#f39c4a'
+const BUY = '#5b8def'
+const LIVE = '#9aa3ad'
+const CARE = '#ef6f7b'
+const GO = '#2f9e8f'
+const GREEN = '#56a85a'
+
+const FIRST = ['青禾', '山野', '半日', '拾光', '木兰', '云上', '小满', '知味', '南风', '好邻', '初见', '百合', '星河', '老街', '东篱', '麦田', '安和', '四季', '乐淘', '听雨']
+/** "?" is the name of the street. */
+const KINDS: [ending: string, colour: string][] = [
+  ['咖啡', EAT],
+  ['小馆', EAT],
+  ['面馆', EAT],
+  ['便利店', BUY],
+  ['花园', LIVE],
+  ['公寓', LIVE],
+  ['大厦', LIVE],
+  ['书店', BUY],
+  ['火锅', EAT],
+  ['药房', CARE],
+  ['超市', BUY],
+  ['酒店', LIVE],
+  ['健身', GO],
+  ['?社区卫生服务中心', CARE],
+  ['?小学', LIVE],
+  ['?口(公交站)', GO],
+]
+
+/** What everybody looks for, where it really is */
+const LANDMARKS = ([
+  ['天安门广场', '东长安街', 116.3975, 39.9039],
+  ['故宫博物院', '景山前街4号', 116.397, 39.918],
+  ['天坛公园', '', 116.4108, 39.8822],
+  ['北京南站', '永外大街车站路12号', 116.3786, 39.8652],
+  ['外滩', '', 121.4906, 31.2397],
+  ['人民广场', '人民大道120号', 121.4752, 31.2286],
+  ['上海虹桥站', '申贵路1500号', 121.3203, 31.194],
+  ['西湖', '', 120.1485, 30.2422],
+  ['灵隐寺', '法云弄1号', 120.1014, 30.2403],
+  ['杭州东站', '天城路1号', 120.2126, 30.2907],
+] as const).map(([name, address, longitude, latitude]): MapPlace => ({ name, address, longitude, latitude, colour: CARE }))
+
+const SPOTS = [[0.5, 0.52], [0.24, 0.22], [0.76, 0.8]]
+const OFTEN = [0.92, 0.55, 0.4]
+
+function build(column: number, row: number, spot: number): MapPlace {
+  const [east, south] = SPOTS[spot]
+  const street = streetName(row, 'row')
+  const [ending, colour] = pick(KINDS, column, row, spot, 11)
+  return {
+    ...toPosition(crossing(column + east, row + south)),
+    name: ending.startsWith('?') ? street + ending.slice(1) : pick(FIRST, column, row, spot, 12) + ending,
+    address: ending.includes('公交站') ? '' : `${street}${Math.abs(column) % 500 * 2 + spot + 1}号`,
+    colour,
+  }
+}
+
+/** A park has one name, in its middle. */
+function park(column: number, row: number): MapPlace[] {
+  const isMiddle = [column, row].every(line => line % RANKS.road === RANKS.road / 2)
+  const name = `${pick(FIRST, column, row, 13)}公园`
+  return isMiddle ? [{ ...toPosition(crossing(column, row)), name, address: '', colour: GREEN }] : []
+}
+
+const blockOf = (position: Position) => inGrid(toPoint(position)).map(Math.floor)
+const famous = new Map(LANDMARKS.map(place => [blockOf(place).join(), place]))
+
+export function placesOfBlock(column: number, row: number): MapPlace[] {
+  const landmark = famous.get(`${column},${row}`)
+  if (landmark)
+    return [landmark]
+  if (isPark(column, row))
+    return park(column, row)
+  return SPOTS.map((_, spot) => spot).filter(spot => dice(column, row, spot, 10) < OFTEN[spot]).map(spot => build(column, row, spot))
+}
+
+function placesWithin(position: Position, blocks: number): MapPlace[] {
+  const [column, row] = blockOf(position)
+  const reach = Array.from({ length: 2 * blocks + 1 }, (_, at) => at - blocks)
+  return reach.flatMap(east => reach.flatMap(south => placesOfBlock(column + east, row + south)))
+}
+
+/** Within a quarter of an hour on foot, the nearest first */
+export function placesNear(position: Position): MapPlace[] {
+  const away = (place: MapPlace) => metresBetween(place, position)
+  return placesWithin(position, 5).sort((one, other) => away(one) - away(other))
+}
+
+export interface Found {
+  name: string
+  address: string
+  /** A word to search for has none. */
+  position?: Position
+}
+
+const MOST_FOUND = 20
+let listed: Found[] | undefined
+
+/** Words, landmarks and the places in the middle of three cities */
+function list(): Found[] {
+  const words = KINDS.filter(([ending]) => !ending.startsWith('?')).map(([name]) => ({ name, address: '' }))
+  const centres = ['人民广场', '天安门广场', '西湖'].map(name => LANDMARKS.find(place => place.name === name)!)
+  const places = new Set([...LANDMARKS, ...centres.flatMap(centre => placesWithin(centre, 6))])
+  return [...words, ...[...places].map(place => ({ name: place.name, address: place.address, position: place }))]
+}
+
+export function search(words: string): Found[] {
+  listed ??= list()
+  if (!words)
+    return []
+  const begins = listed.filter(({ name }) => name.startsWith(words))
+  const others = listed.filter(({ name, address }) => !name.startsWith(words) && (name + address).includes(words))
+  return [...begins, ...others].slice(0, MOST_FOUND)
+}
