@@ -3,7 +3,7 @@ import type { Person } from './people'
 import { Buffer } from 'node:buffer'
 import { writeFileSync } from 'node:fs'
 import QRCode from 'qrcode'
-import { appOf, button, dev, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
+import { appOf, ask, button, dev, newFriends, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
 const MB = 1024 * 1024
@@ -195,4 +195,29 @@ test('a scanned code opens what it names or says what it holds', async ({ browse
   await page.getByRole('button', { name: '取消' }).click()
   await panel(page, 'link', { text: 'kvtim://{"t":5,"i":9}' })
   await onPage(page, 'pages/merchant/offline_merchant_details')
+})
+
+test('a link into a group asks before it takes anybody in, and only once', async ({ browser, request }) => {
+  const [anna, bo] = await newFriends(request, '安娜', '博文')
+  const me = await newPerson(request, '林夏')
+  const group = await ask(request, anna, 'POST', '/group', { name: '读书会', idList: [bo.user.id] })
+  const [page, annas] = [await appOf(browser, me), await appOf(browser, anna, `/#/pages/dialog/index?id=${group}&action=3`)]
+  const follow = () => panel(page, 'link', { text: `kvtim://{"t":1,"i":${group},"ui":${anna.user.id}}` })
+  const dialog = page.getByRole('alertdialog', { name: '加入群聊' })
+
+  await follow()
+  await dialog.getByRole('button', { name: '取消' }).click()
+  expect(await requestsTo(request, '/group/codeInviteUser')).toEqual([])
+  await follow()
+  await dialog.getByRole('button', { name: '加入' }).click()
+  await onPage(page, 'pages/dialog/index')
+  await expect(onTop(page).getByText('您已加入群聊')).toBeVisible()
+  await expect(onTop(annas).getByText('林夏通过分享加入群聊')).toBeVisible()
+  await expect(onTop(annas).getByText('林夏', { exact: true })).toBeVisible()
+
+  await panel(page, 'back')
+  await onPage(page, 'pages/index/index')
+  await follow()
+  await onPage(page, 'pages/dialog/index')
+  expect(await requestsTo(request, '/group/codeInviteUser')).toHaveLength(1)
 })

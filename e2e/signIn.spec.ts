@@ -74,7 +74,7 @@ test('somebody registers with a picture and signs in', async ({ page, request })
   await expect(page.getByText('注册成功,请登录')).toBeVisible()
   await onPage(page, 'pages/auth/index')
 
-  await field(page, '请输入用户名/手机号').fill('13800138000')
+  await expect(field(page, '请输入用户名/手机号')).toHaveValue('13800138000')
   await field(page, '请输入登录密码').fill(PASSWORD)
   const preview = onTop(page).getByAltText('头像')
   await expect(preview).toHaveAttribute('src', /\/file\/user-icon\/\d+$/)

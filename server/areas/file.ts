@@ -18,7 +18,7 @@ const SIGNED_MS = 10 * 60_000
 const FOR_GOOD = 'public, max-age=31536000, immutable'
 const FOR_A_WHILE = 'public, max-age=300'
 /** What a browser may show; anything else is only offered for saving. */
-const SHOWN = /^(?:image\/(?:png|jpeg|gif|webp|avif|bmp|svg\+xml)|audio\/[\w.+-]+|video\/[\w.+-]+)$/
+const SHOWN = /^(?:image\/(?:png|jpeg|gif|webp|avif|bmp|hei[cf]|svg\+xml)|audio\/[\w.+-]+|video\/[\w.+-]+)$/
 /** Whatever a file holds, it runs nothing in the app's name. */
 const HARMLESS = {
   'content-security-policy': 'default-src \'none\'; style-src \'unsafe-inline\'; sandbox',

@@ -36,6 +36,8 @@ export interface AjaxOptions {
   progressBack?: (share: number) => void
   /** A background call: no notice when it fails */
   quiet?: boolean
+  /** There may be nothing to answer with: `data` is undefined then. Otherwise reading data that didn't come fails. */
+  mayBeEmpty?: boolean
   signal?: AbortSignal
 }
 
@@ -119,14 +121,19 @@ function read(text: string): Partial<ApiEnvelope> | undefined {
   }
 }
 
-/** Resolves with the reply's envelope when the server agreed, and rejects with an `ApiError` in every other case. */
-export async function ajax<T = unknown>(options: AjaxOptions): Promise<ApiEnvelope<T>> {
+/**
+ * Resolves with the reply's envelope when the server agreed, and rejects with an `ApiError` in every other case.
+ * Whoever reads `data` gets what its type promises, or an `ApiError` too.
+ */
+export function ajax<T = unknown>(options: AjaxOptions & { mayBeEmpty: true }): Promise<ApiEnvelope<T | undefined>>
+export function ajax<T = unknown>(options: AjaxOptions & { mayBeEmpty?: false }): Promise<ApiEnvelope<T>>
+export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
   const user = useUser()
   const asUser = options.needToken && options.token === undefined
   const token = options.token ?? user.token
   const fail = (message: string, code: number, data?: unknown): never => {
     const unwanted = message === BLOCKED_BY_PEER && !getItem('isBlackTipShow')
-    if (message && !options.quiet && !unwanted)
+    if (!options.quiet && !unwanted)
       hint_text(message)
     throw new ApiError(message, code, data)
   }
@@ -147,12 +154,16 @@ export async function ajax<T = unknown>(options: AjaxOptions): Promise<ApiEnvelo
 
   const body = read(reply.text)
   const answered = reply.status >= 200 && reply.status < 300
-  if (answered && (!body || body.code === 200))
-    return { code: 200, message: '', data: undefined as T, ...body } as ApiEnvelope<T>
+  if (answered && (!body || body.code === 200)) {
+    const envelope: ApiEnvelope = { code: 200, message: '', ...body, data: body?.data ?? undefined }
+    if (envelope.data === undefined && !options.mayBeEmpty)
+      Object.defineProperty(envelope, 'data', { enumerable: false, get: () => fail(MAINTENANCE, 0) })
+    return envelope
+  }
   if (!answered && Number(body?.code) === EXPIRED) {
     if (options.needToken)
       raise('tokenRefused', token)
     throw new ApiError(body?.message ?? '', EXPIRED)
   }
-  return fail(body?.message || (answered ? '' : MAINTENANCE), Number(body?.code) || reply.status, body?.data)
+  return fail(body?.message || MAINTENANCE, Number(body?.code) || reply.status, body?.data)
 }

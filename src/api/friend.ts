@@ -18,7 +18,7 @@ export const getUserId = (account: string) => ajax<number>({ url: `/user/id/${en
 const post = (url: string, data: object, params?: Record<string, unknown>) => ajax({ url, method: 'POST', data, params, isJson: true, needToken: true })
 
 /** Another user's record, as far as this one may see it */
-export const FindUserById = (id: Id, quiet = true) => ajax<UserRecord>({ url: `/user/${id}`, isJson: true, needToken: true, quiet })
+export const FindUserById = (id: Id, quiet = true) => ajax<UserRecord>({ url: `/user/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
 
 export type FoundUser = UserRecord & { userKey: string }
 

@@ -22,7 +22,7 @@ export interface GroupInfo extends Omit<GroupRecord, 'memberList'> {
 }
 
 /** Nothing for who isn't in the group, or when there is no such group */
-export const getGroupInfo = (id: Id, quiet = false) => ajax<GroupInfo | null>({ url: `/group/${id}`, isJson: true, needToken: true, quiet })
+export const getGroupInfo = (id: Id, quiet = false) => ajax<GroupInfo>({ url: `/group/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
 
 export interface MemberQuery {
   /** The group */

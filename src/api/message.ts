@@ -95,7 +95,7 @@ export interface OfflineMessages {
   until?: number
 }
 
-export const getOffline = () => ajax<OfflineMessages | undefined>({ url: '/message/lookup/offlineNew', isJson: true, needToken: true, quiet: true })
+export const getOffline = () => ajax<OfflineMessages>({ url: '/message/lookup/offlineNew', isJson: true, needToken: true, quiet: true, mayBeEmpty: true })
 
 /** Confirms a backlog. What has come since then waits on. */
 export const receivedAll = (until?: number) => post('/message/receive/all', { until }, true)

@@ -23,5 +23,5 @@ export interface MomentPost {
   commentList?: MomentComment[]
 }
 
-export const getFzD = (id: Id) => ajax<MomentPost | undefined>({ url: `/moment/${id}`, needToken: true, quiet: true })
-export const getFzCom = (id: Id) => ajax<MomentComment | undefined>({ url: `/comment/${id}`, needToken: true, quiet: true })
+export const getFzD = (id: Id) => ajax<MomentPost>({ url: `/moment/${id}`, needToken: true, quiet: true, mayBeEmpty: true })
+export const getFzCom = (id: Id) => ajax<MomentComment>({ url: `/comment/${id}`, needToken: true, quiet: true, mayBeEmpty: true })

@@ -37,5 +37,7 @@ export interface MessageTitle {
   /** Server id of the quoted message */
   qt?: number
   robotAt?: number[]
+  /** Where in a group's notice the name stands that stands out */
+  marked?: [from: number, to: number]
   age?: number
 }

@@ -18,7 +18,7 @@ export function getUserVipByUid(uid: number) {
 }
 
 /** The id of the skin that the user chose; empty for none */
-export const getUserTheme = () => ajax<string>({ url: '/user/getUserTheme', needToken: true, quiet: true })
+export const getUserTheme = () => ajax<string>({ url: '/user/getUserTheme', needToken: true, quiet: true, mayBeEmpty: true })
 export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme', method: 'POST', data: { theme }, isJson: true, needToken: true })
 
 export const getUserInfoRegister = () => ajax<RegisteredUser>({ url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })

@@ -30,46 +30,61 @@ export function withinLimit(files: Blob[], kind: 'image' | 'video'): boolean {
   return fits
 }
 
-async function choose(mode: PickMode, kind: 'image' | 'video', several: boolean): Promise<File[]> {
-  if (mode !== 2 || !opensCamera)
-    return pickFiles({ kind, camera: mode === 1, several })
-  const chosen = await chooseAction([kind === 'image' ? '拍照' : '拍摄', '从手机相册选择'])
-  return chosen === undefined ? [] : pickFiles({ kind, camera: chosen === 0, several })
+interface Picked {
+  files: File[]
+  /** Taken with the camera just now */
+  fresh: boolean
+}
+
+async function choose(mode: PickMode, kind: 'image' | 'video', several: boolean): Promise<Picked> {
+  let fresh = mode === 1
+  if (mode === 2 && opensCamera) {
+    const chosen = await chooseAction([kind === 'image' ? '拍照' : '拍摄', '从手机相册选择'])
+    if (chosen === undefined)
+      return { files: [], fresh }
+    fresh = chosen === 0
+  }
+  return { files: await pickFiles({ kind, camera: fresh, several }), fresh }
 }
 
 /** An empty list when the user cancels, refuses the permission, or a file is too large. */
-async function pick(mode: PickMode, kind: 'image' | 'video', count: number): Promise<File[]> {
+async function pick(mode: PickMode, kind: 'image' | 'video', count: number): Promise<Picked> {
   const index = mode === 0 ? CARD.photos : CARD.camera
   const open = () => choose(mode, kind, count > 1)
   // The picker of a browser needs no permission of its own.
   const asks = onPhone || isPlayed(PERMISSION_CARDS[index].permission)
-  const files = await (asks ? withPermission(index, open) : open()) ?? []
+  const { files, fresh } = await (asks ? withPermission(index, open) : open()) ?? { files: [], fresh: false }
   if (files.length > count)
     toast(`最多选择${count}${kind === 'image' ? '张图片' : '个视频'}`)
   const taken = files.slice(0, count)
-  return withinLimit(taken, kind) ? taken : []
+  return { files: withinLimit(taken, kind) ? taken : [], fresh }
 }
 
 /** Picks pictures; an empty list when nothing was picked. `upload_file` makes them smaller and sends them. */
 export async function camera_album(mode: PickMode = 2, count = 1): Promise<LocalFile[]> {
-  return (await pick(mode, 'image', count)).map(file => localFile(file))
+  return (await pick(mode, 'image', count)).files.map(file => localFile(file))
 }
 
-/** Picks one video, and uploads it at once when a folder is named. */
-export async function video_camera_album(mode?: PickMode): Promise<LocalVideo[]>
-export async function video_camera_album(mode: PickMode, folder: UploadFolder): Promise<UploadResult[]>
-export async function video_camera_album(mode: PickMode = 2, folder?: UploadFolder): Promise<LocalVideo[] | UploadResult[]> {
-  const [file] = await pick(mode, 'video', 1)
+/** Cameras stop a little late. */
+const GRACE_S = 1
+
+/** Picks one video, and uploads it at once when a folder is named. A recording may last `longest` seconds; the album's videos any time. */
+export async function video_camera_album(mode?: PickMode, longest?: number): Promise<LocalVideo[]>
+export async function video_camera_album(mode: PickMode, longest: number, folder: UploadFolder): Promise<UploadResult[]>
+export async function video_camera_album(mode: PickMode = 2, longest = 60, folder?: UploadFolder): Promise<LocalVideo[] | UploadResult[]> {
+  const { files: [file], fresh } = await pick(mode, 'video', 1)
   if (!file)
     return []
   const video = localFile(file)
-  if (folder)
-    return upload_file([video], folder, 'video')
-  try {
-    return [{ ...video, ...await readVideo(video.url) }]
-  }
-  catch {
-    toast('该视频无法播放，请换一个')
+  const info = await readVideo(video.url).catch(() => undefined)
+  if (fresh && info && info.duration > longest + GRACE_S) {
+    toast(`拍摄的视频不能超过${longest}秒`)
     return []
   }
+  if (folder)
+    return upload_file([video], folder, 'video')
+  if (info)
+    return [{ ...video, ...info }]
+  toast('该视频无法播放，请换一个')
+  return []
 }

@@ -1,4 +1,5 @@
 import { Capacitor } from '@capacitor/core'
+import { untilStill } from '@/common/still'
 import { onPhone } from './shell'
 
 /** Files that the app keeps on this device. A file is there whole or not at all. */
@@ -11,6 +12,8 @@ interface KeptFiles {
 }
 
 const FOLDER = 'kept'
+/** A download in which nothing arrives for so long has failed. */
+const STILL_MS = 20_000
 
 function inBrowser(): KeptFiles {
   const open = () => caches.open(FOLDER)
@@ -25,14 +28,15 @@ function inBrowser(): KeptFiles {
       }
       return shown.get(name)
     },
-    async download(name, address, progress) {
-      const reply = await fetch(address)
+    download: (name, address, progress) => untilStill(STILL_MS, async (moved, signal) => {
+      const reply = await fetch(address, { signal })
       if (!reply.ok || !reply.body)
         throw new Error(`download: ${reply.status}`)
       const whole = Number(reply.headers.get('content-length'))
       let arrived = 0
       const counted = reply.body.pipeThrough(new TransformStream<Uint8Array, Uint8Array>({
         transform(piece, stream) {
+          moved()
           arrived += piece.length
           if (whole)
             progress(Math.min(1, arrived / whole))
@@ -41,7 +45,7 @@ function inBrowser(): KeptFiles {
       }))
       // The store takes a file when its last byte is there, and none that breaks off.
       await (await open()).put(`/${name}`, new Response(counted, { headers: { 'content-type': reply.headers.get('content-type') ?? '' } }))
-    },
+    }),
     async remove(name) {
       URL.revokeObjectURL(shown.get(name) ?? '')
       shown.delete(name)
@@ -61,12 +65,19 @@ async function ofPhone(): Promise<KeptFiles> {
     },
     async download(name, url, progress) {
       const arriving = `${name}.part`
+      let moved = () => {}
       const following = await Filesystem.addListener('progress', ({ url: of, bytes, contentLength }) => {
-        if (of === url && contentLength)
+        if (of !== url)
+          return
+        moved()
+        if (contentLength)
           progress(bytes / contentLength)
       })
       try {
-        await Filesystem.downloadFile({ url, ...place(arriving), progress: true, recursive: true })
+        await untilStill(STILL_MS, (step) => {
+          moved = step
+          return Filesystem.downloadFile({ url, ...place(arriving), progress: true, recursive: true, connectTimeout: STILL_MS, readTimeout: STILL_MS })
+        })
         await Filesystem.rename({ from: place(arriving).path, to: place(name).path, directory: Directory.Data, toDirectory: Directory.Data })
       }
       catch (error) {

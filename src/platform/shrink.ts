@@ -32,13 +32,15 @@ function write(canvas: HTMLCanvasElement, type: string, quality: number): Promis
 
 /**
  * The picture itself when it is light enough, else a smaller one in at most three passes.
- * A PNG stays one and keeps what shines through; a moving picture stays whole. Rejects when it can't be read.
+ * A PNG stays one and keeps what shines through; a moving picture stays whole, and so does one that only others can read.
  */
 export async function getCompressImage(file: Blob, limit = PICTURE_MB): Promise<Blob> {
   if (file.type === 'image/gif' || file.size <= limit * MB)
     return file
   const png = file.type === 'image/png'
-  const picture = await createImageBitmap(file)
+  const picture = await createImageBitmap(file).catch(() => undefined)
+  if (!picture)
+    return file
   try {
     let smallest = file
     for (const { longest, quality } of PASSES) {

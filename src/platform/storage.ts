@@ -18,10 +18,12 @@ let backing: Backing | undefined
 let writes = Promise.resolve()
 
 async function phoneBacking(): Promise<Backing> {
-  const [{ Preferences }, { SecureStorage }] = await Promise.all([
+  const [{ Preferences }, { KeychainAccess, SecureStorage }] = await Promise.all([
     import('@capacitor/preferences'),
     import('@aparajita/capacitor-secure-storage'),
   ])
+  // Backups of the phone hold no tokens.
+  await SecureStorage.setDefaultKeychainAccess(KeychainAccess.whenUnlockedThisDeviceOnly)
   return {
     async read() {
       const found = new Map<string, string>()

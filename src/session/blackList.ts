@@ -7,8 +7,7 @@ export async function getBlackList(): Promise<void> {
   const { user } = useUser()
   if (!user)
     return
-  const { data } = await askServer()
-  const { myBlackList, friendBlackList } = data ?? {}
+  const { myBlackList, friendBlackList } = (await askServer()).data
   const whole = myBlackList && friendBlackList
   setOwned('blacklist', user.id, whole ? myBlackList.map(({ id }) => id) : [])
   setOwned('blacklistedList', user.id, whole ? friendBlackList.map(({ id }) => id) : [])

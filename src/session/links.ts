@@ -1,5 +1,6 @@
 import type { PageParams } from '@/frame/address'
 import { codeInviteUser } from '@/api/group'
+import { findGroup } from '@/data/groups'
 import { get_page_url, get_url_obj } from '@/frame/address'
 import { copy } from '@/frame/core'
 import { readLaunchLink } from '@/frame/launchLink'
@@ -38,8 +39,14 @@ async function openBound(openIt: () => unknown): Promise<void> {
     navigate('navigateTo', '/pages/welfare/kvt_user_box')
 }
 
+/** Any page of the web can carry such a link: nobody gets into a group without having said so. */
 async function joinGroup({ i, ui }: Values): Promise<void> {
-  await codeInviteUser(i, ui, [useUser().user!.id])
+  const group = await findGroup(i)
+  if (!group || group.remove) {
+    if (!await confirm('是否加入该群聊？', { title: '加入群聊', confirmText: '加入' }))
+      return
+    await codeInviteUser(i, ui, [useUser().user!.id])
+  }
   await open('/pages/dialog/index', { id: i, action: 3 })
 }
 

@@ -69,7 +69,9 @@ export const useRoot = defineStore('root', {
     dynamics_user_obj: {} as Record<string, unknown>,
     payment_method_obj: {} as Record<string, unknown>,
     kvt_login_obj: {} as Record<string, unknown>,
+    /** The number that somebody has just registered, or set a new password for; the sign-in page takes it up. */
+    known_account: undefined as undefined | { username: string, area_code: string },
     /** The password sign-in that waits for the check of an unfamiliar device. */
-    uso_emergencial_obj: { telephone: '', area_code: '+86', version: '' as Id, cid: '' },
+    uso_emergencial_obj: { telephone: '', area_code: '+86', sent_to: '', version: '' as Id, cid: '' },
   }),
 })

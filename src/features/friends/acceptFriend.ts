@@ -9,6 +9,8 @@ const ACCEPTED = 1
 
 async function welcome(uid: number, remark: string, since: number): Promise<void> {
   const { data: friend } = await FindUserById(uid)
+  if (!friend)
+    throw new Error(`no user ${uid}`)
   const { data: service } = await userCustomerInfo(uid)
   await insertFriend(friend)
   await editApply(uid, { status: ACCEPTED })

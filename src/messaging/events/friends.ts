@@ -52,7 +52,8 @@ export async function asked({ sender, timestamp }: SocketPacket): Promise<void> 
 export async function accepted(packet: SocketPacket): Promise<SocketPacket> {
   const peer = peerOf(packet)
   const { data } = await answerTo(FindUserById(peer))
-  await insertFriend(data)
+  if (data)
+    await insertFriend(data)
   await editApply(peer, { status: ACCEPTED, unread: 0 })
   return { ...packet, content: '我通过了你的朋友验证请求，现在我们可以开始聊天了' }
 }

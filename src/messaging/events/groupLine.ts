@@ -1,34 +1,40 @@
-import type { SocketPacket } from '@/api/packet'
+import type { MessageTitle, SocketPacket } from '@/api/packet'
 import { sameId } from '@/common/ids'
+import { readJson } from '@/common/json'
 import { actorIn, peopleIn } from './packet'
 
 const MOST_NAMES = 3
 
-function joined(packet: SocketPacket): string {
+/** What a line says: the middle, a name or what was changed to, stands out. */
+type Line = [before: string, marked: string, after: string]
+
+function joined(packet: SocketPacket): Line {
   const people = peopleIn(packet)
   if (people.some(([id]) => sameId(id, packet.extra)))
-    return `${actorIn(packet)}通过分享加入群聊`
+    return ['', actorIn(packet), '通过分享加入群聊']
   const names = people.slice(0, MOST_NAMES).map(([, name]) => name).join('、')
-  return `${actorIn(packet)}邀请${names}${people.length > MOST_NAMES ? '...等' : ''}加入群聊`
+  return [`${actorIn(packet)}邀请`, names, `${people.length > MOST_NAMES ? '...等' : ''}加入群聊`]
 }
 
 const named = (packet: SocketPacket) =>
   peopleIn(packet).map(([id, name]) => sameId(id, packet.receiver) ? '您' : name).join('、')
 
-const LINES: Record<string, (packet: SocketPacket) => string> = {
-  300: packet => sameId(packet.receiver, packet.extra) ? '您已加入群聊' : `${actorIn(packet)}邀请您加入群聊`,
-  301: packet => `${actorIn(packet)}将您移出群聊`,
-  302: packet => `${actorIn(packet)}退出群聊`,
-  303: packet => `${actorIn(packet)}解散了群组`,
-  304: packet => `${actorIn(packet)}将群名称修改为${packet.content}`,
-  305: packet => `群公告\n${packet.content}`,
-  307: () => '群主身份已经转让',
+const LINES: Record<string, (packet: SocketPacket) => Line> = {
+  300: packet => sameId(packet.receiver, packet.extra) ? ['您已加入群聊', '', ''] : ['', actorIn(packet), '邀请您加入群聊'],
+  301: packet => ['', actorIn(packet), '将您移出群聊'],
+  302: packet => ['', actorIn(packet), '退出群聊'],
+  303: packet => ['', actorIn(packet), '解散了群组'],
+  304: packet => [`${actorIn(packet)}将群名称修改为`, packet.content ?? '', ''],
+  305: packet => ['群公告\n', packet.content ?? '', ''],
+  307: () => ['群主身份已经转让', '', ''],
   311: joined,
-  327: packet => `${named(packet)}被设为管理员`,
-  328: packet => `${named(packet)}被移除管理员`,
+  327: packet => ['', named(packet), '被设为管理员'],
+  328: packet => ['', named(packet), '被移除管理员'],
 }
 
-/** The event as the group's chat tells it; plain text, for names are other people's words. */
+/** The event as the group's chat tells it: plain text, for names are other people's words, and beside it where they stand. */
 export function groupLine(packet: SocketPacket): SocketPacket {
-  return { ...packet, content: LINES[packet.action](packet) }
+  const [before, marked, after] = LINES[packet.action](packet)
+  const title: MessageTitle = { ...readJson<MessageTitle>(packet.title), marked: [before.length, before.length + marked.length] }
+  return { ...packet, title: JSON.stringify(title), content: before + marked + after }
 }

@@ -68,7 +68,7 @@ export function useHeader() {
     if (kind === 'chat')
       banned.value = (await userIsForbidden(peer)).data === true
     else if (isGroup)
-      banned.value = (await groupStatus(peer)).data?.banned === true
+      banned.value = (await groupStatus(peer)).data.banned === true
   }
 
   return { peer, action, kind, isGroup, userName: user_name, userType, reply, title, publicName, leads, muted, memberNames, banned, readWarning }

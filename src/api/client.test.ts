@@ -1,0 +1,40 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, it, vi } from 'vitest'
+import { overlays } from '@/frame/overlays'
+import { ajax, ApiError } from './client'
+import '@/data/testAccount'
+
+setActivePinia(createPinia())
+
+const answer = (text: string, status = 200) => vi.stubGlobal('fetch', async () => new Response(text, { status }))
+
+async function outcome(work: () => Promise<unknown>): Promise<unknown> {
+  overlays.hint = { show: false, text: '', type: 'failed' }
+  try {
+    return await work()
+  }
+  catch (error) {
+    return error instanceof ApiError ? `refused: ${overlays.hint.text}` : error
+  }
+}
+
+const ask = (mayBeEmpty = false) => async () => (await ajax<{ name: string }>({ url: 'http://localhost/user', mayBeEmpty: mayBeEmpty as true })).data
+
+it.each([
+  ['{"code":200,"data":{"name":"林夏"}}', 200, { name: '林夏' }, { name: '林夏' }],
+  ['{"code":200,"data":null}', 200, 'refused: 系统维护中...', undefined],
+  ['', 200, 'refused: 系统维护中...', undefined],
+  ['{"code":500}', 200, 'refused: 系统维护中...', 'refused: 系统维护中...'],
+  ['{"code":500,"message":"忙"}', 200, 'refused: 忙', 'refused: 忙'],
+  ['<!doctype html><p>Welcome</p>', 200, 'refused: 系统维护中...', 'refused: 系统维护中...'],
+  ['<p>Bad Gateway</p>', 502, 'refused: 系统维护中...', 'refused: 系统维护中...'],
+])('takes %s for what it is', async (text, status, promised, optional) => {
+  answer(text, status)
+  expect(await outcome(ask())).toEqual(promised)
+  expect(await outcome(ask(true))).toEqual(optional)
+})
+
+it('lets an answer without data be the yes of a server that was only told something', async () => {
+  answer('{"code":200}')
+  expect(await outcome(() => ajax({ url: 'http://localhost/logout' }))).toEqual({ code: 200, message: '' })
+})
