@@ -1,7 +1,7 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
-import { expect, test } from '@playwright/test'
-import { appOf, follow, newPerson, panel } from './people'
+import { appOf, dev, follow, newFriends, panel } from './people'
+import { expect, test } from './test'
 
 const WEST_LAKE = { latitude: 30.2766, longitude: 120.1506 }
 
@@ -10,7 +10,6 @@ const onTop = (page: Page) => page.locator('.page:not([inert])')
 const button = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true })
 const places = (page: Page) => onTop(page).getByRole('radio')
 const names = (page: Page) => places(page).locator('.name').allTextContents()
-const fault = (request: APIRequestContext, data: object) => request.post('/dev/fault', { data })
 
 async function standAt(page: Page, position = WEST_LAKE) {
   await page.context().grantPermissions(['geolocation'])
@@ -28,8 +27,7 @@ async function drag(page: Page, by: number) {
 }
 
 async function twoFriends(request: APIRequestContext, browser: Browser) {
-  const other = await newPerson(request, '林晓峰')
-  const me = await newPerson(request, '陈雨', [other.user.id])
+  const [me, other] = await newFriends(request, '陈雨', '林晓峰')
   const [mine, theirs] = [await appOf(browser, me, chatWith(other)), await appOf(browser, other, chatWith(me))]
   return { mine, theirs }
 }
@@ -39,8 +37,6 @@ async function openMap(page: Page) {
   await button(page, '位置').click()
 }
 
-test.beforeEach(({ request }) => request.post('/dev/reset'))
-
 test('a place is chosen on the map, sent with its picture, and shown to the other with the way there', async ({ browser, request }) => {
   const { mine, theirs } = await twoFriends(request, browser)
   await Promise.all([standAt(mine), standAt(theirs)])
@@ -49,7 +45,7 @@ test('a place is chosen on the map, sent with its picture, and shown to the othe
   const [nearest] = await names(mine)
 
   // The answer for the first drag comes after that for the second.
-  await fault(request, { path: '/map/around', mode: 'slow', ms: 2500 })
+  await dev(request, 'fault', { path: '/map/around', mode: 'slow', ms: 2500 })
   await drag(mine, 90)
   await expect(button(mine, '确认选点')).toBeDisabled()
   await drag(mine, 90)
@@ -97,7 +93,7 @@ test('without a position the map says so, opens at what is searched, and leads b
   await follow(button(mine, '搜索地址'))
   const field = onTop(mine).getByPlaceholder('搜索地址')
   await expect(field).toBeFocused()
-  await fault(request, { path: '/map/tips', mode: 'slow', ms: 1500 })
+  await dev(request, 'fault', { path: '/map/tips', mode: 'slow', ms: 1500 })
   await field.pressSequentially('灵隐')
   await expect(button(mine, '灵隐寺 西湖区法云弄1号')).toBeVisible()
   await field.fill('咖啡')
