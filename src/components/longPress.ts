@@ -1,6 +1,7 @@
 import type { Directive } from 'vue'
 
-type Handler = (event: MouseEvent) => void
+/** Answers false where there is nothing to be held: the tap stays one. */
+type Handler = (event: MouseEvent) => boolean | void
 
 const HOLD_MS = 400
 /** A finger that moves further scrolls. */
@@ -18,8 +19,7 @@ function watchFinger(element: HTMLElement): void {
     letGo()
     if (held || !element.isConnected)
       return
-    held = true
-    handlers.get(element)?.(event)
+    held = handlers.get(element)?.(event) !== false
   }
 
   element.addEventListener('pointerdown', (event) => {

@@ -1,4 +1,4 @@
-import type { ChatappendixRow, MessageRow, NewMessage } from './types'
+import type { ChatappendixRow, ChatKey, MessageRow, NewMessage } from './types'
 import type { Id } from '@/common/ids'
 import type { Changed } from '@/db/records'
 import { ChatappendixTable, MessageTable } from '@/db/messageTables'
@@ -6,6 +6,7 @@ import { insert, insertNew, remove, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
 import { inChat } from './chatFilter'
 import { chatKey } from './chatKind'
+import { countBadges } from './touchChats'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const GROUP_MESSAGES_DAYS = 60
@@ -46,6 +47,17 @@ export async function setMessageAlias(userId: Id, alias: string, groupId?: Id, d
 
 export async function deleteMessageId(id: number, db = database()): Promise<void> {
   await remove(MessageTable, { id }, db)
+}
+
+/** Deletes messages of one chat; it then shows the latest of those that are left. */
+export async function deleteMessages(ids: number[], chat: ChatKey, db = database()): Promise<void> {
+  const { sql, values } = inChat(chat, db.userId)
+  await db.transaction(async (tx) => {
+    await remove(MessageTable, { id: { in: ids } }, tx)
+    await tx.run(`UPDATE Replys SET messageId = coalesce((SELECT messageId FROM Messages WHERE ${sql} ORDER BY timestamp DESC, id DESC LIMIT 1), -1)
+      WHERE type = ? AND sender = ? AND NOT EXISTS (SELECT 1 FROM Messages WHERE messageId = Replys.messageId)`, [...values, chat.type, chat.id])
+    await countBadges([chat], tx)
+  })
 }
 
 /** Deletes all messages of a chat. */

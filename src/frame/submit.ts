@@ -12,6 +12,14 @@ export interface SubmitOptions {
   close?: boolean | (() => unknown)
 }
 
+/** Says that something went wrong, unless it is a request that failed: why it did the user has already read. */
+export function tellFailure(error: unknown): void {
+  if (error instanceof Error && error.name === 'ApiError')
+    return
+  console.error(error)
+  hint_text('操作没有成功，请重试')
+}
+
 /**
  * The work behind a button that sends something: one run at a time, and after a failure the button is free again at
  * once. Work that answers false wasn't done, because the user thought better of it.
@@ -40,12 +48,7 @@ export function useSubmit<Given extends unknown[]>(work: (...given: Given) => un
     }
     catch (error) {
       is_load.value = false
-      // Why a request failed the user has already read.
-      if (error instanceof Error && error.name === 'ApiError')
-        return
-      console.error(error)
-      hint_text('操作没有成功，请重试')
-      return
+      return tellFailure(error)
     }
     if (success)
       hint_text(success, 'success')

@@ -12,15 +12,25 @@ async function albumOfPhone(): Promise<string | undefined> {
   return find()
 }
 
-/** Puts a picture, given as a data address, into the phone's album; a browser offers it as a download. */
-export async function savePicture(address: string, name: string): Promise<void> {
-  if (onPhone) {
-    const { Media } = await import('@capacitor-community/media')
-    await Media.savePhoto({ path: address, albumIdentifier: await albumOfPhone() })
-    return
-  }
+/** A file of the web is fetched first: a browser would open it instead of keeping it. */
+async function offer(address: string, name: string): Promise<void> {
+  const reply = await fetch(address)
+  if (!reply.ok)
+    throw new Error(`album: ${reply.status}`)
   const link = document.createElement('a')
-  link.href = address
+  link.href = URL.createObjectURL(await reply.blob())
   link.download = name
   link.click()
+  URL.revokeObjectURL(link.href)
 }
+
+const saver = (kind: 'savePhoto' | 'saveVideo') => async (address: string, name: string): Promise<void> => {
+  if (!onPhone)
+    return offer(address, name)
+  const { Media } = await import('@capacitor-community/media')
+  await Media[kind]({ path: address, albumIdentifier: await albumOfPhone() })
+}
+
+/** They put a file into the phone's album, given by its address; a browser offers it as a download. */
+export const savePicture = saver('savePhoto')
+export const saveVideo = saver('saveVideo')

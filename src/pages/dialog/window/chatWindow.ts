@@ -1,4 +1,5 @@
 import type { InjectionKey, Ref } from 'vue'
+import type { MessageKey } from '@/data/messageKey'
 import type { MessageWithFile } from '@/data/types'
 import { inject } from 'vue'
 
@@ -14,6 +15,11 @@ export interface ChatWindow {
   mention: (row: MessageWithFile) => void
   /** Puts a recalled text back into the field. */
   reInput: (text: string) => void
+  /** Tells who has read an own message in a group. */
+  showReaders: (row: MessageWithFile) => void
+  /** Writes down what is said in a voice; what was heard so far stands in `convertText`. */
+  convert: (row: MessageWithFile) => void
+  convertText: ReadonlyMap<MessageKey, string>
   openProfile: (row: MessageWithFile) => void
 }
 

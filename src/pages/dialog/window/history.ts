@@ -12,7 +12,7 @@ import { glance } from '@/data/messageRow'
 import { FAILED_BY } from '@/features/chats/failures'
 import { isUnderWay } from '@/features/chats/posting'
 import { useUser } from '@/store/user'
-import { isAfter, newPart, putIn } from './parts'
+import { isAfter, newPart, putIn, takeOut } from './parts'
 
 const PAGE = 30
 /** When more come at once, they are loaded page by page, as the reader gets to them. */
@@ -113,11 +113,13 @@ export function useHistory(peer: Id, action: Id) {
     return live.value
   }
 
-  /** Reads messages of the run again. */
+  /** Reads messages of the run again; what is no longer stored leaves it. */
   async function refresh(messageIds: number[]) {
-    const shown = new Set(parts.value.flatMap(({ rows }) => rows.map(({ id }) => id)))
     const rows = await getMsgs({ messageId: { in: messageIds } })
+    const stored = new Set(rows.map(({ id }) => id))
+    const shown = new Set(parts.value.flatMap(({ rows }) => rows.map(({ id }) => id)))
     show(rows.filter(({ id }) => shown.has(id)))
+    parts.value = takeOut(parts.value, row => messageIds.includes(row.messageId) && row.id > 0 && !stored.has(row.id))
   }
 
   /** Shows a message that has come while it is still being stored; one that answers to another waits for that one. */

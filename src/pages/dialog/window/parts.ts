@@ -42,3 +42,8 @@ export function putIn(parts: HistoryPart[], row: MessageWithFile): HistoryPart[]
   others[at] = { key, rows: from < 0 ? [...rows, row] : [...rows.slice(0, from), row, ...rows.slice(from)] }
   return others.filter(isFilled)
 }
+
+/** The parts without the messages that have gone */
+export function takeOut(parts: HistoryPart[], gone: (row: MessageWithFile) => boolean): HistoryPart[] {
+  return parts.map(part => part.rows.some(gone) ? { ...part, rows: part.rows.filter(row => !gone(row)) } : part).filter(isFilled)
+}

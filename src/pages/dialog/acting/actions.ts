@@ -1,0 +1,134 @@
+import type { ChatHeader } from '../window/header'
+import type { ActionName } from './entries'
+import type { Selection } from './selection'
+import type { MessageKey } from '@/data/messageKey'
+import type { MessageRow, MessageWithFile } from '@/data/types'
+import { shallowReactive } from 'vue'
+import { revokeMsg, voiceTransitionText } from '@/api/message'
+import { collect } from '@/api/note'
+import { readJson } from '@/common/json'
+import { siteinfo } from '@/config/siteinfo'
+import { chatKey } from '@/data/chatKind'
+import { getMsgs } from '@/data/history'
+import { keyOf } from '@/data/messageKey'
+import { wordsOf } from '@/data/messageLines'
+import { deleteMessages, updateRecall } from '@/data/messages'
+import { database } from '@/db/session'
+import { forward } from '@/features/forwarding/forward'
+import { canHandOn, handOn, recordOf } from '@/features/forwarding/handOn'
+import { copy } from '@/frame/core'
+import { raise } from '@/frame/news'
+import { chooseAction, confirm, hint_text, toast, whileLoading } from '@/frame/overlays'
+import { CARD, withPermission } from '@/frame/permissions'
+import { tellFailure } from '@/frame/submit'
+import { saveVideo } from '@/platform/album'
+import { useUser } from '@/store/user'
+
+/** More in one record would take long to read and to send. */
+const LONGEST_RECORD = 100
+
+export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { isCheckMore, ticked, end }: Selection, cite: (row: MessageRow) => void) {
+  const chat = chatKey(peer, action)
+  /** What was said in voices, as long as the window stands */
+  const convertText = shallowReactive(new Map<MessageKey, string>())
+
+  const tell = (rows: MessageRow[]) => raise('updateMessageList', { ...chat, changed: rows.map(({ messageId }) => messageId) })
+
+  async function remove(rows: MessageRow[]) {
+    await deleteMessages(rows.map(({ id }) => id), chat)
+    tell(rows)
+  }
+
+  /** Only what the server has taken back is gone for the others. */
+  async function recall(row: MessageRow) {
+    const db = database()
+    await revokeMsg(row.messageId, action)
+    await updateRecall(row.messageId, isGroup ? '310' : '101', row.sender, db)
+    tell([row])
+  }
+
+  async function save({ content }: MessageRow) {
+    const { video = '' } = readJson<{ video?: string }>(content) ?? {}
+    await withPermission(CARD.photos, async () => {
+      const saved = saveVideo(siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(video), video)
+      await whileLoading('保存中...', saved).then(() => toast('已保存到相册', 'success'), () => hint_text('保存失败，请重试'))
+    })
+  }
+
+  async function listen(row: MessageRow) {
+    const { data } = await whileLoading('翻译中...', voiceTransitionText(row.messageId, row.action))
+    if (data)
+      convertText.set(keyOf(row), data)
+    else
+      hint_text('未识别到文字')
+  }
+
+  const actions: Record<ActionName, (row: MessageWithFile) => unknown> = {
+    copy: row => copy(wordsOf(row), '已复制到粘贴板'),
+    remove: row => remove([row]),
+    forward: row => forward(handOn(row)),
+    recall,
+    async collect(row) {
+      await collect({ format: row.format, content: handOn(row).content, extra: JSON.stringify({ subtitle: row.name }) })
+      toast('收藏成功', 'success')
+    },
+    check: () => isCheckMore.value = true,
+    download: save,
+    convertText: listen,
+    cite,
+  }
+
+  /** As they are now, for some may have been taken back since. In the order of ticking. */
+  async function tickedNow(): Promise<MessageWithFile[]> {
+    const places = [...ticked.values()].map(({ id }) => id)
+    const rows = await getMsgs({ id: { in: places } })
+    return rows.sort((one, other) => places.indexOf(one.id) - places.indexOf(other.id))
+  }
+
+  const anyTicked = () => ticked.size > 0 || (toast('请先选择消息哦！'), false)
+
+  async function forwardTicked() {
+    if (!anyTicked())
+      return
+    const way = await chooseAction(['逐条转发', '合并转发'])
+    if (way === undefined)
+      return
+    const merged = way === 1
+    const chosen = await tickedNow()
+    const rows = chosen.filter(canHandOn)
+    if (rows.length < chosen.length && !await confirm('红包、通话和没有发送出去的文件不能转发。', { confirmText: '转发其余消息' }))
+      return
+    if (merged && rows.length > LONGEST_RECORD)
+      return toast(`合并转发最多${LONGEST_RECORD}条消息`)
+    if (!rows.length)
+      return
+    const titleName = isGroup ? '群聊' : `${useUser().user!.name}与${publicName.value}`
+    const inTime = rows.toSorted((one, other) => one.timestamp - other.timestamp || one.id - other.id)
+    if (await forward(merged ? recordOf(rows, titleName) : inTime.map(handOn)))
+      end()
+  }
+
+  async function removeTicked() {
+    if (!anyTicked() || !await confirm('确认删除？', { confirmText: '删除', danger: true }))
+      return
+    const rows = [...ticked.values()]
+    end()
+    await remove(rows)
+  }
+
+  const attempt = <Given extends unknown[]>(work: (...given: Given) => unknown) => async (...given: Given) => {
+    try {
+      await work(...given)
+    }
+    catch (error) {
+      tellFailure(error)
+    }
+  }
+
+  return {
+    act: attempt((name: ActionName, row: MessageWithFile) => actions[name](row)),
+    forwardTicked: attempt(forwardTicked),
+    removeTicked: attempt(removeTicked),
+    convertText,
+  }
+}
