@@ -10,3 +10,6 @@ const OF_PEOPLE = new Set(['chat', 'group', 'official'])
 export function isOwn(row: MessageRow): boolean {
   return OF_PEOPLE.has(row.type) && sameId(authorOf(row), useUser().user?.id)
 }
+
+/** The server doesn't know it: an own message that hasn't arrived there, or a line of this device. */
+export const isHereOnly = (row: MessageRow): boolean => row.isLocal === 1 || (isOwn(row) && (row.loading === 1 || row.fail > 0))

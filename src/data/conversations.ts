@@ -70,6 +70,9 @@ export const CHAT_TABLES = ['Replys', 'Messages', 'Users', 'Groups', 'Officials'
 const LIST = `${conversations(LISTED)} ORDER BY Replys.top DESC, Replys.updatetime DESC`
 const ONE = `${conversations(allColumns)} WHERE Replys.type = ? AND Replys.sender = ?`
 
+/** All chats, in the order of the list */
+export const findChats = (db = database()): Promise<ListedChat[]> => db.all(LIST)
+
 /** More than any screen shows */
 const FIRST_SCREEN = 20
 
@@ -84,7 +87,7 @@ export const updateReply = shareRuns(async () => {
   // Whoever opens the app sees the first chats before thousands have been read.
   if (!user.replyList.length)
     show(await db.all<ListedChat>(`${LIST} LIMIT ${FIRST_SCREEN}`))
-  show(await db.all<ListedChat>(LIST))
+  show(await findChats(db))
 })
 
 /** The chat with a peer as the conversation list shows it, or nothing when there is none. */

@@ -2,6 +2,7 @@ import type { ChatKey } from './types'
 import { list } from '@/db/conditions'
 import { database } from '@/db/session'
 import { chatCode } from './chatKind'
+import { findChats } from './conversations'
 import { findGroups } from './groups'
 import { findFriends } from './users'
 
@@ -9,9 +10,12 @@ import { findFriends } from './users'
 export type Recipient = ChatKey & { name: string, alias: string }
 
 /** Those whom the user talks with, in the order of the conversation list; nobody who has gone, and no notices. */
-export function recentRecipients(db = database()): Promise<Recipient[]> {
-  return db.all(`SELECT type, sender AS id, name, iif(type = 'group', '', alias) AS alias FROM Replys
-    WHERE type IN ('chat', 'group') AND remove <> 1 AND (name <> '' OR alias <> '') ORDER BY top DESC, updatetime DESC`)
+export async function recentRecipients(db = database()): Promise<Recipient[]> {
+  const chats = await findChats(db)
+  return chats.flatMap(({ type, sender: id, name, alias, remove }) => {
+    const isOpen = (type === 'chat' || type === 'group') && remove !== 1 && (name || alias)
+    return isOpen ? [{ type, id, name, alias: type === 'group' ? '' : alias }] : []
+  })
 }
 
 export async function friendRecipients(db = database()): Promise<Recipient[]> {

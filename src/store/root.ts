@@ -47,10 +47,6 @@ export const useRoot = defineStore('root', {
     plusCircleIndex_show: false,
 
     /** The chat window and what it hands on. */
-    isCheckMore: false,
-    check_msg_list: [] as unknown[],
-    chat_record_obj: [] as unknown[],
-    chat_type: 1,
     leave_used_chat_obj: {} as Record<string, unknown>,
     leave_used_chat_show: false,
 

@@ -1,7 +1,7 @@
 import type { Forwarded } from './forward'
 import type { MessageRow } from '@/data/types'
 import { readJson } from '@/common/json'
-import { authorOf } from '@/data/authors'
+import { authorOf, isHereOnly } from '@/data/authors'
 import { chatType } from '@/data/chatKind'
 import { FORMAT } from '@/data/formats'
 import { isCall, isSaid, wordsOf } from '@/data/messageLines'
@@ -10,8 +10,7 @@ const OF_FILES = new Set<number>([FORMAT.picture, FORMAT.voice, FORMAT.video, FO
 
 /** A red packet is for those who got it, a call is over, and a file that hasn't left this device is nowhere else. */
 export function canHandOn(row: MessageRow): boolean {
-  const isHereOnly = OF_FILES.has(row.format) && (row.loading === 1 || row.fail > 0)
-  return isSaid(row) && !isCall(row) && row.format !== FORMAT.redPacket && !isHereOnly
+  return isSaid(row) && !isCall(row) && row.format !== FORMAT.redPacket && !(OF_FILES.has(row.format) && isHereOnly(row))
 }
 
 /** A message as it goes on to others */

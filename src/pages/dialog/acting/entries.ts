@@ -10,7 +10,7 @@ import QuoteIcon from '~icons/mingcute/quote-left-line'
 import ForwardIcon from '~icons/mingcute/share-forward-line'
 import CollectIcon from '~icons/mingcute/star-line'
 import TextIcon from '~icons/mingcute/text-2-line'
-import { isOwn } from '@/data/authors'
+import { isHereOnly, isOwn } from '@/data/authors'
 import { formatName } from '@/data/formats'
 import { isCall, isSaid } from '@/data/messageLines'
 import { canHandOn } from '@/features/forwarding/handOn'
@@ -50,13 +50,13 @@ export function entriesFor(row: MessageRow, { leads, writes }: Place): ActionNam
   if (row.action === SYSTEM_NOTICE || kind === 'redPacket' || !isSaid(row))
     return []
   // Only what the server has can be taken back there, or answered to.
-  const sent = !row.loading && !row.fail && !row.isLocal
+  const sent = !isHereOnly(row)
   const entries: Record<ActionName, boolean> = {
     copy: kind === 'text' && !call,
     remove: true,
     forward: canHandOn(row),
     recall: sent && kind !== 'voice' && (CARDS.has(kind) ? own && row.type === 'chat' : own || (leads && row.type === 'group')),
-    collect: !call && !UNCOLLECTED.has(kind) && !CARDS.has(kind),
+    collect: canHandOn(row) && !UNCOLLECTED.has(kind) && !CARDS.has(kind),
     check: true,
     download: kind === 'video',
     convertText: kind === 'voice',
