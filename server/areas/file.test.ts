@@ -36,11 +36,22 @@ it('takes pictures only from those whose they are', async () => {
     [lin, 'chat-space/note.png', false],
     [chen, 'chat-space/..%2F..%2Fjournal.jsonl', true],
     [chen, 'emoticon-item/1', false],
+    [chen, 'chat-space/drawn-sea-1.png', false],
   ]
   for (const [phone, path, may] of allowed)
     expect([path, (await phone.post(`/file/${path}`, form(path))).code === 200]).toEqual([path, may])
   const { data } = await chen.post('/file/user-icon/1', form('new'))
   expect((await read(data.url)).text).toBe('new')
+})
+
+it('shows a picture of whoever has sent none, and sends it again only when it has changed', async () => {
+  const ask = (name: string, tag = '') => fetch(`${server.origin()}/file/${name}`, { headers: { 'if-none-match': tag } })
+  for (const name of ['user-icon/3', 'group-icon/2', 'emoticon-logo/1', 'micro-server-icon/1', 'moment-space/drawn-sea-1.png']) {
+    const first = await ask(name)
+    expect([name, first.status, first.headers.get('content-type')]).toEqual([name, 200, 'image/png'])
+    expect((await ask(name, first.headers.get('etag')!)).status).toBe(304)
+  }
+  expect((await ask('moment-space/drawn-nothing-1.png')).status).toBe(404)
 })
 
 it('lets a signature write its one file, whatever else is asked', async () => {

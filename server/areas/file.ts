@@ -9,7 +9,6 @@ import { addressOf, originOf } from '../files/addresses'
 import { buckets, folders } from '../files/buckets'
 import { discard, filesFolder, findFile, keep, receive } from '../files/store'
 import { drawn } from '../pictures/drawn'
-import { rasterise } from '../pictures/raster'
 import { Refusal } from '../refusal'
 import { users } from '../world/people'
 import { isSigned, sign } from '../world/secret'
@@ -80,11 +79,11 @@ export function file(route: Routes) {
     const stored = findFile(bucket, name)
     reply.headers({ ...HARMLESS, 'cache-control': buckets.get(bucket)?.changes ? FOR_A_WHILE : FOR_GOOD })
     if (!stored) {
-      const drawing = drawn(bucket, name)
+      const picture = drawn(bucket, name)
       reply.header('cache-control', FOR_A_WHILE)
-      if (!drawing)
+      if (!picture)
         return reply.code(404).send({ code: 404, message: '文件不存在' })
-      const { png, tag } = rasterise(drawing)
+      const { png, tag } = picture
       reply.header('etag', `"${tag}"`)
       return request.headers['if-none-match'] === `"${tag}"` ? reply.code(304).send() : reply.type('image/png').send(png)
     }

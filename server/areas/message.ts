@@ -11,7 +11,7 @@ import { mayWriteTo, mustBeMember, takeBack, writeInto, writeTo } from '../messa
 import { confirm, confirmBacklog, handOut } from '../messaging/queues'
 import { titleWith } from '../messaging/titles'
 import { Refusal } from '../refusal'
-import { groups, membersOf } from '../world/groups'
+import { groups, membersOf, robots } from '../world/groups'
 import { chatOf, messages, messagesOf, readings, readingsOf } from '../world/messages'
 import { nameOf, users } from '../world/people'
 
@@ -44,7 +44,7 @@ function byGroup(packets: Packet[]): Packet[][] {
 function pageOfHistory(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, before: number, since = 0): SocketPacket[] {
   return messagesOf(chatOf(chat)).filter(({ id, timestamp }) => id < before && timestamp >= since).sort((one, other) => other.id - one.id).slice(0, PAGE).map(message => ({
     ...message,
-    name: nameOf(message.sender),
+    name: message.action === '4' ? robots.get(message.sender)?.name ?? '' : nameOf(message.sender),
     ...chat.action === '0' && { title: titleWith(message.title, users.get(chat.receiver)!) },
     // A group's messages come from the group; who wrote them stands in `extra`.
     ...message.action !== '0' && { sender: message.receiver, extra: message.sender },
@@ -125,7 +125,7 @@ export function message(route: Routes) {
     for (const [author, ids] of Object.entries(fields.record<(number | string)[]>('content'))) {
       const read = [ids].flat().map(Number).filter((id) => {
         const message = messages.get(id)
-        return message && message.action !== '0' && message.receiver === groupId && message.sender === Number(author)
+        return message?.action === '3' && message.receiver === groupId && message.sender === Number(author)
       })
       read.filter(id => !readingsOf(id).some(({ uid }) => uid === actor.id)).forEach(messageId => readings.add({ messageId, uid: actor.id }))
       if (read.length)
@@ -136,7 +136,7 @@ export function message(route: Routes) {
   /** Who has read a group message, for its author */
   const readersOf = ({ actor, fields }: Call) => {
     const message = messages.get(fields.number('messageId'))
-    if (!message || message.sender !== actor.id || message.action === '0')
+    if (message?.action !== '3' || message.sender !== actor.id)
       throw new Refusal('消息不存在')
     return { groupId: message.receiver, readers: readingsOf(message.id).map(({ uid }) => uid) }
   }

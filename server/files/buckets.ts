@@ -2,6 +2,7 @@ import type { User } from '../world/people'
 import type { UploadFolder } from '@/api/upload'
 import { tellFriends } from '../messaging/friendNews'
 import { tellMembers } from '../messaging/groupNews'
+import { isDrawn } from '../pictures/drawn'
 import { leads, robots } from '../world/groups'
 import { findFile } from './store'
 
@@ -18,9 +19,9 @@ interface Bucket {
 
 const own: Bucket = { changes: true, mayWrite: (actor, name) => name === String(actor.id) }
 
-/** A name belongs to whoever used it first. */
+/** A name belongs to whoever used it first; the first world's pictures are nobody's. */
 const fresh = (bucket: string): [string, Bucket] => [bucket, {
-  mayWrite: (actor, name) => (findFile(bucket, name)?.uid ?? actor.id) === actor.id,
+  mayWrite: (actor, name) => !isDrawn(name) && (findFile(bucket, name)?.uid ?? actor.id) === actor.id,
 }]
 
 /** Where files go that the app names */

@@ -91,7 +91,8 @@ export function writeInto({ actor, session }: Author, groupId: number, unsigned:
 /** The author takes a message back; in a group its owner and managers may too. */
 export function takeBack({ actor, session }: Author, message: Readonly<Message> | undefined): void {
   const inGroup = message?.action !== '0'
-  const mayDo = message && (message.sender === actor.id || (inGroup && leads(actor.id, message.receiver)))
+  const isOwn = message?.sender === actor.id && message.action !== '4'
+  const mayDo = message && (isOwn || (inGroup && leads(actor.id, message.receiver)))
   if (!mayDo)
     throw new Refusal('无法撤回该消息')
   messages.remove(message.id)

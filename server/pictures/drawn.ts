@@ -1,8 +1,14 @@
+import type { Picture } from './raster'
+import type { SceneName } from './scenes'
 import { emoticonItems, emoticonItemsOf } from '../world/emoticons'
-import { membersOf } from '../world/groups'
+import { membersOf, robots } from '../world/groups'
+import { officials } from '../world/officials'
 import { users } from '../world/people'
 import { drawEmoticon, FIGURES } from './emoticons'
+import { drawLogo } from './logos'
 import { drawFigure, drawGroup, drawPortrait } from './portraits'
+import { rasterise } from './raster'
+import { drawScene, SCENES } from './scenes'
 
 function emoticonOf(item: number): string | undefined {
   const drawing = emoticonItems.get(item)?.drawing
@@ -18,8 +24,32 @@ const drawings: Record<string, (id: number) => string | undefined> = {
     return user?.portrait ? drawPortrait(user.portrait, user.gender) : drawFigure()
   },
   'group-icon': id => drawGroup(membersOf(id).slice(0, 9).map(({ uid }) => sitter(uid))),
+  'micro-server-icon': (id) => {
+    const official = officials.get(id)
+    return official && drawLogo(official.sign ?? 'talk', id)
+  },
+  'robot-logo': id => drawLogo(robots.get(id)?.sign ?? 'robot', id),
   'emoticon-item': emoticonOf,
   'emoticon-logo': id => emoticonOf(emoticonItemsOf(id).at(0)?.id ?? 0),
 }
 
-export const drawn = (bucket: string, name: string) => drawings[bucket]?.(Number(name))
+/** A picture of the first world: `drawnPicture('sea', 3)` names a file that every bucket has. */
+export const drawnPicture = (scene: SceneName, seed: number) => `drawn-${scene}-${seed}.png`
+
+function sceneOf(name: string): [SceneName, number] | undefined {
+  const [, scene, seed] = /^drawn-([a-z]+)-(\d{1,6})\.png$/.exec(name) ?? []
+  const known = SCENES.find(one => one === scene)
+  return known && [known, Number(seed)]
+}
+
+export const isDrawn = (name: string) => !!sceneOf(name)
+
+const SCENE_WIDTH = 960
+
+export function drawn(bucket: string, name: string): Picture | undefined {
+  const scene = sceneOf(name)
+  if (scene)
+    return rasterise(drawScene(...scene), SCENE_WIDTH)
+  const drawing = drawings[bucket]?.(Number(name))
+  return drawing === undefined ? undefined : rasterise(drawing)
+}

@@ -1,73 +1,54 @@
+import type { Chat, Line } from './chats'
+import type { Content } from './contents'
 import { nextId } from '../messaging/ids'
 import { keep } from '../messaging/queues'
-import { membersOf } from '../world/groups'
+import { membersOf, robots } from '../world/groups'
 import { messages } from '../world/messages'
-import { requests, users, WAITING } from '../world/people'
+import { followsOf } from '../world/officials'
+import { nameOf, requests, users, WAITING } from '../world/people'
+import { lately, SMALL_TALK } from './chats'
+import { FOUNDERS } from './people'
 
 const MINUTE = 60_000
+const DAY = 24 * 60
 
-type Line = [minutesAgo: number, from: number, text: string]
-
-interface Chat {
-  /** Two people, or a group */
-  between: [number, number] | { group: number }
-  lines: Line[]
-}
-
-const CHATS: Chat[] = [
-  { between: [1, 2], lines: [
-    [1502, 2, '周六去爬山吗？天气预报说是晴天'],
-    [1498, 1, '去！几点出发'],
-    [1497, 2, '七点西门地铁站，早点上山人少'],
-    [1490, 1, '好，我带点水果和面包'],
-    [1489, 2, '那我负责咖啡'],
-    [1470, 1, '👍'],
-    [62, 2, '对了，上次说的那家书店，周日一起去看看？'],
-    [41, 2, '他们下午有个小型分享会，讲城市里的树'],
-    [12, 2, '我先把票订上，你想好告诉我就行'],
-  ] },
-  { between: [1, 4], lines: [[180, 4, '原型我改好了，你有空帮我看一眼']] },
-  { between: [1, 6], lines: [[320, 6, '头像画好啦，明天发你']] },
-  { between: [1, 8], lines: [[2900, 8, '猫粮到了，谢谢你的推荐！'], [2890, 1, '哈哈，它喜欢就好']] },
-  { between: [2, 3], lines: [[95, 3, '下周的评审改到周三下午']] },
-  { between: [2, 5], lines: [[700, 5, '今天十公里，打卡']] },
-  { between: { group: 1 }, lines: [
-    [300, 2, '明早七点集合，记得穿防滑的鞋'],
-    [290, 5, '收到，我带登山杖'],
-    [25, 10, '有人要拼车吗？我这边还有两个位置'],
-  ] },
-  { between: { group: 2 }, lines: [[400, 4, '新版聊天页的反馈整理好了'], [130, 3, '今天下午四点过一下排期']] },
-  { between: { group: 3 }, lines: [
-    [1300, 20, '三号楼电梯今天检修，大家走二号楼连廊'],
-    [75, 31, '谁家的橘猫跑到花坛了？'],
-    [70, 8, '是我家的！马上来'],
-  ] },
-]
+const written = (content: Content) => typeof content === 'string' ? { format: 0, content } : content
 
 function say({ between, lines }: Chat, [minutesAgo, from, content]: Line): void {
   const timestamp = Date.now() - minutesAgo * MINUTE
   const group = 'group' in between ? between.group : undefined
   const people = 'group' in between ? membersOf(between.group).map(({ uid }) => uid) : between
-  const title = group ? JSON.stringify({ name: users.get(from)!.name }) : ''
+  const title = group ? JSON.stringify({ name: nameOf(from) }) : ''
   const peerOf = (reader: number) => people.find(uid => uid !== reader)!
-  const { id } = messages.add({ action: group ? '3' : '0', sender: from, receiver: group ?? peerOf(from), format: 0, content, title, timestamp })
+  const letter = { ...written(content), title, timestamp }
+  const { id } = messages.add({ action: group ? '3' : '0', sender: from, receiver: group ?? peerOf(from), ...letter })
   for (const reader of people) {
     const own = reader === from
-    // Who has answered later has read what stood before.
-    const answered = lines.some(([ago, by]) => by === reader && ago < minutesAgo)
+    // Who has answered later has read what stood before; what is older than a day everybody has.
+    const isRead = own || minutesAgo > DAY || lines.some(([ago, by]) => by === reader && ago < minutesAgo)
     keep(reader, {
       id,
       action: group ? (own ? '320' : '3') : (own ? '109' : '0'),
       sender: String(group ?? from),
       receiver: String(reader),
       extra: group ? String(from) : own ? String(peerOf(from)) : '',
-      title,
-      content,
-      format: 0,
-      timestamp,
-      ...(own || answered) && { unread: 0 },
+      ...letter,
+      ...isRead && { unread: 0 },
     })
   }
+}
+
+/** Every two founders know each other, so each of them finds a full list. */
+function earlier(known: Chat[]): Chat[] {
+  const talked = new Set(known.map(({ between }) => String(between)))
+  return FOUNDERS.flatMap((_, at) => FOUNDERS.slice(at + 1).map((_, later): [number, number] => [at + 1, at + later + 2]))
+    .filter(pair => !talked.has(String(pair)))
+    .map((between, at): Chat => {
+      const minutesAgo = 2 * DAY + at * 197
+      const [first, second] = at % 2 ? between : between.toReversed()
+      const [word, answer] = SMALL_TALK[at % SMALL_TALK.length]
+      return { between, lines: [[minutesAgo, first, word], [minutesAgo - 6, second, answer]] }
+    })
 }
 
 /** A neighbour whom the first user knows from a group only */
@@ -79,9 +60,27 @@ function askToBeFriends({ fid, uid, message, minutesAgo }: typeof ASKS): void {
   keep(uid, { id: nextId(), action: '105', sender: String(fid), receiver: String(uid), content: message, timestamp: createtime })
 }
 
+/** What comes from nobody in particular: a robot, a followed account, the system */
+function notify(): void {
+  const [robot] = robots.all()
+  const timestamp = Date.now() - 310 * MINUTE
+  const forecast = { format: 0, content: '明天晴，12 到 21 度，山顶风大，记得带外套。', title: JSON.stringify({ name: robot.name }), timestamp }
+  const { id } = messages.add({ action: '4', sender: robot.id, receiver: robot.groupId, ...forecast })
+  for (const { uid } of membersOf(robot.groupId))
+    keep(uid, { id, action: '4', sender: String(robot.groupId), receiver: String(uid), extra: String(robot.id), ...forecast, unread: 0 })
+
+  for (const { id: uid } of users.all().slice(0, FOUNDERS.length)) {
+    keep(uid, { id: nextId(), action: '2', sender: '0', receiver: String(uid), format: 0, content: '欢迎来到Mivora，愿你和重要的人常联系。', timestamp: Date.now() - 9 * DAY * MINUTE, unread: 0 })
+    for (const { serverId } of followsOf(uid).slice(1))
+      keep(uid, { id: nextId(), action: '200', sender: String(serverId), receiver: String(uid), format: 0, content: '本周路线：沿着运河走到老码头，全程五公里，一路都是梧桐。', timestamp: Date.now() - 3 * DAY * MINUTE, unread: 0 })
+  }
+}
+
 /** Something to read at the first sign-in, in the order in which it was written */
 export function seedMessages(): void {
-  const said = CHATS.flatMap(chat => chat.lines.map(line => ({ chat, line })))
+  const recent = lately()
+  const said = [...recent, ...earlier(recent)].flatMap(chat => chat.lines.map(line => ({ chat, line })))
+  notify()
   said.sort((one, other) => other.line[0] - one.line[0]).forEach(({ chat, line }) => say(chat, line))
   askToBeFriends(ASKS)
 }

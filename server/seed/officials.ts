@@ -14,6 +14,7 @@ export function seedOfficials(): void {
     account: 'citylife',
     name: '城市漫游',
     description: '每周一条适合散步的路线',
+    sign: 'walk',
     greet: '你好，周末想去哪里走走？',
     webhook: '',
     website: '',

@@ -10,17 +10,18 @@ const FIRST_TELEPHONE = 13_800_000_001
 const WOMAN = 0
 const MAN = 1
 
-export const FOUNDERS: [name: string, gender: number, motto: string][] = [
-  ['陈雨', WOMAN, '把日子过成喜欢的样子'],
-  ['林晓峰', MAN, '山野，咖啡，和一点点代码'],
-  ['周明远', MAN, '慢慢来，比较快'],
-  ['苏晴', WOMAN, '今天也要晒太阳'],
+/** Some are members, stand high in live rooms or have given to charity, so that each badge can be seen. */
+export const FOUNDERS: [name: string, gender: number, motto: string, more?: Partial<User>][] = [
+  ['陈雨', WOMAN, '把日子过成喜欢的样子', { isVip: true, userBoundType: 'kvt', imGrade: 18, gyDonateAmount: 520 }],
+  ['林晓峰', MAN, '山野，咖啡，和一点点代码', { imGrade: 6 }],
+  ['周明远', MAN, '慢慢来，比较快', { isVip: true, userBoundType: 'qvpl' }],
+  ['苏晴', WOMAN, '今天也要晒太阳', { imGrade: 32, gyDonateAmount: 66 }],
   ['王磊', MAN, '跑步中，稍后回复'],
-  ['赵婉婷', WOMAN, '插画约稿请留言'],
+  ['赵婉婷', WOMAN, '插画约稿请留言', { isVip: true, userBoundType: 'kvt', imGrade: 45 }],
   ['李思远', MAN, ''],
-  ['何悦', WOMAN, '一只猫的饲养员'],
-  ['孙浩然', MAN, '球场见'],
-  ['吴静怡', WOMAN, '人间烟火气，最抚凡人心'],
+  ['何悦', WOMAN, '一只猫的饲养员', { gyDonateAmount: 1200 }],
+  ['孙浩然', MAN, '球场见', { imGrade: 11 }],
+  ['吴静怡', WOMAN, '人间烟火气，最抚凡人心', { isVip: true, userBoundType: 'kvt' }],
 ]
 
 const SURNAMES = '张刘杨黄徐马朱胡郭高罗郑梁谢宋唐许邓冯韩曹曾彭萧蔡潘田董袁于余叶蒋杜苏魏程吕丁沈任姚卢姜崔钟谭陆汪范'
@@ -29,6 +30,8 @@ const GIVEN = ['子涵', '佳怡', '宇航', '梓萱', '文博', '雅琴', '志�
 export const telephoneOf = (place: number) => `+86${FIRST_TELEPHONE + place}`
 /** Other hands than the first ten fill the big groups. */
 const NEIGHBOURS = [...SURNAMES].map((surname, at) => `${surname}${GIVEN[(at * 7) % GIVEN.length]}`)
+
+const MOTTOS = ['', '平安喜乐', '种花养草，读书喝茶', '', '热爱可抵岁月漫长', '在路上', '早睡早起', '', '努力生活中', '一期一会', '', '认真吃饭']
 
 /** Made once: people with one password may have one salt. */
 let password: ReturnType<typeof verifierOf> | undefined
@@ -42,11 +45,11 @@ export async function seedPerson(fields: Partial<User> & Pick<User, 'name'>): Pr
 }
 
 export async function seedPeople(): Promise<void> {
-  for (const [name, gender, motto] of FOUNDERS)
-    await seedPerson({ name, gender, motto, isVip: !users.size })
+  for (const [name, gender, motto, more] of FOUNDERS)
+    await seedPerson({ name, gender, motto, ...more })
   for (const [at, name] of NEIGHBOURS.entries())
-    await seedPerson({ name, gender: at % 2 })
+    await seedPerson({ name, gender: at % 2, motto: MOTTOS[(at * 5) % MOTTOS.length] })
   FOUNDERS.forEach((_, at) => FOUNDERS.slice(0, at).forEach((_, other) => befriend(at + 1, other + 1)))
   befriend(1, 12)
-  befriend(1, 20)
+  befriend(1, 20, '花店老板')
 }

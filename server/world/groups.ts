@@ -1,3 +1,4 @@
+import type { SignName } from '../pictures/logos'
 import type { Stored } from './collection'
 import { collection } from './collection'
 
@@ -38,6 +39,8 @@ export interface Robot extends Stored {
   webhook: string
   /** 1: enabled */
   state: number
+  /** Stands where nobody has sent a picture. */
+  sign?: SignName
   createtime: number
 }
 

@@ -1,3 +1,4 @@
+import type { SignName } from '../pictures/logos'
 import type { Stored } from './collection'
 import { collection } from './collection'
 
@@ -10,6 +11,8 @@ export interface Official extends Stored {
   greet: string
   webhook: string
   website: string
+  /** Stands where nobody has sent a picture. */
+  sign?: SignName
 }
 
 export interface OfficialMenu extends Stored {
