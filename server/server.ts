@@ -23,6 +23,7 @@ import { robot } from './areas/robot'
 import { shopPictures } from './areas/shopPictures'
 import { user } from './areas/user'
 import { webhook } from './areas/webhook'
+import { webrtc } from './areas/webrtc'
 import { wheelDraw } from './areas/wheelDraw'
 import { dev } from './dev/dev'
 import { watchRequests } from './dev/requests'
@@ -33,7 +34,7 @@ import { seedWorld } from './seed/world'
 import { admitShells } from './shells'
 import { closeWorld, keepWorld, loadWorld } from './world/collection'
 
-const areas = [account, code, emoticon, file, friend, group, kvt, login, map, member, message, note, qvplUser, robot, shopPictures, user, webhook, wheelDraw]
+const areas = [account, code, emoticon, file, friend, group, kvt, login, map, member, message, note, qvplUser, robot, shopPictures, user, webhook, webrtc, wheelDraw]
 
 export interface ServerOptions {
   port: number

@@ -1,6 +1,7 @@
 import type { Mailbox, Waiting } from '../world/mailboxes'
 import type { Packet } from '../world/messages'
 import type { Session } from '../world/sessions'
+import { rings } from '../world/calls'
 import { findMailbox, findWaiting, mailboxes, mailboxesOf, waiting, waitingCopies, waitingIn } from '../world/mailboxes'
 import { sessionsOf } from '../world/sessions'
 
@@ -52,13 +53,22 @@ export function keep(userId: number, packet: Packet, from?: Installation): void 
   }
 }
 
+const INVITATIONS = ['900', '901', '910', '911']
+const MISSED = { state: 0 }
+
+/** Who comes while it still rings may answer; later it is a call that was missed. */
+function asOfNow(one: Readonly<Waiting>): Readonly<Waiting> {
+  const { packet } = one
+  return INVITATIONS.includes(packet.action) && !rings(packet.id!) ? { ...one, packet: { ...packet, ...MISSED } } : one
+}
+
 /** What an installation hasn't confirmed, oldest first */
-export const queueOf = (installation: Installation): Readonly<Waiting>[] => waitingIn(mailboxOf(installation).id)
+export const queueOf = (installation: Installation): Readonly<Waiting>[] => waitingIn(mailboxOf(installation).id).map(asOfNow)
 
 /** The same, as a backlog that is confirmed as a whole */
 export function handOut(installation: Installation): Readonly<Waiting>[] {
   const { id, handedOut } = mailboxOf(installation)
-  const backlog = waitingIn(id)
+  const backlog = waitingIn(id).map(asOfNow)
   const last = backlog.at(-1)?.id ?? 0
   if (last !== (handedOut ?? 0))
     mailboxes.change(id, { handedOut: last })
@@ -75,7 +85,7 @@ export function confirmBacklog(installation: Installation, until?: number): void
   waitingIn(id).filter(one => one.id <= (until ?? handedOut)).forEach(one => waiting.remove(one.id))
 }
 
-/** A message that is taken back reaches nobody who hasn't got it yet. */
+/** What is taken back, or settled on one device, reaches nobody who hasn't got it yet. */
 export function withdraw(messageId: number): void {
   waitingCopies(messageId).forEach(({ id }) => waiting.remove(id))
 }

@@ -1,0 +1,67 @@
+import type { Id } from '@/common/ids'
+import { ajax } from './client'
+
+/** Everybody in a group call: the name of each user id */
+export type CallMemberMap = Record<string, string>
+
+/** What the kinds of group calls are called when people are added: a voice or a video call */
+export type CallCode = '10' | '11'
+
+type Sent = Promise<unknown>
+const post = (path: string, data: object, isJson: boolean, quiet: boolean): Sent =>
+  ajax({ url: `/webrtc/${path}`, method: 'POST', data, isJson, needToken: true, quiet })
+
+/** The user asked for it and reads why it didn't happen. */
+const ask = (path: string, data: object, isJson = false) => post(path, data, isJson, false)
+/** Part of a call that goes on or is over: the call itself tells what is to be told. */
+const tell = (path: string, data: object, isJson = false) => post(path, data, isJson, true)
+
+/** A call between two. `targetId` and `uid` are the other one. */
+export const callVoice = (targetId: Id) => ask('voice', { targetId })
+export const callVideo = (targetId: Id) => ask('video', { targetId })
+export const acceptCall = (targetId: Id) => ask('accept', { targetId })
+export const rejectCall = (targetId: Id) => tell('reject', { targetId })
+export const busyCall = (targetId: Id) => tell('busy', { targetId })
+export const cancelCall = (targetId: Id, isVideo: boolean) => tell('cancel', { targetId, type: isVideo ? 0 : 1 })
+export const hangup = (targetId: Id) => tell('hangup', { targetId })
+export const transmitoffer = (uid: Id, content: string) => tell('transmit/offer', { uid, content }, true)
+export const transmitanswer = (uid: Id, content: string) => tell('transmit/answer', { uid, content }, true)
+/** `content`: JSON text of `candidate`, `sdpMLineIndex` and `sdpMid` */
+export const transmitice = (uid: Id, content: string) => tell('transmit/ice', { uid, content }, true)
+
+/** A call of several, named by its `tag` */
+export const callVoices = (member: CallMemberMap, tag: string) => ask('group/voice', { member, tag }, true)
+export const callVideos = (member: CallMemberMap, tag: string) => ask('group/video', { member, tag }, true)
+export const acceptCalls = (tag: string, isVideo: boolean) => ask('group/accept', { audio: 1, video: Number(isVideo), tag }, true)
+export const rejectCalls = (tag: string) => tell('group/reject', { tag })
+export const busyCalls = (tag: string) => tell('group/busy', { tag })
+export const cancelCalls = (tag: string) => tell('group/cancel', { tag })
+export const finishCalls = (tag: string) => tell('group/finish', { tag })
+export const quitCalls = (tag: string) => tell('group/quit', { tag })
+export const timeoutCalls = (tag: string) => tell('group/timeout', { tag })
+export const groupAdd = (tag: string, type: CallCode, member: CallMemberMap, newMember: CallMemberMap) =>
+  ask('group/add', { member, newMember, type, tag }, true)
+/** Rings one of the members again. */
+export const groupRecall = (tag: string, type: CallCode, member: CallMemberMap, uid: Id) =>
+  ask('group/recall', { tag, member, type, uid }, true)
+
+export interface Description {
+  tag: string
+  /** The member that it is for */
+  uid: Id
+  /** SDP text */
+  description: string
+  video: 0 | 1
+  audio: 0 | 1
+}
+
+export const transmitoffers = (offer: Description) => tell('group/transmit/offer', offer, true)
+export const transmitanswers = (answer: Description) => tell('group/transmit/answer', answer, true)
+export const transmitices = (tag: string, uid: Id, content: string) => tell('group/transmit/ice', { uid, tag, content }, true)
+
+/** What the others see of the user's devices */
+export const cameraSwitch = (tag: string, value: boolean) => tell('group/camera/switch', { tag, value })
+export const voiceSwitch = (tag: string, value: boolean) => tell('group/microphone/switch', { tag, value })
+/** The caller closes every microphone, and lets them open again. */
+export const voiceDisable = (tag: string) => ask('group/microphone/disable', { tag })
+export const voiceResume = (tag: string) => ask('group/microphone/resume', { tag })

@@ -1,0 +1,184 @@
+import type { CallEvent, End, Machine, Step } from './machine'
+import type { SocketPacket } from '@/data/types'
+import type { PictureSize } from '@/features/media/ownMedia'
+import type { Signal } from '@/features/media/peer'
+import { effectScope, shallowReactive, watch } from 'vue'
+import { readJson } from '@/common/json'
+import { toast } from '@/frame/overlays'
+import { grantOf } from '@/platform/permissions'
+import { OwnDevices } from '@/features/media/ownMedia'
+import { Peer } from '@/features/media/peer'
+import { clockText } from './clock'
+import { ENDS, startMachine } from './machine'
+
+export type CallKind = 'voice' | 'video'
+
+/** Somebody else in the call */
+export interface CallMember {
+  readonly id: number
+  name: string
+  standing: 'rings' | 'in' | 'busy' | 'refused' | 'left' | 'silent'
+  /** Sound and picture, once both are in */
+  peer?: Peer
+}
+
+export interface CallState {
+  /** Missing once the call has ended */
+  step?: Step
+  /** How long they have talked */
+  seconds: number
+}
+
+/** What the server carries of a candidate */
+const iceText = ({ candidate, sdpMLineIndex, sdpMid }: RTCIceCandidateInit) => JSON.stringify({ candidate, sdpMLineIndex, sdpMid })
+
+export function signalText(signal: Signal): string {
+  return signal.kind === 'ice' ? iceText(signal.candidate) : signal.sdp
+}
+
+export function readSignal(kind: Signal['kind'], content: unknown): Signal | undefined {
+  if (kind !== 'ice')
+    return { kind, sdp: String(content ?? '') }
+  const candidate = readJson<RTCIceCandidateInit>(content)
+  return candidate && { kind, candidate }
+}
+
+/**
+ * One call of this device, from the first ring to its end: the machine says how far it has come, everything else
+ * follows from that. What travels to the server and what is kept is up to the two kinds of calls.
+ */
+export abstract class Call {
+  readonly state = shallowReactive<CallState>({ seconds: 0 })
+  readonly members = shallowReactive(new Map<number, CallMember>())
+  readonly devices: OwnDevices
+
+  private readonly scope = effectScope(true)
+  private readonly machine: Machine
+  private clock?: ReturnType<typeof setInterval>
+  /** The invitation or the answer on its way: what is said afterwards must not overtake it. */
+  protected underWay: Promise<unknown> = Promise.resolve()
+
+  constructor(readonly kind: CallKind, readonly isCaller: boolean, protected readonly me: number, size: PictureSize) {
+    this.devices = new OwnDevices(size)
+    this.machine = startMachine(isCaller ? 'opening' : 'ringing', step => this.enter(step), ending => this.end(ENDS[ending]))
+  }
+
+  /** Takes a packet of this call; answers whether it was one. */
+  abstract hear(packet: SocketPacket): boolean
+
+  protected abstract invite(): Promise<unknown>
+  protected abstract accept(): Promise<unknown>
+  protected abstract send(uid: number, signal: Signal): Promise<unknown>
+  protected abstract part(how: NonNullable<End['tell']>): Promise<unknown>
+  protected abstract keep(result: NonNullable<End['result']>, by: 0 | 1, callTime: string): Promise<void>
+
+  get isVideo(): boolean {
+    return this.kind === 'video'
+  }
+
+  /** Opens the caller's devices and rings the others. */
+  async place(): Promise<void> {
+    if (!await this.openDevices())
+      return
+    this.underWay = this.invite()
+    this.underWay.then(() => this.happen('placed'), () => this.happen('notPlaced'))
+  }
+
+  async answer(): Promise<void> {
+    if (this.state.step !== 'ringing')
+      return
+    this.happen('answer')
+    // Who still has to allow the microphone may say no: only then is the other one told.
+    const opening = this.openDevices()
+    if (await grantOf('microphone') !== 'granted' && !await opening)
+      return
+    this.underWay = this.accept()
+    this.underWay.catch(() => this.happen('notPlaced'))
+  }
+
+  leave(): void {
+    this.happen('leave')
+  }
+
+  protected happen(event: CallEvent): void {
+    this.machine.happen(event)
+  }
+
+  /** The line to a member, of whom it is known that he is in the call */
+  protected connect(member: CallMember): Peer {
+    const peer = new Peer({
+      own: this.devices.media,
+      hasPicture: this.isVideo,
+      polite: this.gives(member.id),
+      send: signal => this.send(member.id, signal),
+    })
+    this.disconnect(member)
+    this.change(member, { peer, standing: 'in' })
+    this.scope.run(() => watch(() => peer.state.link, () => this.followLinks(), { flush: 'sync' }))
+    return peer
+  }
+
+  protected disconnect(member: CallMember): void {
+    member.peer?.close()
+    if (member.peer)
+      this.change(member, { peer: undefined })
+  }
+
+  /** Whether the other one's offer counts when both offer at once */
+  protected gives(uid: number): boolean {
+    return this.me > uid
+  }
+
+  protected change(member: CallMember, changes: Partial<CallMember>): void {
+    Object.assign(member, changes)
+  }
+
+  protected addMember(id: number, name: string): CallMember {
+    const member = shallowReactive<CallMember>({ id, name, standing: 'rings' })
+    this.members.set(id, member)
+    return member
+  }
+
+  protected followLinks(): void {
+    const links = [...this.members.values()].flatMap(({ peer }) => peer ? [peer.state.link] : [])
+    if (links.includes('connected'))
+      this.happen('connected')
+    else if (links.includes('broken'))
+      this.happen('broken')
+  }
+
+  private async openDevices(): Promise<boolean> {
+    try {
+      await this.devices.open({ microphone: true, camera: this.isVideo })
+      return true
+    }
+    catch (error) {
+      console.debug('devices', error)
+      this.happen('noDevice')
+      return false
+    }
+  }
+
+  private enter(step: Step): void {
+    this.state.step = step
+    if (step !== 'talking' || this.clock)
+      return
+    const start = Date.now()
+    this.clock = setInterval(() => this.state.seconds = Math.round((Date.now() - start) / 1000), 1000)
+  }
+
+  private end({ tell, result, by, say }: End): void {
+    clearInterval(this.clock)
+    this.state.step = undefined
+    this.scope.stop()
+    this.devices.close()
+    this.members.forEach(({ peer }) => peer?.close())
+    if (say)
+      toast(say)
+    const failed = (what: string) => (error: unknown) => console.debug(what, error)
+    if (tell)
+      this.underWay.catch(() => {}).then(() => this.part(tell)).catch(failed('farewell'))
+    if (result)
+      this.keep(result, by!, this.state.seconds ? clockText(this.state.seconds) : '').catch(failed('call record'))
+  }
+}

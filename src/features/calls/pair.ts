@@ -1,0 +1,92 @@
+import type { CallKind, CallMember } from './call'
+import type { CallEvent, End } from './machine'
+import type { SocketPacket } from '@/data/types'
+import type { Signal } from '@/features/media/peer'
+import * as api from '@/api/webrtc'
+import { handleRtcMessage } from '@/common/callResult'
+import { sameId } from '@/common/ids'
+import { isReply } from '@/data/conversations'
+import { assembleMessage } from '@/data/messageRow'
+import { insertMessage } from '@/data/messages'
+import { database } from '@/db/session'
+import { raise } from '@/frame/news'
+import { Call, readSignal, signalText } from './call'
+
+const EVENTS: Record<string, CallEvent> = {
+  902: 'accepted',
+  903: 'refused',
+  904: 'busy',
+  905: 'hungUp',
+  906: 'cancelled',
+  928: 'acceptedElsewhere',
+  929: 'refusedElsewhere',
+}
+const SIGNALS: Record<string, Signal['kind']> = { 907: 'ice', 908: 'offer', 909: 'answer' }
+
+/** As sharp as a phone shows it */
+const PICTURE = { width: 1280, height: 720 }
+
+/** A call between two */
+export class PairCall extends Call {
+  readonly peer: CallMember
+
+  constructor(kind: CallKind, isCaller: boolean, me: number, peer: { id: number, name: string }) {
+    super(kind, isCaller, me, PICTURE)
+    this.peer = this.addMember(peer.id, peer.name)
+  }
+
+  hear({ action, sender, content }: SocketPacket): boolean {
+    const event = EVENTS[action]
+    // What happened on another device of the user may come in the user's own name.
+    const isElsewhere = event === 'acceptedElsewhere' || event === 'refusedElsewhere'
+    if (!sameId(sender, this.peer.id) && !(isElsewhere && sameId(sender, this.me)))
+      return false
+    if (event === 'accepted' && (this.state.step === 'opening' || this.state.step === 'calling'))
+      this.connect(this.peer).offer()
+    if (event)
+      this.happen(event)
+    const signal = SIGNALS[action] && readSignal(SIGNALS[action], content)
+    // Nothing is answered before the user has answered.
+    if (signal && this.state.step && this.state.step !== 'ringing')
+      (this.peer.peer ?? this.connect(this.peer)).take(signal)
+    return true
+  }
+
+  protected override gives(): boolean {
+    return !this.isCaller
+  }
+
+  protected invite = () => this.isVideo ? api.callVideo(this.peer.id) : api.callVoice(this.peer.id)
+  protected accept = () => api.acceptCall(this.peer.id)
+
+  protected send(_: number, signal: Signal) {
+    const transmit = { offer: api.transmitoffer, answer: api.transmitanswer, ice: api.transmitice }[signal.kind]
+    return transmit(this.peer.id, signalText(signal))
+  }
+
+  protected async part(how: NonNullable<End['tell']>) {
+    const { id } = this.peer
+    if (how === 'cancel')
+      await api.cancelCall(id, this.isVideo)
+    else if (how === 'reject')
+      await api.rejectCall(id)
+    else if (how !== 'timeout')
+      await api.hangup(id)
+  }
+
+  protected async keep(result: NonNullable<End['result']>, by: 0 | 1, callTime: string) {
+    const db = database()
+    const packet = handleRtcMessage({
+      event: result === 'missed' ? 'cancelCall' : result,
+      direction: by,
+      type: this.isCaller ? this.kind : `${this.kind}d`,
+      callTime,
+      userId: this.me,
+      peerId: this.peer.id,
+    })
+    const row = await assembleMessage(packet, by === 0 ? 1 : 0, db)
+    await insertMessage(row, db)
+    await isReply(row, db)
+    raise('updateMessageList', { type: 'chat', id: this.peer.id })
+  }
+}

@@ -1,0 +1,176 @@
+import type { Facing } from '@/platform/capture'
+import { shallowReactive } from 'vue'
+import { capture, captureScreen } from '@/platform/capture'
+
+export interface PictureSize {
+  width: number
+  height: number
+}
+
+/** What this device gives to the others. Whoever sends it follows `sound` and `picture`: they change while a call goes on. */
+export interface OwnMedia {
+  readonly sound?: MediaStreamTrack
+  /** The camera's, or the screen's while that is shared */
+  readonly picture?: MediaStreamTrack
+  readonly isMicrophoneOn: boolean
+  readonly isCameraOn: boolean
+  readonly isSharing: boolean
+  readonly facing: Facing
+  /** Somebody else has closed the microphone: its switch keeps its place, but nothing is heard. */
+  readonly isSilenced: boolean
+}
+
+/**
+ * The microphone, camera and screen of one call or meeting. Each operation that fails leaves everything as it was
+ * and rejects; one that is asked for while another runs does nothing.
+ */
+export class OwnDevices {
+  readonly media = shallowReactive<{ -readonly [Name in keyof OwnMedia]: OwnMedia[Name] }>({
+    sound: undefined,
+    picture: undefined,
+    isMicrophoneOn: false,
+    isCameraOn: false,
+    isSharing: false,
+    isSilenced: false,
+    facing: 'user',
+  })
+
+  private camera?: MediaStreamTrack
+  private screen?: MediaStreamTrack
+  private isBusy = false
+  private isClosed = false
+
+  constructor(private readonly size: PictureSize) {}
+
+  async open({ microphone, camera }: { microphone: boolean, camera: boolean }): Promise<void> {
+    const tracks = this.mine(await capture({ sound: microphone || undefined, picture: camera ? this.wish() : undefined }))
+    const { media } = this
+    media.sound = tracks.find(({ kind }) => kind === 'audio')
+    media.isMicrophoneOn = !!media.sound
+    this.showCamera(tracks.find(({ kind }) => kind === 'video'))
+  }
+
+  /** The device stays open, so that the first word isn't lost when it is switched on again. */
+  async setMicrophone(on: boolean): Promise<void> {
+    const { media } = this
+    if (on && !media.sound)
+      media.sound = this.mine(await capture({ sound: true }))[0]
+    media.isMicrophoneOn = on
+    this.applySound()
+  }
+
+  silence(isSilenced: boolean): void {
+    this.media.isSilenced = isSilenced
+    this.applySound()
+  }
+
+  /** At the ear or aloud, on phones that know both */
+  setAloud(aloud: boolean): Promise<void> {
+    return this.once(async () => {
+      const { media } = this
+      const [sound] = this.mine(await capture({ sound: aloud ? 'speaker' : 'earpiece' }))
+      media.sound?.stop()
+      media.sound = sound
+      this.applySound()
+    })
+  }
+
+  /** The light beside a camera that is off is off too. */
+  setCamera(on: boolean): Promise<void> {
+    return this.once(async () => {
+      if (on === this.media.isCameraOn)
+        return
+      if (on)
+        this.showCamera(this.mine(await capture({ picture: this.wish() }))[0])
+      else
+        this.showCamera(undefined)
+    })
+  }
+
+  /** To the other camera. Phones open one at a time: when the other can't be had, the first comes back. */
+  turnCamera(): Promise<void> {
+    return this.once(async () => {
+      const { media } = this
+      const former = media.facing
+      this.camera?.stop()
+      media.facing = former === 'user' ? 'environment' : 'user'
+      try {
+        this.showCamera(this.mine(await capture({ picture: this.wish() }))[0])
+      }
+      catch (error) {
+        media.facing = former
+        this.showCamera(await capture({ picture: this.wish() }).then(tracks => this.mine(tracks)[0], () => undefined))
+        throw error
+      }
+    })
+  }
+
+  share(): Promise<void> {
+    return this.once(async () => {
+      const [screen] = this.mine([await captureScreen()])
+      // The system has a button of its own that ends it.
+      screen.onended = () => this.stopSharing()
+      this.screen = screen
+      this.show()
+    })
+  }
+
+  stopSharing(): void {
+    this.screen?.stop()
+    this.screen = undefined
+    this.show()
+  }
+
+  close(): void {
+    this.isClosed = true
+    const { media } = this
+    for (const track of [media.sound, this.camera, this.screen])
+      track?.stop()
+    this.camera = this.screen = media.sound = media.picture = undefined
+    media.isMicrophoneOn = media.isCameraOn = media.isSharing = false
+  }
+
+  private wish = () => ({ facing: this.media.facing, ...this.size })
+
+  /** A device that opens after the call has ended is let go at once. */
+  private mine(tracks: MediaStreamTrack[]): MediaStreamTrack[] {
+    if (!this.isClosed)
+      return tracks
+    tracks.forEach(track => track.stop())
+    throw new DOMException('closed', 'AbortError')
+  }
+
+  private async once(work: () => Promise<void>): Promise<void> {
+    if (this.isBusy)
+      return
+    this.isBusy = true
+    try {
+      await work()
+    }
+    finally {
+      this.isBusy = false
+    }
+  }
+
+  private applySound(): void {
+    const { sound, isMicrophoneOn, isSilenced } = this.media
+    if (sound)
+      sound.enabled = isMicrophoneOn && !isSilenced
+  }
+
+  private showCamera(camera: MediaStreamTrack | undefined): void {
+    if (camera !== this.camera)
+      this.camera?.stop()
+    this.camera = camera
+    if (camera)
+      camera.onended = () => camera === this.camera && this.showCamera(undefined)
+    this.show()
+  }
+
+  private show(): void {
+    const { media } = this
+    media.isCameraOn = !!this.camera
+    media.isSharing = !!this.screen
+    media.picture = this.screen ?? this.camera
+  }
+}

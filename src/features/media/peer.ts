@@ -1,0 +1,243 @@
+import type { EffectScope } from 'vue'
+import type { OwnMedia } from './ownMedia'
+import { effectScope, shallowReactive, watch } from 'vue'
+import { readJson } from '@/common/json'
+import { turns } from '@/common/turns'
+import { siteinfo } from '@/config/siteinfo'
+import { onNews } from '@/frame/news'
+
+/** What two devices say to each other before they hear each other. Somebody else carries it, perhaps in another order. */
+export type Signal
+  = | { kind: 'offer', sdp: string }
+    | { kind: 'answer', sdp: string }
+    | { kind: 'ice', candidate: RTCIceCandidateInit }
+
+/** What the other device shows of itself */
+export interface Devices {
+  isMicrophoneOn: boolean
+  isCameraOn: boolean
+  isSharing: boolean
+}
+
+export interface PeerOptions {
+  own: OwnMedia
+  hasPicture: boolean
+  /** Gives way when both offer at once */
+  polite: boolean
+  send: (signal: Signal) => Promise<unknown>
+}
+
+export interface PeerState {
+  /** A broken line looks for another way by itself; how long that may take is up to its owner. */
+  link: 'joining' | 'connected' | 'broken'
+  sound?: MediaStreamTrack
+  picture?: MediaStreamTrack
+  /** Missing until the other has said it */
+  devices?: Devices
+}
+
+/** An offer or an answer may get lost with the connection that carried it. */
+const OFFER_AGAIN_MS = 3000
+const RESTART_AGAIN_MS = 5000
+
+const iceServers = (): RTCIceServer[] => siteinfo.iceServers.map(({ uri, username, password }) => ({ urls: uri, username, credential: password }))
+
+const ufragIn = (text: string) => /ufrag:? ?([\w+/]+)/.exec(text)?.[1]
+
+/** Sound, picture and the state of the devices, both ways between this device and one other */
+export class Peer {
+  readonly state = shallowReactive<PeerState>({ link: 'joining' })
+
+  private connection: RTCPeerConnection
+  private talk!: RTCDataChannel
+  /** Candidates that overtook the description they belong to */
+  private early: RTCIceCandidateInit[] = []
+  private readonly inTurn = turns()
+  private readonly scope: EffectScope = effectScope(true)
+  private readonly unfollowNetwork: () => void
+  private timer?: ReturnType<typeof setTimeout>
+  private isClosed = false
+
+  constructor(private readonly options: PeerOptions) {
+    this.connection = this.open()
+    const { own } = options
+    this.scope.run(() => {
+      watch(() => [own.sound, own.picture], () => this.attach(), { flush: 'sync' })
+      watch(() => [own.isMicrophoneOn, own.isSilenced, own.isCameraOn, own.isSharing], () => this.tell(), { flush: 'sync' })
+    })
+    this.unfollowNetwork = onNews('networkBack', () => this.restart())
+  }
+
+  /** Begins; the other side answers. */
+  offer(): Promise<void> {
+    return this.inTurn(async () => {
+      if (this.isClosed)
+        return
+      const { connection, options: { own, hasPicture } } = this
+      if (!connection.getTransceivers().length) {
+        const streams = [new MediaStream()]
+        connection.addTransceiver(own.sound ?? 'audio', { streams })
+        if (hasPicture)
+          connection.addTransceiver(own.picture ?? 'video', { streams })
+      }
+      await connection.setLocalDescription()
+      this.sendOffer(connection)
+    })
+  }
+
+  take(signal: Signal): Promise<void> {
+    return this.inTurn(async () => {
+      if (this.isClosed)
+        return
+      try {
+        if (signal.kind === 'offer')
+          await this.takeOffer(signal.sdp)
+        else if (signal.kind === 'answer')
+          await this.takeAnswer(signal.sdp)
+        else
+          await this.takeCandidate(signal.candidate)
+      }
+      catch (error) {
+        // One word that can't be understood costs nobody the call: the next offer mends it.
+        console.debug('peer', signal.kind, error)
+      }
+    })
+  }
+
+  close(): void {
+    this.isClosed = true
+    clearTimeout(this.timer)
+    this.unfollowNetwork()
+    this.scope.stop()
+    this.connection.close()
+    this.state.sound = this.state.picture = undefined
+  }
+
+  private open(): RTCPeerConnection {
+    const connection = new RTCPeerConnection({ iceServers: iceServers(), bundlePolicy: 'max-bundle' })
+    const { state } = this
+    connection.onicecandidate = ({ candidate }) => candidate && this.send({ kind: 'ice', candidate: candidate.toJSON() })
+    connection.ontrack = ({ track }) => state[track.kind === 'audio' ? 'sound' : 'picture'] = track
+    connection.onconnectionstatechange = () => connection === this.connection && this.follow(connection.connectionState)
+    this.talk = connection.createDataChannel('devices', { negotiated: true, id: 0 })
+    this.talk.onopen = () => this.tell()
+    this.talk.onmessage = ({ data }) => {
+      const { isMicrophoneOn, isCameraOn, isSharing } = readJson<Partial<Devices>>(data) ?? {}
+      state.devices = { isMicrophoneOn: isMicrophoneOn === true, isCameraOn: isCameraOn === true, isSharing: isSharing === true }
+    }
+    return connection
+  }
+
+  private send(signal: Signal): void {
+    if (!this.isClosed)
+      this.options.send(signal).catch(error => console.debug('signal', signal.kind, error))
+  }
+
+  private sendOffer(connection: RTCPeerConnection): void {
+    if (this.isClosed || connection !== this.connection || connection.signalingState !== 'have-local-offer')
+      return
+    this.send({ kind: 'offer', sdp: connection.localDescription!.sdp })
+    setTimeout(() => this.sendOffer(connection), OFFER_AGAIN_MS)
+  }
+
+  private async takeOffer(sdp: string): Promise<void> {
+    const offer = { type: 'offer', sdp } as const
+    if (this.connection.signalingState === 'have-local-offer') {
+      if (!this.options.polite)
+        return
+      // What stands in a first offer of our own would be in the way of the other's.
+      if (!this.connection.currentRemoteDescription)
+        this.beginAnew()
+    }
+    try {
+      await this.connection.setRemoteDescription(offer)
+    }
+    catch {
+      // The other app has started again.
+      this.beginAnew()
+      await this.connection.setRemoteDescription(offer)
+    }
+    const stream = new MediaStream()
+    for (const transceiver of this.connection.getTransceivers()) {
+      if (transceiver.currentDirection)
+        continue
+      transceiver.direction = 'sendrecv'
+      transceiver.sender.setStreams?.(stream)
+    }
+    this.attach()
+    await this.takeEarly()
+    await this.connection.setLocalDescription()
+    this.send({ kind: 'answer', sdp: this.connection.localDescription!.sdp })
+  }
+
+  private async takeAnswer(sdp: string): Promise<void> {
+    if (this.connection.signalingState !== 'have-local-offer')
+      return
+    await this.connection.setRemoteDescription({ type: 'answer', sdp })
+    await this.takeEarly()
+  }
+
+  private async takeCandidate(candidate: RTCIceCandidateInit): Promise<void> {
+    const { remoteDescription } = this.connection
+    const ufrag = ufragIn(candidate.candidate ?? '')
+    if (remoteDescription && (!ufrag || ufragIn(remoteDescription.sdp) === ufrag))
+      await this.connection.addIceCandidate(candidate)
+    else
+      this.early.push(candidate)
+  }
+
+  private async takeEarly(): Promise<void> {
+    for (const candidate of this.early.splice(0))
+      await this.takeCandidate(candidate)
+  }
+
+  private beginAnew(): void {
+    this.connection.close()
+    this.connection = this.open()
+  }
+
+  /** Whatever the user shows at the moment goes out; lines without anything stay for later. */
+  private attach(): void {
+    const { sound, picture } = this.options.own
+    for (const { sender, receiver } of this.connection.getTransceivers()) {
+      const track = (receiver.track.kind === 'audio' ? sound : picture) ?? null
+      if (sender.track !== track)
+        sender.replaceTrack(track).catch(error => console.debug('track', error))
+    }
+  }
+
+  private tell(): void {
+    const { isMicrophoneOn, isSilenced, isCameraOn, isSharing } = this.options.own
+    if (this.talk.readyState === 'open')
+      this.talk.send(JSON.stringify({ isMicrophoneOn: isMicrophoneOn && !isSilenced, isCameraOn, isSharing } satisfies Devices))
+  }
+
+  private follow(connectionState: RTCPeerConnectionState): void {
+    if (connectionState === 'connected') {
+      clearTimeout(this.timer)
+      this.state.link = 'connected'
+    }
+    else if ((connectionState === 'disconnected' || connectionState === 'failed') && this.state.link !== 'broken') {
+      this.state.link = 'broken'
+      // One of the two begins, the other only when nothing came of that.
+      this.restartAfter(this.options.polite ? RESTART_AGAIN_MS : 0)
+    }
+  }
+
+  private restartAfter(ms: number): void {
+    clearTimeout(this.timer)
+    this.timer = setTimeout(() => {
+      this.restart()
+      this.restartAfter(RESTART_AGAIN_MS)
+    }, ms)
+  }
+
+  /** Looks for another way, as after a change of the network. */
+  private restart(): void {
+    // An offer that waits for its answer is repeated anyway.
+    if (this.isClosed || this.connection.signalingState !== 'stable' || !this.connection.currentRemoteDescription)
+      return
+    this.connection.restartIce()
+    this.offer()
+  }
+}
