@@ -212,7 +212,9 @@ function ofSeveral(route: Routes): void {
       sendHome(request, call.host, GROUP.refusedElsewhere, { extra: call.tag })
     })
   }
-  route.post('/webrtc/group/quit', request => leave(named(request, 'in'), request.actor.id, GROUP.quit))
+  route.post('/webrtc/group/quit', (request) => {
+    leave(named(request, 'in'), request.actor.id, GROUP.quit)
+  })
   for (const end of ['cancel', 'finish'] as const) {
     route.post(`/webrtc/group/${end}`, (request) => {
       const call = ledBy(request)

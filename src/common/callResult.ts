@@ -33,10 +33,10 @@ export function handleRtcMessage({ event, direction, type, callTime = '', userId
     callTime: event === 'hangup' ? callTime : '',
     extra: '',
     format: 0,
-    loading: 0,
-    fail: 0,
-    unread: 0,
-    isLocal: 1,
+    loading: 0 as const,
+    fail: 0 as const,
+    unread: 0 as const,
+    isLocal: 1 as const,
     createTime: now,
   }
 }

@@ -2,8 +2,10 @@ import type { Relay, relays } from '@/messaging/relays'
 import { relayTo } from '@/messaging/relays'
 import { keepIndex } from './search/indexing'
 
-/** What takes the packets of a feature: `checkCall: () => import('./calls/packets').then(({ checkCall }) => checkCall)` */
-const takers: Partial<Record<keyof typeof relays, () => Promise<Relay>>> = {}
+/** What takes the packets of a feature */
+const takers: Partial<Record<keyof typeof relays, () => Promise<Relay>>> = {
+  checkCall: () => import('./calls/packets').then(({ checkCall }) => checkCall),
+}
 
 for (const [name, load] of Object.entries(takers))
   relayTo(name as keyof typeof relays, load)

@@ -1,13 +1,15 @@
 import type { CallEvent, End, Machine, Step } from './machine'
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import type { PictureSize } from '@/features/media/ownMedia'
 import type { Signal } from '@/features/media/peer'
 import { effectScope, shallowReactive, watch } from 'vue'
 import { readJson } from '@/common/json'
-import { toast } from '@/frame/overlays'
-import { grantOf } from '@/platform/permissions'
+import { findUser } from '@/data/users'
 import { OwnDevices } from '@/features/media/ownMedia'
 import { Peer } from '@/features/media/peer'
+import { toast } from '@/frame/overlays'
+import { grantOf } from '@/platform/permissions'
+import { useUser } from '@/store/user'
 import { clockText } from './clock'
 import { ENDS, startMachine } from './machine'
 
@@ -27,6 +29,8 @@ export interface CallState {
   step?: Step
   /** How long they have talked */
   seconds: number
+  /** How it ended */
+  end?: End
 }
 
 /** What the server carries of a candidate */
@@ -52,7 +56,8 @@ export abstract class Call {
   readonly members = shallowReactive(new Map<number, CallMember>())
   readonly devices: OwnDevices
 
-  private readonly scope = effectScope(true)
+  /** What is followed until the call ends */
+  protected readonly scope = effectScope(true)
   private readonly machine: Machine
   private clock?: ReturnType<typeof setInterval>
   /** The invitation or the answer on its way: what is said afterwards must not overtake it. */
@@ -133,9 +138,12 @@ export abstract class Call {
     Object.assign(member, changes)
   }
 
-  protected addMember(id: number, name: string): CallMember {
-    const member = shallowReactive<CallMember>({ id, name, standing: 'rings' })
+  /** Under the name that the user knows; `name` is what the others say. */
+  protected addMember(id: number, name = ''): CallMember {
+    const member = shallowReactive<CallMember>({ id, name: useUser().aliasMap[id] || name, standing: 'rings' })
     this.members.set(id, member)
+    if (!member.name)
+      findUser(id).then(user => member.name = user?.name ?? '').catch(error => console.debug('name', error))
     return member
   }
 
@@ -145,6 +153,8 @@ export abstract class Call {
       this.happen('connected')
     else if (links.includes('broken'))
       this.happen('broken')
+    else if (!links.length)
+      this.happen('alone')
   }
 
   private async openDevices(): Promise<boolean> {
@@ -167,8 +177,10 @@ export abstract class Call {
     this.clock = setInterval(() => this.state.seconds = Math.round((Date.now() - start) / 1000), 1000)
   }
 
-  private end({ tell, result, by, say }: End): void {
+  private end(end: End): void {
+    const { tell, result, by, say } = end
     clearInterval(this.clock)
+    this.state.end = end
     this.state.step = undefined
     this.scope.stop()
     this.devices.close()

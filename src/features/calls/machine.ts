@@ -17,7 +17,7 @@ export type CallEvent
   /** What the user does */
   = | 'answer' | 'leave' | 'finish'
   /** What this device finds out */
-    | 'noDevice' | 'placed' | 'notPlaced' | 'connected' | 'broken' | 'alone' | 'late'
+    | 'noDevice' | 'placed' | 'notPlaced' | 'connected' | 'broken' | 'alone' | 'late' | 'gaveWay'
   /** What the others do */
     | 'accepted' | 'refused' | 'busy' | 'cancelled' | 'hungUp' | 'calledAnew'
   /** What the user does on another device */
@@ -42,6 +42,7 @@ export const ENDS = {
   cannotAnswer: { tell: 'reject', say: NO_DEVICE },
   /** The server has said why. */
   notPlaced: {},
+  gaveWay: { tell: 'cancel' },
   cancelledHere: { tell: 'cancel', result: 'cancelCall', by: 0 },
   unanswered: { tell: 'cancel', result: 'cancelCall', by: 0, say: '对方暂时无人接听' },
   noWayThere: { tell: 'cancel', result: 'cancelCall', by: 0, say: NO_WAY },
@@ -98,6 +99,7 @@ const awaitsOther: Rules['on'] = {
   refused: 'refusedThere',
   busy: 'busyThere',
   hungUp: 'refusedThere',
+  gaveWay: 'gaveWay',
   leave: 'cancelledHere',
   finish: 'cancelledHere',
 }

@@ -1,6 +1,6 @@
 import type { CallKind, CallMember } from './call'
 import type { CallEvent, End } from './machine'
-import type { SocketPacket } from '@/data/types'
+import type { SocketPacket } from '@/api/packet'
 import type { Signal } from '@/features/media/peer'
 import * as api from '@/api/webrtc'
 import { handleRtcMessage } from '@/common/callResult'
@@ -30,9 +30,24 @@ const PICTURE = { width: 1280, height: 720 }
 export class PairCall extends Call {
   readonly peer: CallMember
 
-  constructor(kind: CallKind, isCaller: boolean, me: number, peer: { id: number, name: string }) {
+  constructor(kind: CallKind, isCaller: boolean, me: number, peer: number) {
     super(kind, isCaller, me, PICTURE)
-    this.peer = this.addMember(peer.id, peer.name)
+    this.peer = this.addMember(peer)
+  }
+
+  /** The caller is still alone. */
+  get awaitsOther(): boolean {
+    return this.state.step === 'opening' || this.state.step === 'calling'
+  }
+
+  /** To a call that the other one has placed at the same time */
+  giveWay(): void {
+    this.happen('gaveWay')
+  }
+
+  /** The other app has started again and knows nothing of this call. */
+  replace(): void {
+    this.happen('calledAnew')
   }
 
   hear({ action, sender, content }: SocketPacket): boolean {
@@ -41,9 +56,10 @@ export class PairCall extends Call {
     const isElsewhere = event === 'acceptedElsewhere' || event === 'refusedElsewhere'
     if (!sameId(sender, this.peer.id) && !(isElsewhere && sameId(sender, this.me)))
       return false
-    if (event === 'accepted' && (this.state.step === 'opening' || this.state.step === 'calling'))
-      this.connect(this.peer).offer()
-    if (event)
+    if (event === 'accepted' && this.awaitsOther)
+      this.connect(this.peer).begin()
+    // Only a caller can take a call back. One that the other had placed to here at the same time isn't this one.
+    if (event && !(event === 'cancelled' && this.isCaller))
       this.happen(event)
     const signal = SIGNALS[action] && readSignal(SIGNALS[action], content)
     // Nothing is answered before the user has answered.

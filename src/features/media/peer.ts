@@ -68,20 +68,17 @@ export class Peer {
     this.unfollowNetwork = onNews('networkBack', () => this.restart())
   }
 
-  /** Begins; the other side answers. */
-  offer(): Promise<void> {
+  /** Speaks first, unless the other side has done so meanwhile. */
+  begin(): Promise<void> {
     return this.inTurn(async () => {
-      if (this.isClosed)
-        return
       const { connection, options: { own, hasPicture } } = this
-      if (!connection.getTransceivers().length) {
-        const streams = [new MediaStream()]
-        connection.addTransceiver(own.sound ?? 'audio', { streams })
-        if (hasPicture)
-          connection.addTransceiver(own.picture ?? 'video', { streams })
-      }
-      await connection.setLocalDescription()
-      this.sendOffer(connection)
+      if (this.isClosed || connection.remoteDescription)
+        return
+      const streams = [new MediaStream()]
+      connection.addTransceiver(own.sound ?? 'audio', { streams })
+      if (hasPicture)
+        connection.addTransceiver(own.picture ?? 'video', { streams })
+      await this.offer()
     })
   }
 
@@ -131,6 +128,12 @@ export class Peer {
   private send(signal: Signal): void {
     if (!this.isClosed)
       this.options.send(signal).catch(error => console.debug('signal', signal.kind, error))
+  }
+
+  private async offer(): Promise<void> {
+    const { connection } = this
+    await connection.setLocalDescription()
+    this.sendOffer(connection)
   }
 
   private sendOffer(connection: RTCPeerConnection): void {
@@ -234,10 +237,13 @@ export class Peer {
 
   /** Looks for another way, as after a change of the network. */
   private restart(): void {
-    // An offer that waits for its answer is repeated anyway.
-    if (this.isClosed || this.connection.signalingState !== 'stable' || !this.connection.currentRemoteDescription)
-      return
-    this.connection.restartIce()
-    this.offer()
+    this.inTurn(async () => {
+      const { connection } = this
+      // An offer that waits for its answer is repeated anyway.
+      if (this.isClosed || connection.signalingState !== 'stable' || !connection.currentRemoteDescription)
+        return
+      connection.restartIce()
+      await this.offer()
+    }).catch(error => console.debug('restart', error))
   }
 }

@@ -7,8 +7,7 @@ import VoiceCallIcon from '~icons/mingcute/phone-line'
 import VideoCallIcon from '~icons/mingcute/video-camera-line'
 import { FORMAT } from '@/data/formats'
 import { positionOf } from '@/features/map/places'
-import { askPage, jump_url } from '@/frame/navigation'
-import { useUser } from '@/store/user'
+import { askPage } from '@/frame/navigation'
 
 /** An entry of the panel under the field */
 export interface Tool {
@@ -18,12 +17,11 @@ export interface Tool {
 }
 
 export function useTools({ peer, isGroup, reply }: ChatHeader, send: (format: number, content: string) => Promise<void>): Tool[] {
-  const call = (type: 'voice' | 'video') => () => {
-    const idle = reply.value.remove !== 1 && !useUser().onLine
-    if (idle && isGroup)
-      jump_url('/pages/rtc/invite', { type: `${type}s`, id: peer })
-    else if (idle)
-      jump_url('/pages/rtc/index', { type, id: peer })
+  const call = (kind: 'voice' | 'video') => async () => {
+    if (reply.value.remove === 1)
+      return
+    const { callGroup, callPerson } = await import('@/features/calls/start')
+    await (isGroup ? callGroup : callPerson)(peer, kind)
   }
 
   async function sendPlace() {

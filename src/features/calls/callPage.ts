@@ -1,0 +1,26 @@
+import type { ShallowRef } from 'vue'
+import type { Call } from './call'
+import { shallowRef, watch } from 'vue'
+import { usePage } from '@/frame/page'
+import { present } from './present'
+
+/**
+ * The call that a page shows. The page closes with it, and the call with the page; opened without one it closes at once.
+ * A new call of the same people takes the place of the old one.
+ */
+export function useCallOf<Kind extends Call>(isMine: (call: Call | undefined) => call is Kind): Readonly<ShallowRef<Kind | undefined>> {
+  const page = usePage()
+  const call = shallowRef<Kind>()
+  const follow = () => {
+    if (isMine(present.value))
+      call.value = present.value
+    else
+      page.close()
+  }
+  watch(present, follow)
+  page.onShow(follow)
+  page.onUnload(() => call.value?.leave())
+  if (isMine(present.value))
+    call.value = present.value
+  return call
+}

@@ -1,0 +1,256 @@
+import type { CallKind, CallMember } from './call'
+import type { CallEvent, End } from './machine'
+import type { SocketPacket } from '@/api/packet'
+import type { CallMemberMap } from '@/api/webrtc'
+import type { CallRow } from '@/data/types'
+import type { Devices, Signal } from '@/features/media/peer'
+import { onScopeDispose, shallowReactive, watch } from 'vue'
+import * as api from '@/api/webrtc'
+import { readJson } from '@/common/json'
+import { findCallRoomTag, inserCall, updateCall } from '@/data/calls'
+import { database } from '@/db/session'
+import { Call, readSignal, signalText } from './call'
+
+const EVENTS: Record<string, CallEvent> = {
+  919: 'cancelled',
+  924: 'hungUp',
+  930: 'acceptedElsewhere',
+  931: 'refusedElsewhere',
+}
+const SIGNALS: Record<string, Signal['kind']> = { 920: 'offer', 921: 'answer', 922: 'ice' }
+const GONE: Record<string, CallMember['standing']> = { 913: 'refused', 914: 'busy', 918: 'left', 923: 'silent' }
+const SWITCHES: Record<string, keyof Devices> = { 915: 'isMicrophoneOn', 916: 'isCameraOn' }
+const ACCEPTED = '912'
+const ADDED = '917'
+const MUTED = '925'
+const UNMUTED = '926'
+const CALLED_AGAIN = '927'
+
+const ALL_ON: Devices = { isMicrophoneOn: true, isCameraOn: true, isSharing: false }
+
+/** Sharp enough for a tile, and light enough to go to eight others */
+const PICTURE = { width: 640, height: 480 }
+const ANSWER_MS = 60_000
+/** One who comes back later finds the place taken off; the own network gets less time, so that it is named as the reason. */
+const LOST_MS = 20_000
+
+/** How the result of a call stands in the list of calls */
+const RESULTS: Record<NonNullable<End['result']>, Pick<CallRow, 'action' | 'content' | 'unread'>> = {
+  hangup: { action: '912', content: '已接通', unread: 0 },
+  rejectCall: { action: '913', content: '已拒绝', unread: 0 },
+  cancelCall: { action: '919', content: '已取消', unread: 1 },
+  busyCall: { action: '919', content: '已取消', unread: 1 },
+  missed: { action: '4', content: '未接通', unread: 1 },
+}
+
+export interface GroupCallPlan {
+  kind: CallKind
+  isCaller: boolean
+  me: { id: number, name: string }
+  /** Names the call everywhere. */
+  tag: string
+  host: number
+  /** Everybody who is invited, the user too */
+  people: CallMemberMap
+  /** The group that it was started from */
+  gid?: number
+}
+
+/** The names in a packet, each cut to what a tile can show */
+export function readNames(text: unknown): CallMemberMap {
+  const pairs = Object.entries(readJson<CallMemberMap>(text) ?? {}).filter(([id]) => Number(id) > 0)
+  return Object.fromEntries(pairs.map(([id, name]) => [id, String(name).slice(0, 50)]))
+}
+
+/** The tag stands alone in `extra`, or beside what the offering device has. */
+export const tagOf = ({ extra }: SocketPacket): string => readJson<{ tag?: string }>(extra)?.tag ?? String(extra ?? '')
+
+/** A call of several: each has a line to each other one. */
+export class GroupCall extends Call {
+  readonly tag: string
+  readonly host: number
+  readonly gid?: number
+  readonly control = shallowReactive({ isAllMuted: false })
+  private readonly names: CallMemberMap
+  private readonly timers = new Map<number, ReturnType<typeof setTimeout>>()
+
+  constructor({ kind, isCaller, me, tag, host, people, gid }: GroupCallPlan) {
+    super(kind, isCaller, me.id, PICTURE)
+    this.tag = tag
+    this.host = host
+    this.gid = gid
+    this.names = { ...people, [me.id]: people[me.id] ?? me.name }
+    this.ring(people)
+    // Until the call the caller is the only one who is there.
+    const caller = this.members.get(host)
+    if (caller)
+      this.settle(caller, 'in')
+    const { media } = this.devices
+    this.scope.run(() => {
+      onScopeDispose(() => this.timers.forEach(clearTimeout))
+      watch(() => media.isMicrophoneOn && !media.isSilenced, on => this.tellSwitch(api.voiceSwitch, on))
+      watch(() => media.isCameraOn || media.isSharing, on => this.isVideo && this.tellSwitch(api.cameraSwitch, on))
+    })
+  }
+
+  /** Everybody who was invited, as the record keeps them */
+  get people(): CallMemberMap {
+    return { ...this.names }
+  }
+
+  get isHost(): boolean {
+    return this.host === this.me
+  }
+
+  hear(packet: SocketPacket): boolean {
+    if (tagOf(packet) !== this.tag)
+      return false
+    const action = String(packet.action)
+    if (EVENTS[action])
+      this.happen(EVENTS[action])
+    else if (action === ADDED)
+      this.ring(readNames(packet.content))
+    else if (action === MUTED || action === UNMUTED)
+      this.devices.silence(action === MUTED && !this.isHost)
+    else if (action === CALLED_AGAIN)
+      this.ring({ [Number(packet.content)]: this.names[Number(packet.content)] ?? '' })
+    else
+      this.hearMember(this.memberOf(Number(packet.sender)), action, packet.content)
+    return true
+  }
+
+  finish(): void {
+    this.happen('finish')
+  }
+
+  async add(people: CallMemberMap): Promise<void> {
+    await api.groupAdd(this.tag, this.code, this.people, people)
+    this.ring(people)
+    this.happen('placed')
+  }
+
+  async callAgain({ id, name }: CallMember): Promise<void> {
+    await api.groupRecall(this.tag, this.code, this.people, id)
+    this.ring({ [id]: name })
+    this.happen('placed')
+  }
+
+  async muteAll(isAllMuted: boolean): Promise<void> {
+    await (isAllMuted ? api.voiceDisable(this.tag) : api.voiceResume(this.tag))
+    this.control.isAllMuted = isAllMuted
+  }
+
+  protected invite = () => (this.isVideo ? api.callVideos : api.callVoices)(this.people, this.tag)
+  protected accept = () => api.acceptCalls(this.tag, this.isVideo)
+
+  protected send(uid: number, signal: Signal) {
+    const { tag } = this
+    const text = signalText(signal)
+    if (signal.kind === 'ice')
+      return api.transmitices(tag, uid, text)
+    const transmit = signal.kind === 'offer' ? api.transmitoffers : api.transmitanswers
+    return transmit({ tag, uid, description: text, video: this.isVideo ? 1 : 0, audio: 1 })
+  }
+
+  protected part(how: NonNullable<End['tell']>) {
+    return { cancel: api.cancelCalls, reject: api.rejectCalls, hangup: api.quitCalls, finish: api.finishCalls, timeout: api.timeoutCalls }[how](this.tag)
+  }
+
+  /** One call is one record, also for who left it and came back. */
+  protected async keep(result: NonNullable<End['result']>, _: 0 | 1, callTime: string) {
+    const db = database()
+    const record = {
+      ...RESULTS[result],
+      sender: this.host,
+      receiver: this.me,
+      memberList: JSON.stringify(this.people),
+      video: Number(this.isVideo),
+      audio: Number(!this.isVideo),
+      format: 0,
+      extra: this.tag,
+      callTime,
+      createTime: Date.now(),
+    }
+    const known = await findCallRoomTag(this.tag, db)
+    if (known)
+      await updateCall(known.id, record, db)
+    else
+      await inserCall(record, db)
+  }
+
+  private get code(): api.CallCode {
+    return this.isVideo ? '11' : '10'
+  }
+
+  private tellSwitch(tell: (tag: string, on: boolean) => Promise<unknown>, on: boolean): void {
+    if (['calling', 'talking', 'broken', 'alone'].includes(this.state.step ?? ''))
+      tell(this.tag, on).catch(error => console.debug('switch', error))
+  }
+
+  /** Whoever is in the call without having been announced comes in too. */
+  private memberOf = (id: number): CallMember => this.members.get(id) ?? this.addMember(id, this.names[id])
+
+  private hearMember(member: CallMember, action: string, content: SocketPacket['content']): void {
+    const isIn = this.state.step && this.state.step !== 'ringing'
+    if (member.id === this.me)
+      return
+    if (action in GONE) {
+      this.depart(member, GONE[action])
+    }
+    else if (action === ACCEPTED) {
+      this.settle(member, 'in')
+      if (isIn)
+        this.join(member)
+    }
+    else if (action in SIGNALS && isIn) {
+      const signal = readSignal(SIGNALS[action], content)
+      if (signal)
+        (member.peer ?? this.connect(member)).take(signal)
+    }
+    else if (action in SWITCHES && member.peer) {
+      const { state } = member.peer
+      state.devices = { ...state.devices ?? ALL_ON, [SWITCHES[action]]: content === 'true' }
+    }
+  }
+
+  /** Who was there first speaks first. Before the own answer has arrived nothing would get through. */
+  private async join(member: CallMember): Promise<void> {
+    const peer = this.connect(member)
+    await this.underWay.catch(() => {})
+    await peer.begin()
+  }
+
+  private ring(people: CallMemberMap): void {
+    for (const [key, name] of Object.entries(people)) {
+      const id = Number(key)
+      this.names[id] ??= name
+      if (id === this.me)
+        continue
+      const member = this.members.get(id) ?? this.addMember(id, name)
+      if (member.peer)
+        continue
+      this.settle(member, 'rings')
+      this.timers.set(id, setTimeout(() => member.standing === 'rings' && this.settle(member, 'silent'), ANSWER_MS))
+    }
+  }
+
+  private settle(member: CallMember, standing: CallMember['standing']): void {
+    clearTimeout(this.timers.get(member.id))
+    this.change(member, { standing })
+  }
+
+  private depart(member: CallMember, standing: CallMember['standing']): void {
+    this.disconnect(member)
+    this.settle(member, standing)
+    this.followLinks()
+  }
+
+  protected override followLinks(): void {
+    for (const member of this.members.values()) {
+      const { peer } = member
+      if (peer?.state.link === 'broken')
+        setTimeout(() => member.peer === peer && peer.state.link === 'broken' && this.depart(member, 'left'), LOST_MS)
+    }
+    super.followLinks()
+  }
+}

@@ -1,0 +1,79 @@
+import type { Call } from './call'
+import type { SocketPacket } from '@/api/packet'
+import { busyCall, busyCalls } from '@/api/webrtc'
+import { sameId } from '@/common/ids'
+import { useUser } from '@/store/user'
+import { GroupCall, readNames, tagOf } from './group'
+import { PairCall } from './pair'
+import { openCallPage, present, takeLine } from './present'
+
+const INVITATIONS: Record<string, { kind: 'voice' | 'video', ofSeveral: boolean }> = {
+  900: { kind: 'voice', ofSeveral: false },
+  901: { kind: 'video', ofSeveral: false },
+  910: { kind: 'voice', ofSeveral: true },
+  911: { kind: 'video', ofSeveral: true },
+}
+
+const MISSED = 0
+
+/** Invitations that have been heard: a packet may come twice. */
+const heard = new Set<string>()
+
+function isNew({ id }: SocketPacket): boolean {
+  const name = String(id ?? '')
+  const known = name !== '' && heard.has(name)
+  heard.add(name)
+  return !known
+}
+
+const refuse = (answer: Promise<unknown>) => void answer.catch(error => console.debug('busy', error))
+
+function invitedByOne(packet: SocketPacket, kind: Call['kind'], me: number): void {
+  const from = Number(packet.sender)
+  const call = present.value
+  const isPartner = call instanceof PairCall && call.peer.id === from
+  // Both call each other: one call is enough, and the one with the smaller id places it.
+  const areMeeting = isPartner && call.awaitsOther
+  if (areMeeting && me < from)
+    return
+  if (areMeeting)
+    call.giveWay()
+  else if (isPartner)
+    call.replace()
+  if (useUser().onLine)
+    return refuse(busyCall(from))
+  const next = new PairCall(kind, false, me, from)
+  takeLine(next)
+  if (areMeeting)
+    next.answer()
+}
+
+function invitedToSeveral(packet: SocketPacket, kind: Call['kind'], me: { id: number, name: string }): void {
+  const tag = tagOf(packet)
+  const call = present.value
+  if (!tag || (call instanceof GroupCall && call.tag === tag))
+    return
+  if (useUser().onLine)
+    return refuse(busyCalls(tag))
+  const next = new GroupCall({ kind, isCaller: false, me, tag, host: Number(packet.sender), people: readNames(packet.content) })
+  takeLine(next)
+  openCallPage(next)
+}
+
+/** Takes the packets of calls. Only an invitation can begin something; all others must belong to the call that is under way. */
+export function checkCall(packet: SocketPacket): void {
+  const { user } = useUser()
+  if (!user)
+    return
+  const invitation = INVITATIONS[packet.action]
+  if (!invitation) {
+    present.value?.hear(packet)
+    return
+  }
+  if (sameId(packet.state, MISSED) || !isNew(packet))
+    return
+  if (invitation.ofSeveral)
+    invitedToSeveral(packet, invitation.kind, user)
+  else
+    invitedByOne(packet, invitation.kind, user.id)
+}
