@@ -46,6 +46,9 @@ export function useSpeaking<Id>(voices: () => Map<Id, MediaStreamTrack | undefin
 
   const timer = setInterval(() => {
     const now = performance.now()
+    // Before the first touch a page may not listen.
+    if (context.state === 'suspended')
+      context.resume().catch(() => {})
     for (const [id, ear] of ears) {
       ear.meter.getFloatTimeDomainData(samples)
       if (samples.some(sample => sample >= LOUD))
