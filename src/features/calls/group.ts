@@ -56,10 +56,12 @@ export interface GroupCallPlan {
   gid?: number
 }
 
-/** The names in a packet, each cut to what a tile can show */
+const LONGEST_NAME = 50
+
+/** The names in a packet or a record, as far as they are names */
 export function readNames(text: unknown): CallMemberMap {
   const pairs = Object.entries(readJson<CallMemberMap>(text) ?? {}).filter(([id]) => Number(id) > 0)
-  return Object.fromEntries(pairs.map(([id, name]) => [id, String(name).slice(0, 50)]))
+  return Object.fromEntries(pairs.map(([id, name]) => [id, typeof name === 'string' ? name.slice(0, LONGEST_NAME) : '']))
 }
 
 /** The tag stands alone in `extra`, or beside what the offering device has. */

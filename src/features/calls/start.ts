@@ -38,3 +38,8 @@ export async function callGroup(gid: Id, kind: CallKind): Promise<void> {
   if (isAllowed && !useUser().onLine)
     jump_url('/pages/rtc/invite', { type: `${kind}s`, id: gid })
 }
+
+/** Asks whom of the address book to call. */
+export function callFriends(kind: CallKind): void {
+  jump_url('/pages/rtc/inviteBook', { type: `${kind}s` })
+}

@@ -1,0 +1,22 @@
+import { expect, it } from 'vitest'
+import { clockText } from './clock'
+import { attendeesOf, spanOf } from './records'
+
+it.each([
+  [0, '00:00:00'],
+  [65, '00:01:05'],
+  [3725, '01:02:05'],
+  [360_000, '100:00:00'],
+])('writes %d seconds as %s', (seconds, text) => expect(clockText(seconds)).toBe(text))
+
+it.each([
+  ['01:02:05', 3_725_000, '62分05秒'],
+  ['', 0, '0分0秒'],
+  ['01分02秒', 0, '01分02秒'],
+])('tells when a call of "%s" began and how long it was', (callTime, before, length) =>
+  expect(spanOf({ callTime, createTime: 5_000_000 })).toEqual({ begin: 5_000_000 - before, length }))
+
+it('reads the members that others have written down', () => {
+  expect(attendeesOf({ memberList: '{"1":"陈雨","x":"?","2":{"toString":1}}' })).toEqual([{ id: 1, name: '陈雨' }, { id: 2, name: '' }])
+  expect(attendeesOf({ memberList: 'nothing' })).toEqual([])
+})
