@@ -58,8 +58,8 @@ const pageOf = (call: Call) => {
 }
 
 /** A call that nobody can see would be worse than none. */
-export function openCallPage(call: Call): void {
-  if (!navigate('navigateTo', pageOf(call)))
+export function openCallPage(call: Call, method: 'navigateTo' | 'redirectTo' = 'navigateTo'): void {
+  if (!navigate(method, pageOf(call)))
     call.leave()
 }
 

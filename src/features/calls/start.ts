@@ -20,14 +20,14 @@ export function callPerson(id: Id, kind: CallKind): void {
   call.place()
 }
 
-/** Calls several people, of a group or of the address book. */
-export function callPeople(people: CallMemberMap, kind: CallKind, gid?: number): void {
+/** Calls several people. `method` "redirectTo" puts the call in the place of the page where they were picked. */
+export function callPeople(people: CallMemberMap, kind: CallKind, gid?: number, method?: 'redirectTo'): void {
   const { onLine, user } = useUser()
   if (onLine || !user)
     return
   const call = new GroupCall({ kind, isCaller: true, me: user, tag: uniqueName(), host: user.id, people, gid })
   takeLine(call)
-  openCallPage(call)
+  openCallPage(call, method)
   call.place()
 }
 
