@@ -19,6 +19,10 @@ const QUERIES: Record<string, string[]> = {
   'pages/map/see_map': ['longitude=120.1551&latitude=30.2741&name=安和书店&address=青湖巷517号'],
   'pages/member/user_info': ['uid=2', 'uid=30'],
   'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
+  // These stand only as long as a call.
+  'pages/rtc/group': [],
+  'pages/rtc/index': [],
+  'pages/rtc/invite': ['type=voices&id=1'],
   'pages/search/chat_calendar': ['id=2&type=2'],
   'pages/search/chat_content': ['id=1&type=1'],
   'pages/search/chat_person': ['id=1'],

@@ -7,6 +7,7 @@ import { keepPackets, markHandled, unhandled } from '@/data/inbox'
 import { clearaction } from '@/data/messages'
 import { handleAll } from './handleAll'
 import { answerTo, hasEnded, inOrder } from './lane'
+import { relays } from './relays'
 
 /** A large backlog takes its time on a slow line. */
 const LONGEST_ANSWER_MS = 60_000
@@ -22,6 +23,17 @@ function isOver(packet: SocketPacket): boolean {
   const action = Number(packet.action)
   return action === 108 || action === 312 || (action >= 400 && action < 500) || (action >= 600 && action < 900) || action >= 998
     || (action >= 900 && !isCallLine(packet))
+}
+
+const INVITATIONS = [900, 901, 910, 911]
+const RING_MS = 60_000
+
+/** Calls that still ring, and those of several that were missed, are up to the calls. */
+function isForCalls({ action, state, timestamp }: SocketPacket): boolean {
+  const code = Number(action)
+  if (!INVITATIONS.includes(code))
+    return false
+  return sameId(state, 0) ? code >= 910 : Date.now() - Number(timestamp) < RING_MS
 }
 
 /** One stream in the order of the server, so that a recall follows its message and a removal what was written before. */
@@ -49,8 +61,10 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   if (!packets.length)
     return
   await inOrder(async () => hasEnded() ? undefined : takeIn(packets))
-  if (!hasEnded())
-    await answerTo(receivedAll(backlog.until), LONGEST_ANSWER_MS)
+  if (hasEnded())
+    return
+  packets.filter(isForCalls).forEach(relays.checkCall)
+  await answerTo(receivedAll(backlog.until), LONGEST_ANSWER_MS)
 }
 
 let running: Promise<void> | undefined

@@ -1,4 +1,5 @@
 import type { SocketPacket } from '@/api/packet'
+import { sameId } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
 import { raise } from '@/frame/news'
 import { useUser } from '@/store/user'
@@ -38,12 +39,14 @@ const AT_ONCE: [from: number, to: number, handler: Handler][] = [
 ]
 /** Messages, notices, and the events of friends, groups, official accounts, the organisation and moments */
 const isStored = (action: number) => [0, 2, 3, 4, 5, 6].includes(action) || (action >= 100 && action < 600 && action !== 108)
+/** A call of one person that is over before this device hears of it is a line of the chat. */
+const isMissedCall = ({ action, state }: SocketPacket) => (sameId(action, 900) || sameId(action, 901)) && sameId(state, 0)
 
 async function receive(packet: SocketPacket): Promise<void> {
   const action = Number(packet.action)
   if (packet.key === 'client_bind')
     return
-  if (isStored(action))
+  if (isStored(action) || isMissedCall(packet))
     return takeIn(packet)
   const handler = AT_ONCE.find(([from, to]) => action >= from && action <= to)?.[2]
   if (await acknowledge(packet))

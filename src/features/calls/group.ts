@@ -2,14 +2,12 @@ import type { CallKind, CallMember } from './call'
 import type { CallEvent, End } from './machine'
 import type { SocketPacket } from '@/api/packet'
 import type { CallMemberMap } from '@/api/webrtc'
-import type { CallRow } from '@/data/types'
 import type { Devices, Signal } from '@/features/media/peer'
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 import * as api from '@/api/webrtc'
 import { readJson } from '@/common/json'
-import { findCallRoomTag, inserCall, updateCall } from '@/data/calls'
-import { database } from '@/db/session'
 import { Call, readSignal, signalText } from './call'
+import { keepRecord, readNames } from './records'
 
 const EVENTS: Record<string, CallEvent> = {
   919: 'cancelled',
@@ -34,15 +32,6 @@ const ANSWER_MS = 60_000
 /** One who comes back later finds the place taken off; the own network gets less time, so that it is named as the reason. */
 const LOST_MS = 20_000
 
-/** How the result of a call stands in the list of calls */
-const RESULTS: Record<NonNullable<End['result']>, Pick<CallRow, 'action' | 'content' | 'unread'>> = {
-  hangup: { action: '912', content: '已接通', unread: 0 },
-  rejectCall: { action: '913', content: '已拒绝', unread: 0 },
-  cancelCall: { action: '919', content: '已取消', unread: 1 },
-  busyCall: { action: '919', content: '已取消', unread: 1 },
-  missed: { action: '4', content: '未接通', unread: 1 },
-}
-
 export interface GroupCallPlan {
   kind: CallKind
   isCaller: boolean
@@ -54,14 +43,6 @@ export interface GroupCallPlan {
   people: CallMemberMap
   /** The group that it was started from */
   gid?: number
-}
-
-const LONGEST_NAME = 50
-
-/** The names in a packet or a record, as far as they are names */
-export function readNames(text: unknown): CallMemberMap {
-  const pairs = Object.entries(readJson<CallMemberMap>(text) ?? {}).filter(([id]) => Number(id) > 0)
-  return Object.fromEntries(pairs.map(([id, name]) => [id, typeof name === 'string' ? name.slice(0, LONGEST_NAME) : '']))
 }
 
 /** The tag stands alone in `extra`, or beside what the offering device has. */
@@ -158,26 +139,9 @@ export class GroupCall extends Call {
     return { cancel: api.cancelCalls, reject: api.rejectCalls, hangup: api.quitCalls, finish: api.finishCalls, timeout: api.timeoutCalls }[how](this.tag)
   }
 
-  /** One call is one record, also for who left it and came back. */
-  protected async keep(result: NonNullable<End['result']>, _: 0 | 1, callTime: string) {
-    const db = database()
-    const record = {
-      ...RESULTS[result],
-      sender: this.host,
-      receiver: this.me,
-      memberList: JSON.stringify(this.people),
-      video: Number(this.isVideo),
-      audio: Number(!this.isVideo),
-      format: 0,
-      extra: this.tag,
-      callTime,
-      createTime: Date.now(),
-    }
-    const known = await findCallRoomTag(this.tag, db)
-    if (known)
-      await updateCall(known.id, record, db)
-    else
-      await inserCall(record, db)
+  protected keep(result: NonNullable<End['result']>, _: 0 | 1, callTime: string) {
+    const { tag, host, people, isVideo } = this
+    return keepRecord({ tag, host, people, isVideo }, result, callTime)
   }
 
   private get code(): api.CallCode {

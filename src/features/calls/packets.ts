@@ -3,9 +3,10 @@ import type { SocketPacket } from '@/api/packet'
 import { busyCall, busyCalls } from '@/api/webrtc'
 import { sameId } from '@/common/ids'
 import { useUser } from '@/store/user'
-import { GroupCall, readNames, tagOf } from './group'
+import { GroupCall, tagOf } from './group'
 import { PairCall } from './pair'
 import { openCallPage, present, takeLine } from './present'
+import { keepRecord, readNames } from './records'
 
 const INVITATIONS: Record<string, { kind: 'voice' | 'video', ofSeveral: boolean }> = {
   900: { kind: 'voice', ofSeveral: false },
@@ -14,6 +15,7 @@ const INVITATIONS: Record<string, { kind: 'voice' | 'video', ofSeveral: boolean 
   911: { kind: 'video', ofSeveral: true },
 }
 
+/** The `state` of an invitation that nobody can take any more */
 const MISSED = 0
 
 /** Invitations that have been heard: a packet may come twice. */
@@ -60,6 +62,12 @@ function invitedToSeveral(packet: SocketPacket, kind: Call['kind'], me: { id: nu
   openCallPage(next)
 }
 
+/** What one person missed stands in the chat; the calls of several have a list of their own. */
+function missed(packet: SocketPacket, { kind, ofSeveral }: typeof INVITATIONS[string]): void {
+  if (ofSeveral && tagOf(packet))
+    keepRecord({ tag: tagOf(packet), host: Number(packet.sender), people: readNames(packet.content), isVideo: kind === 'video' }, 'missed').catch(error => console.error('missed call', error))
+}
+
 /** Takes the packets of calls. Only an invitation can begin something; all others must belong to the call that is under way. */
 export function checkCall(packet: SocketPacket): void {
   const { user } = useUser()
@@ -70,9 +78,11 @@ export function checkCall(packet: SocketPacket): void {
     present.value?.hear(packet)
     return
   }
-  if (sameId(packet.state, MISSED) || !isNew(packet))
+  if (!isNew(packet))
     return
-  if (invitation.ofSeveral)
+  if (sameId(packet.state, MISSED))
+    missed(packet, invitation)
+  else if (invitation.ofSeveral)
     invitedToSeveral(packet, invitation.kind, user)
   else
     invitedByOne(packet, invitation.kind, user.id)

@@ -1,9 +1,53 @@
+import type { End } from './machine'
 import type { CallMemberMap } from '@/api/webrtc'
 import type { CallRow } from '@/data/types'
-import { readNames } from './group'
+import { readJson } from '@/common/json'
+import { findCallRoomTag, inserCall, updateCall } from '@/data/calls'
+import { database } from '@/db/session'
 
 /** Meetings are kept beside the calls. */
 export const MEETING = '600'
+
+/** What a call of several leaves behind */
+const RESULTS: Record<NonNullable<End['result']>, Pick<CallRow, 'action' | 'content' | 'unread'>> = {
+  hangup: { action: '912', content: '已接通', unread: 0 },
+  rejectCall: { action: '913', content: '已拒绝', unread: 0 },
+  cancelCall: { action: '919', content: '已取消', unread: 1 },
+  busyCall: { action: '919', content: '已取消', unread: 1 },
+  missed: { action: '4', content: '未接通', unread: 1 },
+}
+
+export interface GroupCallFacts {
+  tag: string
+  host: number
+  people: CallMemberMap
+  isVideo: boolean
+}
+
+/** One call is one record, also for who left it and came back. */
+export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts, result: NonNullable<End['result']>, callTime = ''): Promise<void> {
+  const db = database()
+  const record = {
+    ...RESULTS[result],
+    sender: host,
+    receiver: db.userId,
+    memberList: JSON.stringify(people),
+    video: Number(isVideo),
+    audio: Number(!isVideo),
+    format: 0,
+    extra: tag,
+    callTime,
+    createTime: Date.now(),
+  }
+  const known = await findCallRoomTag(tag, db)
+  // Who was in it and doesn't come back was in it all the same.
+  if (known?.action === RESULTS.hangup.action && result !== 'hangup')
+    return
+  if (known)
+    await updateCall(known.id, record, db)
+  else
+    await inserCall(record, db)
+}
 
 const STATUS: Record<string, { text: string, tone: 'good' | 'bad' | 'plain' }> = {
   912: { text: '已接通', tone: 'good' },
@@ -18,6 +62,14 @@ export const statusOf = ({ action }: Pick<CallRow, 'action'>) => STATUS[action]
 export interface Attendee {
   id: number
   name: string
+}
+
+const LONGEST_NAME = 50
+
+/** The names in a packet or a record, as far as they are names */
+export function readNames(text: unknown): CallMemberMap {
+  const pairs = Object.entries(readJson<CallMemberMap>(text) ?? {}).filter(([id]) => Number(id) > 0)
+  return Object.fromEntries(pairs.map(([id, name]) => [id, typeof name === 'string' ? name.slice(0, LONGEST_NAME) : '']))
 }
 
 export const peopleOf = ({ memberList }: Pick<CallRow, 'memberList'>): CallMemberMap => readNames(memberList)

@@ -1,0 +1,249 @@
+import type { APIRequestContext, Browser, CDPSession, Locator, Page } from '@playwright/test'
+import type { Person } from './people'
+import { chatWith, message } from './chats'
+import { appOf, button, dev, newFriends, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
+import { expect, test } from './test'
+
+const ringing = (page: Page) => page.getByRole('alertdialog', { name: /来电/ })
+const clock = (page: Page) => onTop(page).getByRole('timer')
+const says = (page: Page, text: string | RegExp) => expect(page.getByRole('status').getByText(text, { exact: true }).first()).toBeVisible()
+
+async function callFromProfile(page: Page, { user }: Person, kind: '语音通话' | '视频通话' = '语音通话') {
+  await open(page, `/pages/member/user_info?uid=${user.id}`)
+  await button(page, kind).click()
+}
+
+async function twoFriends(request: APIRequestContext, browser: Browser) {
+  const [anna, bo] = await newFriends(request, '安娜', '博文')
+  const [hers, his] = await Promise.all([appOf(browser, anna), appOf(browser, bo, '/#/pages/member/setting')])
+  return { anna, bo, hers, his }
+}
+
+async function talk(page: Page, other: Page, person: Person, kind?: '语音通话' | '视频通话') {
+  await callFromProfile(page, person, kind)
+  await ringing(other).getByRole('button', { name: '接听' }).click()
+  await Promise.all([page, other].map(one => expect(clock(one)).toHaveText('00:00:01')))
+}
+
+/** The test's microphones beep once a second. */
+function hears(page: Page, voices = 1): Promise<unknown> {
+  return page.waitForFunction(async (voices) => {
+    const sounds = [...document.querySelectorAll('audio')].filter(({ srcObject, muted, paused }) => srcObject && !muted && !paused)
+    if (sounds.length !== voices)
+      return false
+    const context = new AudioContext()
+    const samples = new Float32Array(4096)
+    const loud = await Promise.all(sounds.map(async ({ srcObject }) => {
+      const meter = context.createAnalyser()
+      meter.fftSize = samples.length
+      context.createMediaStreamSource(srcObject as MediaStream).connect(meter)
+      for (let left = 40; left; left--) {
+        meter.getFloatTimeDomainData(samples)
+        if (samples.some(sample => sample > 0.02))
+          return true
+        await new Promise(resolve => setTimeout(resolve, 50))
+      }
+      return false
+    }))
+    await context.close()
+    return loud.every(Boolean)
+  }, voices)
+}
+
+/** Whether a picture moves */
+const moves = (picture: Locator) => expect.poll(() => picture.evaluate(async (video: HTMLVideoElement) => {
+  const before = video.getVideoPlaybackQuality().totalVideoFrames
+  await new Promise(resolve => setTimeout(resolve, 500))
+  return video.getVideoPlaybackQuality().totalVideoFrames - before
+})).toBeGreaterThan(2)
+
+test('two talk until one hangs up, and both chats keep how long', async ({ browser, request }) => {
+  const { anna, bo, hers, his } = await twoFriends(request, browser)
+  await callFromProfile(hers, bo)
+  await expect(onTop(hers).getByText('正在等待对方接受邀请')).toBeVisible()
+  await expect(ringing(his)).toContainText('安娜邀请您进行语音通话...')
+  await onPage(his, 'pages/member/setting')
+  // Nothing is heard of him before he has answered.
+  expect(await requestsTo(request, '/webrtc/transmit')).toEqual([])
+  await ringing(his).getByRole('button', { name: /安娜/ }).click()
+  await expect(onTop(his).getByText('对方邀请您进行语音通话')).toBeVisible()
+  await hers.clock.install()
+  await his.clock.install()
+  await button(his, '接听').click()
+  await expect(clock(hers)).toHaveText('00:00:01')
+  await expect(clock(his)).toHaveText('00:00:01')
+  await Promise.all([hears(hers), hears(his)])
+  await Promise.all([hers.clock.fastForward(60_000), his.clock.fastForward(60_000)])
+  await expect(clock(hers)).toHaveText(/00:01:\d\d/)
+  await button(hers, '挂断').click()
+
+  await onPage(hers, 'pages/member/user_info')
+  await onPage(his, 'pages/member/setting')
+  await open(hers, chatWith(bo).slice(2))
+  await open(his, chatWith(anna).slice(2))
+  await expect(message(hers, /通话时长: 00:01:\d\d/)).toBeVisible()
+  await expect(message(his, /通话时长: 00:01:\d\d/)).toBeVisible()
+  expect(await message(his, /通话时长/).textContent()).toContain((await message(hers, /通话时长/).textContent())!.match(/\d\d:\d\d:\d\d/)![0])
+
+  await message(his, /通话时长/).getByRole('button', { name: /通话时长/ }).click()
+  await expect(ringing(hers)).toContainText('博文')
+})
+
+test('a call is refused, taken back, not answered, and meets a busy one; each time the line is free again', async ({ browser, request }) => {
+  const { anna, bo, hers, his } = await twoFriends(request, browser)
+  await callFromProfile(hers, bo)
+  await ringing(his).getByRole('button', { name: '拒绝' }).click()
+  await says(hers, '对方已拒绝')
+  await callFromProfile(hers, bo)
+  await expect(ringing(his)).toBeVisible()
+  await panel(hers, 'back')
+  await expect(ringing(his)).toBeHidden()
+
+  await hers.clock.install()
+  await callFromProfile(hers, bo, '视频通话')
+  await expect(ringing(his)).toContainText('视频通话')
+  await hers.clock.fastForward(61_000)
+  await expect(ringing(his)).toBeHidden()
+  await onPage(hers, 'pages/member/user_info')
+
+  const carl = await newPerson(request, '卡尔', [bo.user.id])
+  const third = await appOf(browser, carl)
+  await talk(his, hers, anna)
+  await callFromProfile(third, bo)
+  await says(third, '对方正忙')
+  await expect(ringing(his)).toBeHidden()
+  await hears(hers)
+  await button(his, '挂断').click()
+
+  await open(hers, chatWith(bo).slice(2))
+  await open(his, chatWith(anna).slice(2))
+  await expect(onTop(hers).getByRole('article')).toHaveText([/对方已拒绝/, /已取消/, /已取消/, /通话时长/])
+  await expect(onTop(his).getByRole('article')).toHaveText([/已拒绝/, /对方已取消/, /对方已取消/, /通话时长/])
+})
+
+test('every device rings, one answers, and who was away reads what was missed', async ({ browser, request }) => {
+  const { anna, bo, hers, his } = await twoFriends(request, browser)
+  const computer = await appOf(browser, await dev(request, 'signIn', { userId: bo.user.id, cid: 'computer', kind: 'desktop' }))
+  await callFromProfile(hers, bo)
+  await expect(ringing(computer)).toBeVisible()
+  await ringing(his).getByRole('button', { name: '接听' }).click()
+  await says(computer, '已经在其他设备接听')
+  await expect(ringing(computer)).toBeHidden()
+  await expect(clock(hers)).toHaveText('00:00:01')
+  await button(his, '挂断').click()
+  await onPage(hers, 'pages/member/user_info')
+
+  await his.goto('about:blank')
+  await computer.goto('about:blank')
+  await callFromProfile(hers, bo)
+  await expect(onTop(hers).getByText('正在等待对方接受邀请')).toBeVisible()
+  // Whoever comes while it rings may still answer.
+  await his.goto('/')
+  await expect(ringing(his)).toContainText('安娜')
+  await his.goto('about:blank')
+  await button(hers, '取消').click()
+  await computer.goto(chatWith(anna))
+  await expect(message(computer, '未接电话')).toBeVisible()
+})
+
+test('camera, microphone and screen change while two talk, and a refused choice changes nothing', async ({ browser, request }) => {
+  const { bo, hers, his } = await twoFriends(request, browser)
+  await talk(hers, his, bo, '视频通话')
+  const [large, small] = [onTop(his).locator('video').first(), onTop(his).locator('video').last()]
+  await moves(large)
+  await moves(small)
+  const choose = async (text: string) => {
+    await button(hers, '切换').click()
+    await hers.getByRole('button', { name: text }).click()
+  }
+  await choose('关闭摄像头')
+  await expect(onTop(his).locator('video')).toHaveCount(1)
+  await choose('打开摄像头')
+  await expect(onTop(his).locator('video')).toHaveCount(2)
+  await moves(large)
+  await choose('切换摄像头')
+  await moves(large)
+
+  await hers.evaluate(() => navigator.mediaDevices.getDisplayMedia = async () => {
+    throw new DOMException('cancelled', 'NotAllowedError')
+  })
+  await choose('共享桌面')
+  await moves(large)
+  await hers.evaluate(() => navigator.mediaDevices.getDisplayMedia = async () => {
+    const canvas = document.createElement('canvas')
+    setInterval(() => canvas.getContext('2d')!.fillRect(0, 0, Math.random() * 300, 9), 50)
+    return canvas.captureStream()
+  })
+  await choose('共享桌面')
+  await expect(large).toHaveClass(/whole/)
+  await moves(large)
+  await choose('停止共享')
+  await expect(large).not.toHaveClass(/whole/)
+
+  await button(hers, '麦克风').click()
+  await expect(button(hers, '麦克风')).toHaveAttribute('aria-pressed', 'false')
+  await button(hers, '麦克风').click()
+  await hears(his)
+  await panel(his, 'back')
+  await onPage(hers, 'pages/member/user_info')
+})
+
+test('without a microphone nobody is called, and right after one can be called', async ({ browser, request }) => {
+  const { anna, bo, hers, his } = await twoFriends(request, browser)
+  await panel(hers, 'permission', { name: 'microphone', state: 'blocked' })
+  await callFromProfile(hers, bo)
+  await says(hers, '请检测摄像头/语音')
+  expect(await requestsTo(request, '/webrtc')).toEqual([])
+  await callFromProfile(his, anna)
+  await ringing(hers).getByRole('button', { name: '接听' }).click()
+  await says(hers, '请检测摄像头/语音')
+  await says(his, '对方已拒绝')
+  await panel(hers, 'permission', { name: 'microphone', state: 'granted' })
+  await talk(his, hers, anna)
+})
+
+/** Only what is told before a connection begins counts for it. */
+async function network(page: Page): Promise<CDPSession> {
+  const line = await page.context().newCDPSession(page)
+  await line.send('Network.enable')
+  return line
+}
+
+const lose = (line: CDPSession, percent: number) => line.send('Network.emulateNetworkConditions', {
+  offline: percent === 100,
+  latency: 0,
+  downloadThroughput: 1e8,
+  uploadThroughput: 1e8,
+  packetLoss: percent,
+} as Parameters<typeof line.send<'Network.emulateNetworkConditions'>>[1])
+
+test('a call outlives a pause of the network, and ends on both sides when it lasts', async ({ browser, request }) => {
+  const { bo, hers, his } = await twoFriends(request, browser)
+  const line = await network(hers)
+  await lose(line, 0)
+  await talk(hers, his, bo)
+  await lose(line, 100)
+  await expect(onTop(his).getByText('网络不佳，正在重新连接…')).toBeVisible()
+  await lose(line, 0)
+  await expect(onTop(his).getByText('网络不佳，正在重新连接…')).toBeHidden()
+  await hears(hers)
+  await hears(his)
+  await lose(line, 100)
+  await Promise.all([hers, his].map(page => expect(page.getByText('网络中断，通话已结束')).toBeVisible({ timeout: 30_000 })))
+  await onPage(hers, 'pages/member/user_info')
+  await onPage(his, 'pages/member/setting')
+})
+
+test('what strangers send changes no call', async ({ browser, request }) => {
+  const { anna, bo, hers, his } = await twoFriends(request, browser)
+  const stranger = await newPerson(request, '路人', [anna.user.id])
+  await callFromProfile(hers, bo)
+  await ringing(his).getByRole('button', { name: '接听' }).click()
+  await expect(clock(hers)).toHaveText('00:00:01')
+  for (const action of ['902', '903', '904', '905', '906', '908', '919', '924', '928'])
+    await dev(request, 'packet', { userId: anna.user.id, packet: { action, sender: String(stranger.user.id), receiver: String(anna.user.id), content: 'v=0', extra: 'any' } })
+  const refused = await request.post('/webrtc/hangup', { data: { targetId: anna.user.id }, headers: { 'access-token': stranger.token } })
+  expect(await refused.json()).toMatchObject({ code: 500 })
+  await hears(hers)
+  await expect(clock(hers)).toBeVisible()
+})
