@@ -1,10 +1,14 @@
 import type { Component } from 'vue'
 import { SAMPLES } from '@/frame/routes'
+import FirstPage from './pages/index/index.vue'
 
 type Load = () => Promise<{ default: Component }>
 
 /** A page's file begins with a small letter, the parts beside it with a capital one. */
-const files: Record<string, Load> = import.meta.glob<{ default: Component }>('./pages/**/[a-z]*.vue')
+const files: Record<string, Load> = import.meta.glob<{ default: Component }>(['./pages/**/[a-z]*.vue', '!./pages/index/index.vue'])
+
+// Nearly every start shows this one: it comes with the script, and stands in the first frame.
+files['./pages/index/index.vue'] = async () => ({ default: FirstPage })
 
 // Builders see every shared part on a page of samples. The app that people get doesn't hold it.
 if (import.meta.env.MODE !== 'production')

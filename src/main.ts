@@ -2,17 +2,19 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import App from './App.vue'
 import { followAccount } from './data/account'
+import { keepFirstScreen } from './data/firstScreen'
 import { initDb, terminate } from './db/session'
 import { findPage } from './findPage'
 import { pageInAddress } from './frame/addressBar'
-import { providePages } from './frame/loadPage'
-import { ENTRY_PAGE, WELCOME_PAGE } from './frame/routes'
+import { loadPage, providePages } from './frame/loadPage'
+import { ENTRY_PAGE, findRoute, WELCOME_PAGE } from './frame/routes'
 import { openFirst } from './frame/stack'
 import { openStorage } from './platform/storage'
 import { isOpenToAll } from './session/guard'
 import { services } from './session/services'
 import { knowStores } from './store/reset'
 import { useUser } from './store/user'
+import './db/engineWorker'
 import './theme.css'
 
 providePages(findPage)
@@ -34,10 +36,12 @@ async function start() {
   const { user } = useUser()
   if (user)
     initDb(user.id).catch(() => {})
-  followAccount()
+  keepFirstScreen()
+  await loadPage(findRoute(ENTRY_PAGE)!)
   const address = pageInAddress()
   openFirst(user || isOpenToAll(address) ? address : '', user ? ENTRY_PAGE : WELCOME_PAGE)
   app.mount('#app')
+  followAccount()
 }
 
 start()

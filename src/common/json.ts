@@ -2,7 +2,8 @@
 export function readJson<T extends object>(text: unknown): T | undefined {
   if (text !== null && typeof text === 'object')
     return text as T
-  if (typeof text !== 'string')
+  // Plain texts are many, and a try that throws is slow.
+  if (typeof text !== 'string' || !/^\s*[[{]/.test(text))
     return undefined
   try {
     const value = JSON.parse(text)

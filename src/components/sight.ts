@@ -3,8 +3,10 @@ import { onMounted, onScopeDispose, shallowRef } from 'vue'
 
 /** How far beyond the screen rows stand ready for a fast finger */
 const AROUND_PX = 480
-/** The window moves in steps, so that most scrolling draws nothing. */
-const STEP_PX = 240
+/** The window moves in steps, so that slow scrolling draws little. */
+const STEP_PX = 144
+/** Beyond the screen so much is added a frame: a slow processor has time for no more. */
+const GROWTH_PX = 288
 
 /** The stretch of a scroller's content whose rows are drawn */
 export interface Sight {
@@ -12,24 +14,42 @@ export interface Sight {
   to: number
 }
 
+/** Follows what the user sees: the screen at once, what lies around it in the frames that follow. */
 export function useSight(scroller: Ref<HTMLElement | null>): ShallowRef<Sight> {
   const sight = shallowRef<Sight>({ from: 0, to: 0 })
+  let frame = 0
 
   function look() {
+    frame = 0
     const { scrollTop, clientHeight } = scroller.value!
-    const from = Math.floor((scrollTop - AROUND_PX) / STEP_PX) * STEP_PX
-    const to = Math.ceil((scrollTop + clientHeight + AROUND_PX) / STEP_PX) * STEP_PX
-    if (from !== sight.value.from || to !== sight.value.to)
-      sight.value = { from, to }
+    const top = Math.floor(scrollTop / STEP_PX) * STEP_PX
+    const end = Math.ceil((scrollTop + clientHeight) / STEP_PX) * STEP_PX
+    const { from, to } = sight.value
+    const grown = from > end || to < top ? { from: top, to: end } : { from: from - GROWTH_PX, to: to + GROWTH_PX }
+    const now = {
+      from: Math.max(top - AROUND_PX, Math.min(top, grown.from)),
+      to: Math.min(end + AROUND_PX, Math.max(end, grown.to)),
+    }
+    if (now.from === from && now.to === to)
+      return
+    sight.value = now
+    soon()
   }
 
-  const resizes = new ResizeObserver(look)
+  function soon() {
+    frame ||= requestAnimationFrame(look)
+  }
+
+  const resizes = new ResizeObserver(soon)
   onMounted(() => {
     look()
-    scroller.value!.addEventListener('scroll', look, { passive: true })
+    scroller.value!.addEventListener('scroll', soon, { passive: true })
     resizes.observe(scroller.value!)
   })
-  onScopeDispose(() => resizes.disconnect())
+  onScopeDispose(() => {
+    cancelAnimationFrame(frame)
+    resizes.disconnect()
+  })
   return sight
 }
 

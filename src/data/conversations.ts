@@ -9,7 +9,6 @@ import { remove, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
 import { useUser } from '@/store/user'
 import { chatKey } from './chatKind'
-import { shareRuns } from './shareRuns'
 import { countBadges, touchChats } from './touchChats'
 
 const allColumns = [
@@ -53,12 +52,10 @@ const OF_PEER: Record<string, string> = {
 }
 
 function sourceOf(column: string): string {
-  if (column in OF_PEER)
-    return `${OF_PEER[column]} AS ${column}`
-  return column in ReplyTable.columns ? `Replys.${column}` : `Messages.${column.replace(/^Messages/, '')} AS ${column}`
+  return column in ReplyTable.columns ? `Replys.${column}` : `Messages.${column.replace(/^Messages/, '')}`
 }
 
-const conversations = (columns: readonly string[]) => `SELECT ${columns.map(sourceOf).join(', ')} FROM Replys
+const conversations = (columns: readonly string[], sources = OF_PEER) => `SELECT ${columns.map(column => `${sources[column] ?? sourceOf(column)} AS ${column}`).join(', ')} FROM Replys
   LEFT JOIN Messages ON Messages.messageId = Replys.messageId
   LEFT JOIN Users ON Replys.type = 'chat' AND Users.id = Replys.sender
   LEFT JOIN Groups ON Replys.type = 'group' AND Groups.id = Replys.sender
@@ -67,28 +64,46 @@ const conversations = (columns: readonly string[]) => `SELECT ${columns.map(sour
 /** All that a chat is read from */
 export const CHAT_TABLES = ['Replys', 'Messages', 'Users', 'Groups', 'Officials'] as const
 
-const LIST = `${conversations(LISTED)} ORDER BY Replys.top DESC, Replys.updatetime DESC`
 const ONE = `${conversations(allColumns)} WHERE Replys.type = ? AND Replys.sender = ?`
+/** One line shows the beginning of a text. Of other contents it needs the whole, within reason. */
+const SHORT = { ...OF_PEER, content: 'substr(Messages.content, 1, iif(Messages.format = 0, 300, 20000))' }
+const LIST = `${conversations(LISTED, SHORT)} ORDER BY Replys.top DESC, Replys.updatetime DESC`
 
 /** All chats, in the order of the list */
 export const findChats = (db = database()): Promise<ListedChat[]> => db.all(LIST)
 
 /** More than any screen shows */
 const FIRST_SCREEN = 20
+/** While chats keep moving, those below the first screen may be so old. */
+const LATE_MS = 1000
+let readAt = 0
 
-/** Reads the conversation list into the store. Whoever writes needn't call it: `followChats` does. */
-export const updateReply = shareRuns(async () => {
-  const db = database()
+const isSame = (one: ListedChat, other: ListedChat | undefined) => !!other && LISTED.every(column => one[column] === other[column])
+
+/**
+ * Reads the conversation list into the store: first the top, for that is where things happen, then the thousands below
+ * it. Rows that haven't changed stay the same objects: nothing of them is drawn again.
+ */
+export async function updateReply(db = database(), overtaken = () => false): Promise<void> {
   const user = useUser()
+  const before = user.replyList as ListedChat[]
+  const known = new Map(before.map(row => [row.id, row]))
+  const asKnown = (row: ListedChat) => isSame(row, known.get(row.id)) ? known.get(row.id)! : row
   const show = (rows: ListedChat[]) => {
     if (!db.closed)
       user.replyList = markRaw(rows)
   }
-  // Whoever opens the app sees the first chats before thousands have been read.
-  if (!user.replyList.length)
-    show(await db.all<ListedChat>(`${LIST} LIMIT ${FIRST_SCREEN}`))
-  show(await findChats(db))
-})
+
+  const first = (await db.all<ListedChat>(`${LIST} LIMIT ${FIRST_SCREEN}`)).map(asKnown)
+  if (first.length < FIRST_SCREEN)
+    return show(first)
+  const ids = new Set(first.map(({ id }) => id))
+  show([...first, ...before.filter(({ id }) => !ids.has(id))])
+  if (overtaken() && performance.now() - readAt < LATE_MS)
+    return
+  show((await findChats(db)).map(asKnown))
+  readAt = performance.now()
+}
 
 /** The chat with a peer as the conversation list shows it, or nothing when there is none. */
 export async function GetCurrentReply(peer: Id, action: Id, db = database()): Promise<ConversationRow | undefined> {

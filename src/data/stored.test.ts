@@ -57,7 +57,7 @@ it('reads a few times for a burst, never twice at a time, and sees its end', asy
   expect(seen.length).toBeLessThan(20)
 })
 
-it('rests under another page and is right when that is gone', async () => {
+it('takes its time under another page, and is right when that is gone', async () => {
   const read = vi.fn(() => findGroups())
   const { data } = onPage(() => useStored(['Groups'], read))
   await vi.waitUntil(() => data.value)
@@ -66,7 +66,7 @@ it('rests under another page and is right when that is gone', async () => {
   await wait(50)
   expect(read).toHaveBeenCalledTimes(1)
   back()
-  await vi.waitUntil(() => data.value!.length === 1)
+  await vi.waitUntil(() => data.value!.length === 1, { timeout: 500, interval: 5 })
 
   // It shines through this one.
   navigate('navigateTo', '/pages/member/user_notes')

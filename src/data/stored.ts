@@ -8,9 +8,14 @@ import { usePage } from '@/frame/page'
 import { shareRuns } from './shareRuns'
 
 const FRAME_MS = 16
+/** What nobody sees may be so late. */
+const UNSEEN_MS = 1000
 
 /** What a place shows: it is being read, can't be read, holds nothing, or something. */
 export type Face = 'loading' | 'failed' | 'empty' | 'full'
+
+/** Reads what is shown. `overtaken` tells that more has changed meanwhile: another reading follows this one. */
+export type Read<T> = (db: Database, overtaken: () => boolean) => Promise<T>
 
 export interface Stored<T> {
   /** Nothing until it has been read */
@@ -18,30 +23,33 @@ export interface Stored<T> {
   face: ComputedRef<Face>
   /** Reads once more: after a failure, or because what `read` asks for has changed. Resolves when that is over. */
   again: () => Promise<void>
-  stop: () => void
+  /** Reads now if there is something new. */
+  hurry: () => void
 }
 
 const holdsNothing = (data: unknown) => data === undefined || data === null || (Array.isArray(data) && !data.length)
 
 /**
  * Follows the signed-in user's database: reads as soon as it is open, and again after each change of these tables,
- * once a frame at most and never twice at the same time. It ends with the component that calls it.
- * For badges and stores, which nobody need look at; pages take `useStored`.
+ * once in a while of `pace` at most and never twice at the same time. It ends with the component that calls it.
+ * For badges and stores; pages take `useStored`.
  */
-export function followStored<T>(tables: readonly TableName[], read: (db: Database) => Promise<T>, mayRead = () => true): Stored<T> {
+export function followStored<T>(tables: readonly TableName[], read: Read<T>, pace = () => FRAME_MS): Stored<T> {
   const data = shallowRef<T>()
   const state = shallowRef<'loading' | 'failed' | 'read'>('loading')
   let begun = 0
-  let timer: ReturnType<typeof setTimeout> | undefined
+  let changed = false
   let stopped = false
+  let timer: ReturnType<typeof setTimeout> | undefined
 
   const again = shareRuns(async () => {
     const db = current.value
     if (!db || stopped)
       return
     begun = performance.now()
+    changed = false
     try {
-      const answer = await read(db)
+      const answer = await read(db, () => changed)
       // Whoever has signed out meanwhile leaves nothing behind.
       if (db === current.value) {
         data.value = answer
@@ -56,28 +64,33 @@ export function followStored<T>(tables: readonly TableName[], read: (db: Databas
     }
   })
 
-  function soon() {
-    timer ??= setTimeout(() => {
-      timer = undefined
+  function hurry() {
+    clearTimeout(timer)
+    timer = undefined
+    if (changed)
       again()
-    }, begun + FRAME_MS - performance.now())
   }
 
-  const unheard = onWritten(written => tables.some(table => written.has(table)) && mayRead() && soon())
+  const unheard = onWritten((written) => {
+    if (!tables.some(table => written.has(table)))
+      return
+    changed = true
+    timer ??= setTimeout(hurry, begun + pace() - performance.now())
+  })
   const unwatch = watch(current, () => {
     data.value = undefined
     state.value = 'loading'
     again()
   }, { flush: 'sync' })
 
-  function stop() {
-    stopped = true
-    clearTimeout(timer)
-    unheard()
-    unwatch()
+  if (getCurrentScope()) {
+    onScopeDispose(() => {
+      stopped = true
+      clearTimeout(timer)
+      unheard()
+      unwatch()
+    })
   }
-  if (getCurrentScope())
-    onScopeDispose(stop)
   again()
 
   return {
@@ -90,26 +103,19 @@ export function followStored<T>(tables: readonly TableName[], read: (db: Databas
       return state.value === 'read' ? 'empty' : 'loading'
     }),
     again,
-    stop,
+    hurry,
   }
 }
 
 /**
  * What a page, or a part of one, shows of the local database. It is right by itself: whatever writes one of the tables
- * makes it read again. While another page lies above, that waits for the return.
+ * makes it read again. While another page hides it, it takes its time; when it comes to light it is right at once.
  *
  *     const { data: groups, face, again } = useStored(['Groups'], () => findGroups())
  */
-export function useStored<T>(tables: readonly TableName[], read: (db: Database) => Promise<T>): Stored<T> {
+export function useStored<T>(tables: readonly TableName[], read: Read<T>): Stored<T> {
   const page = usePage()
-  let late = false
-  const stored = followStored(tables, (db) => {
-    late = false
-    return read(db)
-  }, () => {
-    late = !page.isSeen()
-    return !late
-  })
-  watch(page.isSeen, seen => seen && late && stored.again(), { flush: 'sync' })
+  const stored = followStored(tables, read, () => page.isSeen() ? FRAME_MS : UNSEEN_MS)
+  watch(page.isSeen, seen => seen && stored.hurry(), { flush: 'sync' })
   return stored
 }

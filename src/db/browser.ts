@@ -2,19 +2,22 @@ import type { Changes, Database } from './engine'
 import type { Answer, Question, Work } from './worker'
 import { openDatabase } from './connection'
 import { DatabaseBusy } from './engine'
+import { takeWorker } from './engineWorker'
 
 /** Asks the worker by the names of its work; answers may come in any order. */
 function talkTo(worker: Worker) {
-  const waiting = new Map<number, { resolve: (result: never) => void, reject: (error: Error) => void }>()
+  const waiting = new Map<number, { resolve: (result: never) => void, reject: (error: Error) => void, rows: unknown[] }>()
   let last = 0
 
-  worker.onmessage = ({ data: { id, result, error } }: MessageEvent<Answer>) => {
-    const { resolve, reject } = waiting.get(id)!
+  worker.onmessage = ({ data: { id, rows, result, error } }: MessageEvent<Answer>) => {
+    const { resolve, reject, rows: ahead } = waiting.get(id)!
+    if (rows)
+      return void ahead.push(...rows)
     waiting.delete(id)
     if (error)
       reject(error.name === 'DatabaseBusy' ? new DatabaseBusy() : new Error(error.message))
     else
-      resolve(result as never)
+      resolve((ahead.length ? [...ahead, ...result as unknown[]] : result) as never)
   }
   worker.onerror = ({ message }) => {
     waiting.forEach(({ reject }) => reject(new Error(message || 'The database engine could not start')))
@@ -23,7 +26,7 @@ function talkTo(worker: Worker) {
 
   return <Result>(name: keyof Work, ...given: unknown[]) => new Promise<Result>((resolve, reject) => {
     const id = ++last
-    waiting.set(id, { resolve, reject })
+    waiting.set(id, { resolve, reject, rows: [] })
     worker.postMessage({ id, name, given } satisfies Question)
   })
 }
@@ -32,7 +35,7 @@ function talkTo(worker: Worker) {
 export async function open(userId: number): Promise<Database> {
   // What is acknowledged stands only here: the browser mustn't clear it when space gets short.
   navigator.storage?.persist?.().catch(() => {})
-  const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
+  const worker = takeWorker()
   const ask = talkTo(worker)
   try {
     await ask('open', userId)

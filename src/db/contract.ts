@@ -21,6 +21,12 @@ export const contract: Record<string, (open: OpenDatabase) => Promise<void>> = {
     same(await db.all('SELECT count(*) AS count FROM json_each(?)', [JSON.stringify(ids)]), [{ count: 50_000 }])
   }),
 
+  'gives thousands of rows back in their order': open => withTable(open, async (db) => {
+    const rows = Array.from({ length: 2001 }, (_, index) => ({ id: index + 1 }))
+    await db.batch([{ sql: 'INSERT INTO Things (id) VALUES (?)', rows: rows.map(({ id }) => [id]) }])
+    same(await db.all('SELECT id FROM Things ORDER BY id'), rows)
+  }),
+
   'runs statements in the order in which they are given': open => withTable(open, async (db) => {
     const added = db.run(`INSERT INTO Things (name) VALUES ('first')`)
     const changed = db.run(`UPDATE Things SET name = 'second'`)

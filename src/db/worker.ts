@@ -17,6 +17,7 @@ const SETTINGS = [
   'cache_size = -16000',
 ]
 
+const engine = sqlite3InitModule()
 let file: SqliteFile
 let release: () => void
 
@@ -31,7 +32,7 @@ function lock(userId: number): Promise<void> {
 }
 
 async function openPool(userId: number) {
-  const sqlite3 = await sqlite3InitModule()
+  const sqlite3 = await engine
   const options = {
     name: `user-${userId}`,
     directory: `/databases/${userId}`,
@@ -84,13 +85,27 @@ export interface Question {
 export interface Answer {
   id: number
   result?: unknown
+  /** These rows come before those of the result. */
+  rows?: unknown[]
   error?: { name: string, message: string }
+}
+
+/** Thousands of rows at once would hold up the page that reads them. */
+const PORTION = 500
+
+function sendAhead(id: number, result: unknown): unknown {
+  if (!Array.isArray(result))
+    return result
+  let sent = 0
+  for (; result.length - sent > PORTION; sent += PORTION)
+    postMessage({ id, rows: result.slice(sent, sent + PORTION) } satisfies Answer)
+  return sent ? result.slice(sent) : result
 }
 
 globalThis.onmessage = async ({ data: { id, name, given } }: MessageEvent<Question>) => {
   const answer: Answer = { id }
   try {
-    answer.result = await (work[name] as (...given: unknown[]) => unknown)(...given)
+    answer.result = sendAhead(id, await (work[name] as (...given: unknown[]) => unknown)(...given))
   }
   catch (error) {
     const { name, message } = error as Error
