@@ -174,3 +174,26 @@ test('"+" lists its five entries; a tap beside it and the back key close it', as
   await page.getByRole('menuitem', { name: '添加朋友' }).click()
   await onPage(page, 'pages/search/addfriend')
 })
+
+test('the chats of last time stand before the database is open, and go with their user', async ({ browser, request }) => {
+  const { me, friends: [anna], page } = await withFriends(request, browser, ['安娜'])
+  await say(request, me, anna, '早')
+  await expect(chat(page, '安娜')).toContainText('安娜：早')
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('firstScreen'))).toContain('早')
+
+  let open = () => {}
+  const opened = new Promise<void>(resolve => open = resolve)
+  await page.route('**/*worker*', async (route) => {
+    await opened
+    await route.continue()
+  })
+  await page.reload({ waitUntil: 'commit' })
+  await expect(chat(page, '安娜')).toContainText('安娜：早')
+  await say(request, me, anna, '在吗')
+  open()
+  await expect(chat(page, '安娜')).toContainText('安娜：在吗')
+
+  await page.evaluate(() => localStorage.removeItem('accessToken'))
+  await page.reload()
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('firstScreen'))).toBeNull()
+})
