@@ -133,6 +133,25 @@ it('keeps for each phone what it has missed, while another one is used', async (
   expect(await readAll()).toEqual(['0 二'])
   await change('A')
   expect(await readAll()).toEqual(['0 一', '0 二', '109 三'])
+
+  // One that five others have come after begins anew.
+  for (const cid of ['C', 'D', 'E', 'F', 'G'])
+    await change(cid)
+  await write(friend, me.id, { content: '四' })
+  await readAll()
+  await change('A')
+  expect(await readAll()).toEqual([])
+})
+
+it('plays a server that forgets a backlog as soon as anybody confirms', async () => {
+  const friend = await newPerson('小白')
+  const me = await newPerson('阿青', [friend])
+  await me.post('/dev/plain', { on: true })
+  expect((await me.get('/message/lookup/offlineNew')).data).not.toHaveProperty('until')
+  await write(friend, me.id)
+  await me.post('/message/receive/all', { until: 0 })
+  expect(await waitingFor(me)).toEqual([])
+  await me.post('/dev/plain', { on: false })
 })
 
 it('has one connection for a device, and delivers what was missed before what is new', async () => {
