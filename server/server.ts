@@ -17,6 +17,7 @@ import { login } from './areas/login'
 import { map } from './areas/map'
 import { member } from './areas/member'
 import { message } from './areas/message'
+import { moment } from './areas/moment'
 import { note } from './areas/note'
 import { qvplUser } from './areas/qvplUser'
 import { robot } from './areas/robot'
@@ -34,7 +35,7 @@ import { seedWorld } from './seed/world'
 import { admitShells } from './shells'
 import { closeWorld, keepWorld, loadWorld } from './world/collection'
 
-const areas = [account, code, emoticon, file, friend, group, kvt, login, map, member, message, note, qvplUser, robot, shopPictures, user, webhook, webrtc, wheelDraw]
+const areas = [account, code, emoticon, file, friend, group, kvt, login, map, member, message, moment, note, qvplUser, robot, shopPictures, user, webhook, webrtc, wheelDraw]
 
 export interface ServerOptions {
   port: number

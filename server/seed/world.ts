@@ -3,13 +3,14 @@ import { seedCustomerService } from './customerService'
 import { seedEmoticons } from './emoticons'
 import { seedGroups } from './groups'
 import { seedMessages } from './messages'
+import { seedMoments } from './moments'
 import { seedOfficials } from './officials'
 import { seedOrganization } from './organization'
 import { seedPartners } from './partners'
 import { seedPeople } from './people'
 
 /** What each subject begins with, in the order in which one needs another */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments]
 
 /** Empties the world and fills it anew. */
 export async function seedWorld(): Promise<void> {

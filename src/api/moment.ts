@@ -1,27 +1,86 @@
+import type { ApiEnvelope } from './client'
 import type { Id } from '@/common/ids'
 import { ajax } from './client'
 
+/** Who sees a moment: all friends, nobody else, the chosen friends, or all but those */
+export const ALL_FRIENDS = 0
+export const ONLY_ME = 1
+export const SOME = 2
+export const SOME_NOT = 3
+export type MomentVisibility = typeof ALL_FRIENDS | typeof ONLY_ME | typeof SOME | typeof SOME_NOT
+
+/** What a moment shows beside its text */
+export const MOMENT_TYPE = { picture: 0, video: 2, text: 3, pictures: 4 } as const
+
+export const COMMENT = 0
+export const REPLY = 1
+export const LIKE = 2
+
+/** One entry under a moment */
 export interface MomentComment {
   id: number
-  uid: number
   momentId: number
-  content: string
+  uid: number
+  /** 0 a comment, 1 a reply, 2 a like */
   type: number
-  parentId: number
+  /** Plain text with the codes of faces; likes have none. */
+  content?: string
+  /** What a reply answers to */
+  parentId?: number
+  /** It was taken back, and stays because others have replied to it. */
+  deleted?: boolean | number
   createTime: number
-  deleted?: boolean
 }
 
-export interface MomentPost {
+export interface MomentPlace {
+  lng: number | string
+  lat: number | string
+  address: string
+  addressName: string
+}
+
+export interface NewMoment extends Partial<MomentPlace> {
+  type: number
+  /** JSON: one picture, a list of them, or a video */
+  content?: string
+  /** JSON: the phone, and the friends of a partial choice */
+  metadata: string
+  text: string
+  visibleType: MomentVisibility
+}
+
+export interface MomentPost extends Omit<NewMoment, 'visibleType'> {
   id: number
   uid: number
-  content: string
-  text: string
-  metadata: string
-  type: number
+  visibleType?: number
+  /** Milliseconds */
   createTime: number
   commentList?: MomentComment[]
 }
 
+/** Pages count from 0. */
+export type MomentPage = ApiEnvelope<MomentPost[]> & { countPage: number, page: { countPage: number } }
+
+const listed = (url: string) => ajax<MomentPost[]>({ url, needToken: true, quiet: true }) as Promise<MomentPage>
+
+export const getFzList = (page: number) => listed(`/moment/timeline/${page}`)
+export const getselfFz = (page: number) => listed(`/moment/list/me/${page}`)
+export const getOtherFz = (uid: Id, page: number) => listed(`/moment/list/other/${uid}/${page}`)
+
 export const getFzD = (id: Id) => ajax<MomentPost>({ url: `/moment/${id}`, needToken: true, quiet: true, mayBeEmpty: true })
 export const getFzCom = (id: Id) => ajax<MomentComment>({ url: `/comment/${id}`, needToken: true, quiet: true, mayBeEmpty: true })
+
+export const postPubFz = (moment: NewMoment) => ajax({ url: '/moment', method: 'POST', data: moment, isJson: true, needToken: true })
+export const delPubFz = (id: Id) => ajax({ url: `/moment/${id}`, method: 'DELETE', needToken: true })
+
+/** `data` is the server's id of the entry, `timestamp` its time. */
+export type Entered = ApiEnvelope<number> & { timestamp: number }
+
+export type NewComment = Pick<MomentComment, 'momentId' | 'type' | 'content'> & Partial<Pick<MomentComment, 'uid' | 'parentId'>>
+
+export const sendFzCom = (comment: NewComment) =>
+  ajax<number>({ url: '/comment', method: 'POST', data: comment, isJson: true, needToken: true }) as Promise<Entered>
+/** Takes a comment, a reply or a like back. */
+export const delFzCom = (id: Id) => ajax({ url: `/comment/${id}`, method: 'DELETE', needToken: true })
+export const praiseFzCom = (momentId: Id) =>
+  ajax<number>({ url: `/comment/praise/${momentId}`, method: 'POST', data: { momentId }, needToken: true }) as Promise<Entered>

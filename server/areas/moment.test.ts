@@ -1,0 +1,95 @@
+import type { Phone, TestServer } from '../testing'
+import type { MomentPost } from '@/api/moment'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { ONLY_ME, SOME, SOME_NOT } from '@/api/moment'
+import { startTestServer } from '../testing'
+
+let server: TestServer
+let lastNumber = 13500000000
+
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.end())
+
+interface Person { id: number, phone: Phone }
+
+async function newPerson(name: string, friends: Person[] = []): Promise<Person> {
+  const phone = server.phone()
+  const { data: { user, token } } = await phone.post('/dev/user', { telephone: String(++lastNumber), name, friends: friends.map(({ id }) => id) })
+  phone.token = token
+  return { id: user.id, phone }
+}
+
+async function threeFriends() {
+  const anna = await newPerson('安娜')
+  const bo = await newPerson('博文', [anna])
+  const chen = await newPerson('陈晨', [anna, bo])
+  return { anna, bo, chen, stranger: await newPerson('路人') }
+}
+
+const timeline = async ({ phone }: Person): Promise<MomentPost[]> => (await phone.get('/moment/timeline/0')).data
+async function say({ phone }: Person, text: string, visibleType = 0, visibleList?: number[]): Promise<number> {
+  await phone.post('/moment', { type: 3, text, visibleType, metadata: JSON.stringify({ device: '手机', location: {}, visibleList }) })
+  return (await phone.get('/moment/list/me/0')).data[0].id
+}
+const packets = async ({ phone }: Person) => (await phone.get('/message/lookup/offlineNew')).data.actionMessageList.filter(({ action }: { action: string }) => action.startsWith('50'))
+
+it('shows each moment to exactly those whom its author has chosen, and nobody learns who they are', async () => {
+  const { anna, bo, chen, stranger } = await threeFriends()
+  const choices: [string, number, number[] | undefined, Person[]][] = [
+    ['公开', 0, undefined, [bo, chen]],
+    ['私密', ONLY_ME, undefined, []],
+    ['部分可见', SOME, [bo.id, stranger.id], [bo]],
+    ['部分不可见', SOME_NOT, [bo.id], [chen]],
+  ]
+  for (const [text, visibleType, chosen, viewers] of choices) {
+    const id = await say(anna, text, visibleType, chosen)
+    for (const one of [bo, chen, stranger]) {
+      const sees = viewers.includes(one)
+      expect((await timeline(one)).some(moment => moment.id === id), `${text} in the timeline`).toBe(sees)
+      expect((await one.phone.get(`/moment/list/other/${anna.id}/0`)).data.some((moment: MomentPost) => moment.id === id)).toBe(sees)
+      const { code, data } = await one.phone.get(`/moment/${id}`)
+      expect(code === 200, `${text} by its id`).toBe(sees)
+      expect(JSON.stringify(data) ?? '').not.toContain('visibleList')
+      expect((await one.phone.post('/comment', { momentId: id, content: '你好', type: 0 })).code === 200).toBe(sees)
+      expect((await packets(one)).some((packet: { sender: string }) => packet.sender === String(id)), `${text} told`).toBe(sees)
+    }
+  }
+
+  await bo.phone.ask('DELETE', `/friend/blacklist/${anna.id}`)
+  expect((await timeline(bo)).filter(({ uid }) => uid === anna.id)).toEqual([])
+  expect((await timeline(anna)).flatMap(({ commentList }) => commentList!).filter(({ uid }) => uid === bo.id)).toEqual([])
+})
+
+it('tells those whom a comment concerns, keeps the place of one that was answered, and lets only two people take it away', async () => {
+  const { anna, bo, chen } = await threeFriends()
+  const momentId = await say(anna, '早上好')
+  await packets(anna)
+  const { data: comment } = await bo.phone.post('/comment', { momentId, content: '早！', type: 0, uid: anna.id })
+  const { data: reply } = await chen.phone.post('/comment', { momentId, content: '都早', type: 1, parentId: comment })
+  const { data: like } = await bo.phone.post(`/comment/praise/${momentId}`, { momentId })
+  expect((await bo.phone.post(`/comment/praise/${momentId}`, { momentId })).data).toBe(like)
+
+  const told = async (one: Person) => (await packets(one)).filter(({ action }: { action: string }) => action === '502').map(({ content }: { content: string }) => Number(content))
+  expect(await told(anna)).toEqual([comment, reply, like])
+  expect(await told(bo)).toEqual([reply])
+  expect(await told(chen)).toEqual([])
+
+  const entries = async () => (await timeline(chen))[0].commentList!.map(({ id, uid, content, deleted }) => ({ id, uid, content, deleted }))
+  expect((await chen.phone.ask('DELETE', `/comment/${comment}`)).message).toBe('无权删除该评论')
+  await anna.phone.ask('DELETE', `/comment/${comment}`)
+  expect(await entries()).toEqual([
+    { id: comment, uid: bo.id, content: '', deleted: true },
+    { id: reply, uid: chen.id, content: '都早', deleted: false },
+    { id: like, uid: bo.id, content: undefined, deleted: false },
+  ])
+  expect((await anna.phone.post('/comment', { momentId, content: '?', type: 1, parentId: comment })).message).toBe('该评论已删除')
+  expect((await anna.phone.ask('DELETE', `/comment/${like}`)).code).toBe(500)
+  await chen.phone.ask('DELETE', `/comment/${reply}`)
+  await bo.phone.ask('DELETE', `/comment/${like}`)
+  expect((await entries()).map(({ id }) => id)).toEqual([comment])
+  expect((await bo.phone.ask('DELETE', `/moment/${momentId}`)).message).toBe('只能删除自己的动态')
+  await anna.phone.ask('DELETE', `/moment/${momentId}`)
+  expect((await bo.phone.get(`/comment/${comment}`)).code).toBe(500)
+})
