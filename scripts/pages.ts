@@ -23,6 +23,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/rtc/group': [],
   'pages/rtc/index': [],
   'pages/rtc/invite': ['type=voices&id=1'],
+  'pages/people_nearby/say_hello': ['userKey=1&gender=0'],
   'pages/search/chat_calendar': ['id=2&type=2'],
   'pages/search/chat_content': ['id=1&type=1'],
   'pages/search/chat_person': ['id=1'],
