@@ -4,19 +4,27 @@ import vue from '@vitejs/plugin-vue'
 import icons from 'unplugin-icons/vite'
 import { defineConfig } from 'vite'
 import { aesKey } from './server/settings.ts'
+import { edge, inRem } from './src/common/rpx.ts'
 
 // The build reads the key that the local server shares; on a new machine it is made here.
 aesKey()
 
-/** 750rpx are the width of the phone frame, 100rpx are 1rem. Vant counts in px of a 375px screen. */
+const SMALLEST_TYPE = '12px'
+
+/** Sizes in rpx, as `src/common/rpx.ts` counts them. Vant counts in px of a 375px screen. */
 const phoneUnits: AcceptedPlugin = {
   postcssPlugin: 'phone-units',
   Declaration(declaration) {
-    const ofVant = declaration.source?.input.file?.includes('/vant/')
-    if (declaration.value.includes('rpx'))
-      declaration.value = declaration.value.replace(/(\d+(?:\.\d+)?|\.\d+)rpx/g, (_, size) => `${+(size / 100).toFixed(4)}rem`)
-    else if (ofVant && declaration.value.includes('px'))
-      declaration.value = declaration.value.replace(/(\d+(?:\.\d+)?|\.\d+)px/g, (_, size) => size > 1 ? `${+(size / 50).toFixed(4)}rem` : `${size}px`)
+    const { prop, value, source } = declaration
+    const ofVant = source?.input.file?.includes('/vant/')
+    const isEdge = /^(?:min-)?(?:width|height)$/.test(prop)
+    const inUnits = value.replace(ofVant ? /(\d+(?:\.\d+)?|\.\d+)px/g : /(\d+(?:\.\d+)?|\.\d+)rpx/g, (given, size) => {
+      if (ofVant && size <= 1)
+        return given
+      return (isEdge ? edge : inRem)(size * (ofVant ? 2 : 1))
+    })
+    const isType = inUnits !== value && /font-size|^--size-/.test(prop) && !value.startsWith('max(')
+    declaration.value = isType ? `max(${SMALLEST_TYPE}, ${inUnits})` : inUnits
   },
 }
 

@@ -67,7 +67,7 @@ export async function ask(request: APIRequestContext, { token }: Pick<Person, 't
 }
 
 /** The page that the user has before them; those below it are still there. */
-export const onTop = (page: Page) => page.locator('.page:not([inert])')
+export const onTop = (page: Page) => page.locator('[data-page]:not([inert])')
 export const button = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true })
 export const field = (page: Page, placeholder: string) => onTop(page).getByPlaceholder(placeholder)
 export const tab = (page: Page, name: string) => page.getByRole('navigation', { name: '主导航' }).getByRole('button', { name })

@@ -4,6 +4,16 @@ import routes from '../src/frame/routes.json' with { type: 'json' }
 /** Who looks at the pages: a user of the seeded world whose app is full */
 export const REGULAR = 1
 
+/** Where they are */
+export const HERE = { latitude: 30.2766, longitude: 120.1506 }
+
+/** How a page has to look good: on a phone of today, on the smallest one, and for who needs large type */
+export const FORMS = {
+  normal: { width: 390, height: 844, type: 'page_font_size' },
+  small: { width: 320, height: 568, type: 'page_font_size' },
+  large: { width: 390, height: 844, type: 'page_font_size_max_plus_pro_x' },
+}
+
 /**
  * What pages are opened with that need to know something; each way counts as a page of its own.
  * Ids are those of the seeded world, ORIGIN is the address of its server.
@@ -23,7 +33,6 @@ const QUERIES: Record<string, string[]> = {
   'pages/rtc/group': [],
   'pages/rtc/index': [],
   'pages/rtc/invite': ['type=voices&id=1'],
-  'pages/people_nearby/say_hello': ['userKey=1&gender=0'],
   'pages/search/chat_calendar': ['id=2&type=2'],
   'pages/search/chat_content': ['id=1&type=1'],
   'pages/search/chat_person': ['id=1'],
@@ -34,6 +43,9 @@ const QUERIES: Record<string, string[]> = {
   'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],
 }
 
+/** They only stand while somebody is signing in, and close again when they are opened by their address. */
+const WITHIN_SIGN_IN = ['pages/auth/kvt_password', 'pages/auth/uso_emergencial']
+
 /** Pages for people without a sign-in */
 const isForStrangers = (path: string) => path.startsWith('pages/auth/') || path.startsWith('pages/aliyun_web/')
 
@@ -43,18 +55,20 @@ export interface BuiltPage {
   /** Both, as they stand in the address bar */
   address: string
   title: string
+  isTab: boolean
   forStrangers: boolean
 }
 
-/** Every page that is more than a plain one with its title */
+/** Every page that is more than a plain one with its title, and that an address opens */
 export function builtPages(): BuiltPage[] {
   return routes
-    .filter(({ path }) => existsSync(`src/${path}.vue`))
-    .flatMap(({ path, title }) => (QUERIES[path] ?? ['']).map(query => ({
+    .filter(({ path }) => existsSync(`src/${path}.vue`) && !WITHIN_SIGN_IN.includes(path))
+    .flatMap(({ path, title, tab }) => (QUERIES[path] ?? ['']).map(query => ({
       path,
       query,
       address: path + (query && `?${query}`),
       title: title || path,
+      isTab: tab !== undefined,
       forStrangers: isForStrangers(path),
     })))
 }

@@ -1,6 +1,7 @@
 /**
  * Photographs every built page at phone size in the seeded world: `npm run shots`, or `npm run shots -- dialog group`
- * for those whose address holds one of the words. `shots/index.html` shows them side by side.
+ * for those whose address holds one of the words; `small` takes them on the smallest phone, `large` in the largest type.
+ * `shots/index.html` shows them side by side.
  */
 import type { Browser, Page } from '@playwright/test'
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
@@ -9,21 +10,26 @@ import { join, relative } from 'node:path'
 import process from 'node:process'
 import { pathToFileURL } from 'node:url'
 import { chromium } from '@playwright/test'
-import { builtPages, REGULAR } from './pages'
+import { builtPages, FORMS, HERE, REGULAR } from './pages'
 import { buildApp, startWorld } from './world'
 
 const FOLDER = 'shots'
-const PHONE = { width: 390, height: 844 }
-const HERE = { latitude: 30.2766, longitude: 120.1506 }
 const SETTLE_MS = 1000
 const PATIENCE_MS = 8_000
+
+type Form = keyof typeof FORMS
+const isForm = (word: string): word is Form => word in FORMS
+const given = process.argv.slice(2)
+const { type, ...viewport } = FORMS[given.find(isForm) ?? 'normal']
+const words = given.filter(word => !isForm(word))
 
 interface Shot { title: string, address: string, file: string }
 
 async function phone(browser: Browser, origin: string, userId?: number): Promise<Page> {
-  const context = await browser.newContext({ baseURL: origin, viewport: PHONE, deviceScaleFactor: 2, isMobile: true, hasTouch: true, locale: 'zh-CN', timezoneId: 'Asia/Shanghai', permissions: ['geolocation'], geolocation: HERE })
+  const context = await browser.newContext({ baseURL: origin, viewport, deviceScaleFactor: 2, isMobile: true, hasTouch: true, locale: 'zh-CN', timezoneId: 'Asia/Shanghai', permissions: ['geolocation'], geolocation: HERE })
   const page = await context.newPage()
   page.on('pageerror', error => console.log(`  ! ${page.url().split('#')[1]}: ${error.message}`))
+  await context.addInitScript(type => localStorage.setItem('page_font_size', JSON.stringify(type)), type)
   if (userId) {
     const { data } = await (await context.request.post('/dev/signIn', { data: { userId } })).json()
     await context.addInitScript(({ user, token }) => {
@@ -70,7 +76,7 @@ ${figures.join('\n')}
 `
 }
 
-async function takeAll(browser: Browser, origin: string, words: string[]): Promise<Shot[]> {
+async function takeAll(browser: Browser, origin: string): Promise<Shot[]> {
   const signedIn = await phone(browser, origin, REGULAR)
   const stranger = await phone(browser, origin)
   const wanted = builtPages().filter(({ address }) => !words.length || words.some(word => address.includes(word)))
@@ -87,7 +93,6 @@ async function takeAll(browser: Browser, origin: string, words: string[]): Promi
   return shots
 }
 
-const words = process.argv.slice(2)
 mkdirSync(FOLDER, { recursive: true })
 readdirSync(FOLDER).forEach(file => rmSync(join(FOLDER, file), { recursive: true }))
 const dist = mkdtempSync(join(tmpdir(), 'mivora-shots-'))
@@ -98,7 +103,7 @@ const browser = await chromium.launch({
   args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
 })
 try {
-  const shots = await takeAll(browser, origin, words)
+  const shots = await takeAll(browser, origin)
   writeFileSync(join(FOLDER, 'index.html'), overview(shots))
   const wall = await browser.newPage({ viewport: { width: 1920, height: 1000 } })
   await wall.goto(pathToFileURL(join(FOLDER, 'index.html')).href)

@@ -21,9 +21,6 @@ export function getUserVipByUid(uid: number) {
 export const getUserTheme = () => ajax<string>({ url: '/user/getUserTheme', needToken: true, quiet: true, mayBeEmpty: true })
 export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme', method: 'POST', data: { theme }, isJson: true, needToken: true })
 
-/** What the user says of himself in one line */
-export const editMotto = (motto: string) => ajax({ url: '/user/motto', method: 'PATCH', params: { motto }, isJson: true, needToken: true })
-
 export const getUserInfoRegister = () => ajax<RegisteredUser>({ url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })
 
 /** Another user, as the signed-in one sees them */
