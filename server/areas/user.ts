@@ -6,6 +6,7 @@ import type { FoundUser } from '@/api/friend'
 import type { CustomerInfo } from '@/api/login'
 import type { UserProfile } from '@/api/user'
 import type { CurrentUser, RegisteredUser } from '@/store/cache'
+import { FOLLOWED, MUTUAL, NOT_FOLLOWED } from '@/api/user'
 import { siteinfo } from '@/config/siteinfo'
 import { avatarOf } from '../files/addresses'
 import { tellFriends } from '../messaging/friendNews'
@@ -14,9 +15,11 @@ import { findAccount } from '../signIn/accounts'
 import { judge } from '../signIn/attempts'
 import { makeVerifier, matches, saltOf } from '../signIn/passwords'
 import { endSessionsOf } from '../signIn/sessions'
+import { showsDynamics } from '../world/dynamics'
 import { loginOf, setPassword } from '../world/logins'
 import { boundPartner } from '../world/partners'
 import { customerService, findBlock, findFriend, findRequest, mutes, mutesOf, publicRecord, users, usersByTelephone, WAITING } from '../world/people'
+import { fansOf, findRelation, followedBy } from '../world/relations'
 
 const LONGEST_NAME = 16
 const LONGEST_MOTTO = 50
@@ -51,6 +54,11 @@ export function user(route: Routes) {
       isApply: findRequest(actor.id, user.id)?.state === WAITING,
       isOtherBlack: !!findBlock(user.id, actor.id),
       isCustomer: !!user.isCustomer,
+      isDynamic: showsDynamics(user.id, actor.id),
+      eachOther: !findRelation(actor.id, user.id) ? NOT_FOLLOWED : findRelation(user.id, actor.id) ? MUTUAL : FOLLOWED,
+      friendIsFans: !!findRelation(user.id, actor.id),
+      userFollowNum: followedBy(user.id).length,
+      userFansNum: fansOf(user.id).length,
     }
   })
   route.get('/user/find/:telephone', ({ actor, fields }): FoundUser => {

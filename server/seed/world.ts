@@ -1,5 +1,6 @@
 import { clearWorld } from '../world/collection'
 import { seedCustomerService } from './customerService'
+import { seedDynamics } from './dynamics'
 import { seedEmoticons } from './emoticons'
 import { seedGroups } from './groups'
 import { seedMessages } from './messages'
@@ -10,7 +11,7 @@ import { seedPartners } from './partners'
 import { seedPeople } from './people'
 
 /** What each subject begins with, in the order in which one needs another */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics]
 
 /** Empties the world and fills it anew. */
 export async function seedWorld(): Promise<void> {

@@ -23,6 +23,11 @@ export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme',
 
 export const getUserInfoRegister = () => ajax<RegisteredUser>({ url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })
 
+/** Whether the signed-in user follows somebody, and is followed back */
+export const FOLLOWED = 0
+export const MUTUAL = 1
+export const NOT_FOLLOWED = 2
+
 /** Another user, as the signed-in one sees them */
 export interface UserProfile extends UserRecord {
   avatar: string
@@ -36,6 +41,13 @@ export interface UserProfile extends UserRecord {
   /** An account of the customer service */
   isCustomer: boolean
   groupAdd: number
+  /** The signed-in user is shown what this one posts for everybody. */
+  isDynamic: boolean
+  eachOther: typeof FOLLOWED | typeof MUTUAL | typeof NOT_FOLLOWED
+  /** The user follows the signed-in one. */
+  friendIsFans: boolean
+  userFollowNum: number
+  userFansNum: number
 }
 
 export const userNewUserInfo = (fid: Id) => ajax<UserProfile>({ url: '/user/newUserInfo', params: { fid }, needToken: true })
