@@ -1,7 +1,7 @@
 import type { APIRequestContext, Browser, CDPSession, Locator, Page } from '@playwright/test'
 import type { Person } from './people'
 import { chatWith, message } from './chats'
-import { appOf, button, dev, newFriends, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
+import { appOf, ask, button, dev, newFriends, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
 const ringing = (page: Page) => page.getByRole('alertdialog', { name: /来电/ })
@@ -246,4 +246,89 @@ test('what strangers send changes no call', async ({ browser, request }) => {
   expect(await refused.json()).toMatchObject({ code: 500 })
   await hears(hers)
   await expect(clock(hers)).toBeVisible()
+})
+
+const isCalled = (page: Page) => expect(onTop(page).getByText('邀请您加入会议')).toBeVisible()
+const tile = (page: Page, name: string) => onTop(page).getByRole('listitem').filter({ hasText: name })
+const tiles = (page: Page) => onTop(page).getByRole('listitem').allInnerTexts()
+const microphone = (page: Page, name: string, isOn: boolean) => expect(tile(page, name).getByLabel(isOn ? '麦克风已打开' : '麦克风已关闭')).toBeVisible()
+
+async function pick(page: Page, ...names: string[]) {
+  for (const name of names)
+    await onTop(page).getByRole('checkbox', { name }).click()
+  await button(page, `确定(${names.length})`).click()
+}
+
+test('four of a group see and hear each other, whoever comes and goes', async ({ browser, request }) => {
+  test.setTimeout(150_000)
+  const people = await newFriends(request, '安娜', '博文', '晨曦', '丁丁', '一一', '二二', '三三', '四四', '五五', '六六')
+  const group = await ask(request, people[0], 'POST', '/group', { name: '读书会', idList: people.slice(1).map(({ user }) => user.id) })
+  const [anna, bo, chen, ding] = await Promise.all(people.slice(0, 4).map(person => appOf(browser, person)))
+  const others = [bo, chen, ding]
+
+  await open(anna, `/pages/rtc/invite?type=videos&id=${group}`)
+  await expect(onTop(anna).getByText('可邀请8人')).toBeVisible()
+  const boxes = onTop(anna).getByRole('checkbox')
+  await expect(boxes).toHaveCount(9)
+  for (const place of Array.from({ length: 8 }).keys())
+    await boxes.nth(place).click()
+  await expect(boxes.nth(8)).toBeDisabled()
+  for (const place of Array.from({ length: 8 }).keys())
+    await boxes.nth(place).click()
+  await pick(anna, '博文', '晨曦', '丁丁')
+  await Promise.all(others.map(isCalled))
+  await Promise.all(others.map(page => button(page, '接听').click()))
+  const order = await tiles(anna)
+  for (const page of [anna, ...others]) {
+    await expect(onTop(page).locator('video')).toHaveCount(4)
+    await hears(page, 3)
+  }
+  await moves(tile(anna, '博文').locator('video'))
+  await expect(tile(anna, '博文').locator('.speaking')).toBeVisible()
+  expect(await tiles(anna)).toEqual(order)
+
+  await button(chen, '麦克风').click()
+  await microphone(anna, '晨曦', false)
+  await button(anna, '全员静音').click()
+  await expect(button(bo, '麦克风')).toBeDisabled()
+  await microphone(anna, '博文', false)
+  await button(anna, '解除全员静音').click()
+  await microphone(anna, '博文', true)
+  await microphone(anna, '晨曦', false)
+  await button(bo, '关闭摄像头').click()
+  await expect(tile(chen, '博文').locator('video')).toHaveCount(0)
+
+  await button(ding, '挂断').click()
+  await expect(tile(anna, '丁丁')).toContainText('已离开')
+  await button(anna, '重新呼叫丁丁').click()
+  await isCalled(ding)
+  await button(ding, '拒绝').click()
+  await expect(tile(bo, '丁丁')).toContainText('已拒绝')
+  expect(await tiles(anna)).toHaveLength(4)
+
+  await button(anna, '邀请').click()
+  await anna.getByRole('button', { name: '邀请当前群' }).click()
+  await expect(onTop(anna).getByText('可邀请4人')).toBeVisible()
+  await expect(onTop(anna).getByRole('checkbox', { name: '博文' })).toBeDisabled()
+  await pick(anna, '一一')
+  await expect(tile(bo, '一一')).toBeVisible()
+
+  await button(anna, '挂断').click()
+  await anna.getByRole('button', { name: '退出会议' }).click()
+  await expect(tile(bo, '安娜')).toContainText('已离开')
+  await hears(bo, 1)
+  await button(chen, '挂断').click()
+
+  await open(anna, '/pages/rtc/callList')
+  await expect(onTop(anna).getByRole('listitem')).toHaveText(/安娜发起了视频通话.*\(5人\).*已接通 00:0\d:\d\d/)
+  await button(bo, '挂断').click()
+  await button(anna, '再次呼叫').click()
+  await Promise.all(others.map(isCalled))
+  await button(bo, '接听').click()
+  await hears(anna, 1)
+  await button(anna, '挂断').click()
+  await anna.getByRole('button', { name: '结束会议' }).click()
+  await expect(clock(bo)).toHaveCount(0)
+  await Promise.all(others.map(page => onPage(page, 'pages/index/index')))
+  await expect(onTop(anna).getByRole('listitem')).toHaveCount(2)
 })

@@ -1,0 +1,96 @@
+import type { Phone, TestServer } from '../testing'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
+import { startTestServer } from '../testing'
+
+let server: TestServer
+let lastNumber = 13700000000
+
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.end())
+
+type Person = Phone & { id: number, heard: string[] }
+
+/** Somebody whose app is open, with what it hears: the action and who sent it */
+async function newPerson(name: string, friends: Person[] = []): Promise<Person> {
+  const phone = server.phone()
+  const { data: { user, token } } = await phone.post('/dev/user', { telephone: String(++lastNumber), name, friends: friends.map(({ id }) => id) })
+  phone.token = token
+  const heard: string[] = []
+  const socket = new WebSocket(`${server.origin().replace('http', 'ws')}/im`)
+  await new Promise(resolve => socket.on('open', resolve))
+  socket.on('message', (text) => {
+    const { action, content, extra } = JSON.parse(String(text))
+    if (action)
+      heard.push([action, content, extra].filter(Boolean).join(' '))
+  })
+  socket.send(JSON.stringify({ say: 'bind', token }))
+  socket.send(JSON.stringify({ say: 'missed' }))
+  return Object.assign(phone, { id: user.id, heard })
+}
+
+const over = { code: 500, message: '通话已结束' }
+const agreed = { code: 200 }
+
+it('carries the signals of a call only between the two who are in it', async () => {
+  const bo = await newPerson('博文')
+  const anna = await newPerson('安娜', [bo])
+  const stranger = await newPerson('路人')
+  expect(await stranger.post('/webrtc/voice', { targetId: anna.id })).toMatchObject({ message: '你还不是对方的朋友' })
+  expect(await anna.post('/webrtc/voice', { targetId: bo.id })).toMatchObject(agreed)
+  expect(await stranger.post('/webrtc/accept', { targetId: anna.id })).toMatchObject(over)
+  expect(await anna.post('/webrtc/accept', { targetId: bo.id })).toMatchObject(over)
+  expect(await anna.post('/webrtc/transmit/offer', { uid: bo.id, content: 'too early' })).toMatchObject(over)
+  await bo.post('/webrtc/accept', { targetId: anna.id })
+  await anna.post('/webrtc/transmit/offer', { uid: bo.id, content: 'offer' })
+  expect(await stranger.post('/webrtc/transmit/ice', { uid: bo.id, content: 'ice' })).toMatchObject(over)
+  expect(await stranger.post('/webrtc/hangup', { targetId: bo.id })).toMatchObject(over)
+  await bo.post('/webrtc/hangup', { targetId: anna.id })
+  expect(await bo.post('/webrtc/transmit/answer', { uid: anna.id, content: 'too late' })).toMatchObject(over)
+  await expect.poll(() => anna.heard).toEqual(['902', '905'])
+  await expect.poll(() => bo.heard).toEqual(['900', '908 offer'])
+  expect(stranger.heard).toEqual([])
+})
+
+it('tells who comes later whether a call still rings', async () => {
+  const bo = await newPerson('博文')
+  const anna = await newPerson('安娜', [bo])
+  const waiting = async () => (await bo.get('/message/lookup/offlineNew')).data.actionMessageList.map(({ action, state }: { action: string, state?: number }) => [action, state])
+  await anna.post('/webrtc/video', { targetId: bo.id })
+  expect(await waiting()).toEqual([['901', undefined]])
+  await anna.post('/webrtc/cancel', { targetId: bo.id, type: 0 })
+  expect(await waiting()).toEqual([['901', 0]])
+  await anna.post('/webrtc/voice', { targetId: bo.id })
+  await bo.post('/webrtc/reject', { targetId: anna.id })
+  expect(await waiting()).toEqual([['901', 0]])
+})
+
+it('lets into a call of several only who was invited, and only the host speak for all', async () => {
+  const [bo, chen, stranger] = [await newPerson('博文'), await newPerson('晨曦'), await newPerson('路人')]
+  const anna = await newPerson('安娜', [bo, chen])
+  const call = (person: Person, path: string, more: object = {}) => person.post(`/webrtc/group/${path}`, { tag: 'a', ...more })
+  expect(await call(anna, 'voice', { member: { [stranger.id]: '路人' } })).toMatchObject({ code: 500 })
+  await call(anna, 'voice', { member: { [anna.id]: '老板', [bo.id]: '骗子', [stranger.id]: '路人' } })
+  await call(bo, 'accept', { audio: 1, video: 0 })
+  for (const path of ['accept', 'quit', 'microphone/disable', 'finish'])
+    expect(await call(stranger, path)).toMatchObject(over)
+  for (const path of ['microphone/disable', 'finish', 'cancel'])
+    expect(await call(bo, path)).toMatchObject({ message: '只有发起人可以操作' })
+  expect(await call(stranger, 'transmit/offer', { uid: bo.id, description: 'offer' })).toMatchObject(over)
+  await call(anna, 'transmit/offer', { uid: bo.id, description: 'offer', audio: 1, video: 0 })
+  await call(anna, 'microphone/disable')
+  // Whoever is there isn't called again, and who comes later is as silent as the others.
+  await call(anna, 'add', { member: {}, newMember: { [bo.id]: '博文', [chen.id]: '晨曦' }, type: '10' })
+  await call(chen, 'accept', { audio: 1, video: 0 })
+  await call(anna, 'quit')
+  await call(bo, 'quit')
+  await call(chen, 'quit')
+
+  const names = (...people: [Person, string][]) => JSON.stringify(Object.fromEntries(people.map(([{ id }, name]) => [id, name])))
+  await expect.poll(() => chen.heard).toEqual([`910 ${names([bo, '博文'], [chen, '晨曦'], [anna, '安娜'])} a`, '925 a', '918 a', '918 a'])
+  await expect.poll(() => bo.heard).toEqual([`910 ${names([bo, '博文'], [anna, '安娜'])} a`, '920 offer {"tag":"a","audio":1,"video":0}', '925 a', `917 ${names([chen, '晨曦'])} a`, '912 a', '918 a'])
+  expect(stranger.heard).toEqual([])
+  expect(await call(bo, 'accept')).toMatchObject(over)
+})
