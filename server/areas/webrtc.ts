@@ -44,6 +44,15 @@ function settleInvitation(call: Readonly<Call>, uid: number): void {
     withdraw(invitation)
 }
 
+/** Two devices may answer at the same moment: the first has the call. */
+function answer(call: Readonly<Call>, { actor, session }: Request): Readonly<Call> {
+  const { state, cid } = memberOf(call, actor.id)!
+  if (state === 'in' && cid !== session.cid)
+    throw new Refusal('已经在其他设备接听')
+  settleInvitation(call, actor.id)
+  return changeMember(call, actor.id, { state: 'in', cid: session.cid })
+}
+
 function begin(call: Omit<Call, 'id' | 'isMuted' | 'members'>, uids: number[]): Readonly<Call> {
   const now = Date.now()
   calls.all().filter(({ members }) => members.every(({ invitedAt }) => now - invitedAt > FORGOTTEN_MS)).forEach(({ id }) => calls.remove(id))
@@ -85,10 +94,8 @@ function betweenTwo(route: Routes): void {
   }
 
   route.post('/webrtc/accept', (request) => {
-    const call = callFrom(request)
     const { actor } = request
-    settleInvitation(call, actor.id)
-    changeMember(call, actor.id, { state: 'in' })
+    const call = answer(callFrom(request), request)
     send(actor.id, call.host, PAIR.accept)
     sendHome(request, call.host, PAIR.acceptedElsewhere)
   })
@@ -193,10 +200,9 @@ function ofSeveral(route: Routes): void {
   }
 
   route.post('/webrtc/group/accept', (request) => {
-    const call = named(request, 'rings', 'in')
     const { actor } = request
-    settleInvitation(call, actor.id)
-    tell(changeMember(call, actor.id, { state: 'in' }), actor.id, GROUP.accept)
+    const call = answer(named(request, 'rings', 'in'), request)
+    tell(call, actor.id, GROUP.accept)
     sendHome(request, call.host, GROUP.acceptedElsewhere, { extra: call.tag })
     if (call.isMuted && actor.id !== call.host)
       send(call.host, actor.id, GROUP.mute, { extra: call.tag })

@@ -7,6 +7,8 @@ export interface CallMember {
   /** The packet that invited */
   invitation?: number
   invitedAt: number
+  /** The installation that is in the call */
+  cid?: string
 }
 
 /** A call that is under way; one that has ended is no longer here. */

@@ -6,6 +6,7 @@ const RESULTS = {
   rejectCall: { action: '903', texts: ['已拒绝', '对方已拒绝'] },
   cancelCall: { action: '906', texts: ['已取消', '对方已取消'] },
   busyCall: { action: '904', texts: ['对方正忙', '对方正忙'] },
+  noAnswer: { action: '906', texts: ['未接听', '未接听'] },
 }
 
 export interface CallEnd {

@@ -129,7 +129,7 @@ export const RULES: Record<Step, Rules> = {
     on: {
       connected: 'talking',
       noDevice: 'cannotAnswer',
-      notPlaced: 'cancelledThere',
+      notPlaced: 'notPlaced',
       leave: 'refusedHere',
       cancelled: 'cancelledThere',
       hungUp: 'cancelledThere',

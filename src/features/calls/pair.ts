@@ -3,14 +3,9 @@ import type { CallEvent, End } from './machine'
 import type { SocketPacket } from '@/api/packet'
 import type { Signal } from '@/features/media/peer'
 import * as api from '@/api/webrtc'
-import { handleRtcMessage } from '@/common/callResult'
 import { sameId } from '@/common/ids'
-import { isReply } from '@/data/conversations'
-import { assembleMessage } from '@/data/messageRow'
-import { insertMessage } from '@/data/messages'
-import { database } from '@/db/session'
-import { raise } from '@/frame/news'
 import { Call, readSignal, signalText } from './call'
+import { keepInChat } from './records'
 
 const EVENTS: Record<string, CallEvent> = {
   902: 'accepted',
@@ -90,9 +85,8 @@ export class PairCall extends Call {
       await api.hangup(id)
   }
 
-  protected async keep(result: NonNullable<End['result']>, by: 0 | 1, callTime: string) {
-    const db = database()
-    const packet = handleRtcMessage({
+  protected keep(result: NonNullable<End['result']>, by: 0 | 1, callTime: string) {
+    return keepInChat({
       event: result === 'missed' ? 'cancelCall' : result,
       direction: by,
       type: this.isCaller ? this.kind : `${this.kind}d`,
@@ -100,9 +94,5 @@ export class PairCall extends Call {
       userId: this.me,
       peerId: this.peer.id,
     })
-    const row = await assembleMessage(packet, by === 0 ? 1 : 0, db)
-    await insertMessage(row, db)
-    await isReply(row, db)
-    raise('updateMessageList', { type: 'chat', id: this.peer.id })
   }
 }

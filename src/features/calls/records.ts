@@ -1,12 +1,24 @@
 import type { End } from './machine'
 import type { CallMemberMap } from '@/api/webrtc'
+import type { CallEnd } from '@/common/callResult'
 import type { CallRow } from '@/data/types'
+import { handleRtcMessage } from '@/common/callResult'
 import { readJson } from '@/common/json'
 import { findCallRoomTag, inserCall, updateCall } from '@/data/calls'
+import { isReply } from '@/data/conversations'
+import { assembleMessage } from '@/data/messageRow'
+import { insertMessage } from '@/data/messages'
 import { database } from '@/db/session'
+import { raise } from '@/frame/news'
 
-/** Meetings are kept beside the calls. */
-export const MEETING = '600'
+/** How a call between two ended, as a line of their chat */
+export async function keepInChat(end: CallEnd): Promise<void> {
+  const db = database()
+  const row = await assembleMessage(handleRtcMessage(end), end.direction === 0 ? 1 : 0, db)
+  await insertMessage(row, db)
+  await isReply(row, db)
+  raise('updateMessageList', { type: 'chat', id: Number(end.peerId) })
+}
 
 /** What a call of several leaves behind */
 const RESULTS: Record<NonNullable<End['result']>, Pick<CallRow, 'action' | 'content' | 'unread'>> = {
@@ -16,6 +28,7 @@ const RESULTS: Record<NonNullable<End['result']>, Pick<CallRow, 'action' | 'cont
   busyCall: { action: '919', content: '已取消', unread: 1 },
   missed: { action: '4', content: '未接通', unread: 1 },
 }
+const UNKNOWN = { action: '', content: '', unread: 0 }
 
 export interface GroupCallFacts {
   tag: string
@@ -25,10 +38,10 @@ export interface GroupCallFacts {
 }
 
 /** One call is one record, also for who left it and came back. */
-export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts, result: NonNullable<End['result']>, callTime = ''): Promise<void> {
+export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts, result?: End['result'], callTime = ''): Promise<void> {
   const db = database()
   const record = {
-    ...RESULTS[result],
+    ...result ? RESULTS[result] : UNKNOWN,
     sender: host,
     receiver: db.userId,
     memberList: JSON.stringify(people),

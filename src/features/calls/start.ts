@@ -2,18 +2,24 @@ import type { CallKind } from './call'
 import type { CallMemberMap } from '@/api/webrtc'
 import type { Id } from '@/common/ids'
 import { uniqueName } from '@/common/ids'
+import { findMembers } from '@/data/groups'
 import { jump_url } from '@/frame/navigation'
 import { CARD, hidePermissionCard, storage_space_text } from '@/frame/permissions'
 import { useUser } from '@/store/user'
 import { GroupCall } from './group'
+import { callMulti, callSingle, handleGroupMetting, isUIKitEnable, recallRoom } from './nativeRtc'
 import { PairCall } from './pair'
 import { openCallPage, takeLine } from './present'
+
+const quietly = (work: Promise<void>) => void work.catch(error => console.error('call plug-in', error))
 
 /** Calls one person. Does nothing while the line is taken. */
 export function callPerson(id: Id, kind: CallKind): void {
   const { onLine, user } = useUser()
   if (onLine || !user)
     return
+  if (isUIKitEnable())
+    return quietly(callSingle(Number(id), kind))
   const call = new PairCall(kind, true, user.id, Number(id))
   takeLine(call)
   openCallPage(call)
@@ -25,6 +31,8 @@ export function callPeople(people: CallMemberMap, kind: CallKind, gid?: number, 
   const { onLine, user } = useUser()
   if (onLine || !user)
     return
+  if (isUIKitEnable())
+    return quietly(recallRoom(people, kind))
   const call = new GroupCall({ kind, isCaller: true, me: user, tag: uniqueName(), host: user.id, people, gid })
   takeLine(call)
   openCallPage(call, method)
@@ -35,11 +43,22 @@ export function callPeople(people: CallMemberMap, kind: CallKind, gid?: number, 
 export async function callGroup(gid: Id, kind: CallKind): Promise<void> {
   const isAllowed = await storage_space_text(CARD.microphone) && (kind === 'voice' || await storage_space_text(CARD.scan))
   hidePermissionCard()
-  if (isAllowed && !useUser().onLine)
+  const { onLine, user } = useUser()
+  if (!isAllowed || onLine)
+    return
+  if (isUIKitEnable()) {
+    const members = await findMembers(gid)
+    await handleGroupMetting(members.filter(({ uid }) => uid !== user?.id).map(({ uid, alias, name }) => ({ id: uid, name: alias || name })))
+  }
+  else {
     jump_url('/pages/rtc/invite', { type: `${kind}s`, id: gid })
+  }
 }
 
 /** Asks whom of the address book to call. */
 export function callFriends(kind: CallKind): void {
-  jump_url('/pages/rtc/inviteBook', { type: `${kind}s` })
+  if (isUIKitEnable())
+    quietly(callMulti(kind))
+  else
+    jump_url('/pages/rtc/inviteBook', { type: `${kind}s` })
 }

@@ -1,0 +1,65 @@
+import type { SocketPacket } from '@/api/packet'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it, vi } from 'vitest'
+import * as api from '@/api/webrtc'
+import { callPlugin } from '@/platform/callPlugin'
+import { useUser } from '@/store/user'
+import { checkNativeCall, formatSeconds, handleListenNative } from './nativeRtc'
+import * as records from './records'
+
+vi.mock('@/platform/storage', () => ({ getStorage() {}, setStorage() {}, removeStorage() {} }))
+vi.mock('@/platform/callPlugin', () => {
+  const work = () => vi.fn(async () => {})
+  return { callPlugin: { onWebrtcEventMessage: work(), onSingleIncomingCall: work(), onRoomIncomingCall: work() } }
+})
+vi.mock('@/api/webrtc', () => ({ busyCall: vi.fn(async () => {}), busyCalls: vi.fn(async () => {}) }))
+vi.mock('./records', async importOriginal => ({ ...await importOriginal<typeof records>(), keepInChat: vi.fn(), keepRecord: vi.fn() }))
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  setActivePinia(createPinia())
+  useUser().user = { id: 1, name: '我', telephone: '' }
+})
+
+const packet = (action: number, more: Partial<SocketPacket> = {}) => ({ action, sender: 2, receiver: 1, ...more }) as SocketPacket
+
+it('hands calls to the plug-in, and tells who calls meanwhile that the line is taken', () => {
+  const user = useUser()
+  checkNativeCall(packet(901))
+  expect(callPlugin!.onSingleIncomingCall).toHaveBeenCalledWith(expect.objectContaining({ sender: 2, action: '901' }))
+  expect([user.onLine, user.callId]).toEqual([true, 2])
+  checkNativeCall(packet(900, { sender: 3 }))
+  checkNativeCall(packet(910, { sender: 3, extra: 'tag' }))
+  expect(api.busyCall).toHaveBeenCalledWith(3)
+  expect(api.busyCalls).toHaveBeenCalledWith('tag')
+  checkNativeCall(packet(906, { sender: 3 }))
+  expect(user.onLine).toBe(true)
+  // The same person again: that app has started anew.
+  checkNativeCall(packet(900))
+  expect(callPlugin!.onSingleIncomingCall).toHaveBeenCalledTimes(2)
+  checkNativeCall(packet(906))
+  expect(user.onLine).toBe(false)
+  checkNativeCall(packet(950))
+  expect(callPlugin!.onWebrtcEventMessage).toHaveBeenCalledTimes(2)
+  checkNativeCall(packet(911, { extra: 'tag', content: '{"2":"安娜"}' }))
+  expect(callPlugin!.onRoomIncomingCall).toHaveBeenCalledWith(expect.objectContaining({ 'message.extra': 'tag', 'member.logo': { 2: expect.stringMatching(/2$/) } }))
+})
+
+it.each([
+  [0, 0, { event: 'hangup', direction: 0, type: 'video', callTime: '01:02:05' }],
+  [2, 1, { event: 'rejectCall', direction: 1 }],
+  [5, 1, { event: 'noAnswer', direction: 1 }],
+])('keeps what the plug-in reports of a call: state %d, role %d', async (state, role, end) => {
+  await handleListenNative({ key: 'ACTION_CALL_FINISHED', data: { state, role, type: 1, uid: 2, duration: 3_725_000 } })
+  expect(records.keepInChat).toHaveBeenCalledWith(expect.objectContaining({ ...end, peerId: 2 }))
+  expect(useUser().onLine).toBe(false)
+})
+
+it.each([
+  [0, '0秒'],
+  [7, '7秒'],
+  [60, '01分'],
+  [62, '01分02秒'],
+  [3605, '1小时05秒'],
+  [90_061, '1天1小时01分01秒'],
+])('writes %d seconds as %s', (whole, text) => expect(formatSeconds(whole)).toBe(text))

@@ -1,0 +1,53 @@
+import type { CallMemberMap } from '@/api/webrtc'
+import { findCallRoomTag, inserCall, updateCall } from '@/data/calls'
+import { database } from '@/db/session'
+
+/** Meetings are kept beside the calls of several. */
+export const MEETING = '600'
+
+export interface MeetingFacts {
+  /** The meeting's number */
+  roomTag: string
+  /** The host */
+  uid: number
+  name: string
+  /** Who was there; the host belongs to them in any case */
+  member: CallMemberMap
+  isUnread?: boolean
+  /** How long the user was in it, and since when */
+  callTime?: string
+  enterTime?: string
+  title?: string
+  description?: string
+  /** Only of a meeting that was booked */
+  dueTime?: string
+}
+
+/** Writes a meeting down. One meeting is one record, however often the user comes back. */
+export async function createLivekitMessage({ roomTag, uid, name, member, isUnread, callTime = '', enterTime = '', title = '', description = '', dueTime = '' }: MeetingFacts): Promise<void> {
+  const db = database()
+  const record = {
+    receiver: db.userId,
+    sender: uid,
+    video: 0,
+    audio: 0,
+    type: dueTime ? 'order' : 'quick',
+    content: '',
+    memberList: JSON.stringify({ [uid]: name, ...member }),
+    action: MEETING,
+    format: 0,
+    unread: isUnread ? 1 : 0,
+    extra: roomTag,
+    enterTime,
+    dueTime,
+    title,
+    description,
+    callTime,
+    createTime: Date.now(),
+  }
+  const known = await findCallRoomTag(roomTag, db)
+  if (known)
+    await updateCall(known.id, record, db)
+  else
+    await inserCall(record, db)
+}
