@@ -2,10 +2,10 @@ import type { ChatHeader } from '../window/header'
 import type { ActionName } from './entries'
 import type { MessageRow, MessageWithFile } from '@/data/types'
 import { shallowRef } from 'vue'
+import { provideSelection } from '@/components/chat/selection'
 import { vibrateShort } from '@/platform/vibration'
 import { useActions } from './actions'
 import { entriesFor } from './entries'
-import { provideSelection } from './selection'
 
 interface Held {
   row: MessageWithFile

@@ -1,6 +1,6 @@
 import type { ChatHeader } from '../window/header'
 import type { ActionName } from './entries'
-import type { Selection } from './selection'
+import type { Selection } from '@/components/chat/selection'
 import type { MessageKey } from '@/data/messageKey'
 import type { MessageRow, MessageWithFile } from '@/data/types'
 import { shallowReactive } from 'vue'

@@ -1,6 +1,6 @@
 import type { ChatHeader } from '../window/header'
-import type { ChatHistory } from '../window/history'
 import type { MessageTitle } from '@/api/packet'
+import type { ChatHistory } from '@/components/chat/history'
 import type { GroupRobotRow, MessageRow, MessageWithFile } from '@/data/types'
 import type { PostedMessage } from '@/features/chats/posting'
 import { shallowRef } from 'vue'

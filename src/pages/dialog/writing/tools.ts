@@ -1,5 +1,5 @@
-import type { Component } from 'vue'
 import type { ChatHeader } from '../window/header'
+import type { Tool } from '@/components/writing/tool'
 import type { PoiPick } from '@/features/map/places'
 import CardIcon from '~icons/mingcute/idcard-line'
 import PlaceIcon from '~icons/mingcute/location-line'
@@ -8,13 +8,6 @@ import VideoCallIcon from '~icons/mingcute/video-camera-line'
 import { FORMAT } from '@/data/formats'
 import { positionOf } from '@/features/map/places'
 import { askPage } from '@/frame/navigation'
-
-/** An entry of the panel under the field */
-export interface Tool {
-  name: string
-  icon: Component
-  open: () => unknown
-}
 
 export function useTools({ peer, isGroup, reply }: ChatHeader, send: (format: number, content: string) => Promise<void>): Tool[] {
   const call = (kind: 'voice' | 'video') => async () => {

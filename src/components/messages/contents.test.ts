@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { readMarkup } from '@/common/markup'
 import { readMeeting } from '@/common/meetingCard'
-import { voiceWidth } from '@/components/messages/voice'
-import { maskText } from '@/components/writing/maskText'
+import { maskText } from '../writing/maskText'
+import { voiceWidth } from './voice'
 
 it('reads an invitation whose title holds commas', () => {
   expect(readMeeting('周会, 第二部分, 会议号: 1, 会议号: 123456, 时间: 2026-01-09 10:00'))
