@@ -9,7 +9,6 @@ import { usePage } from '@/frame/page'
 export interface Selection {
   /** Ticks stand at the messages. */
   isCheckMore: Ref<boolean>
-  /** In the order of ticking */
   ticked: Map<MessageKey, MessageWithFile>
   toggle: (row: MessageWithFile) => void
   end: () => void

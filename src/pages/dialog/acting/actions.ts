@@ -78,11 +78,9 @@ export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { 
     cite,
   }
 
-  /** As they are now, for some may have been taken back since. In the order of ticking. */
+  /** As they are now, for some may have been taken back since. A talk is told in the order in which it was held. */
   async function tickedNow(): Promise<MessageWithFile[]> {
-    const places = [...ticked.values()].map(({ id }) => id)
-    const rows = await getMsgs({ id: { in: places } })
-    return rows.sort((one, other) => places.indexOf(one.id) - places.indexOf(other.id))
+    return (await getMsgs({ id: { in: [...ticked.values()].map(({ id }) => id) } })).reverse()
   }
 
   const anyTicked = () => ticked.size > 0 || (toast('请先选择消息哦！'), false)
@@ -103,8 +101,7 @@ export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { 
     if (!rows.length)
       return
     const titleName = isGroup ? '群聊' : `${useUser().user!.name}与${publicName.value}`
-    const inTime = rows.toSorted((one, other) => one.timestamp - other.timestamp || one.id - other.id)
-    if (await forward(merged ? recordOf(rows, titleName) : inTime.map(handOn)))
+    if (await forward(merged ? recordOf(rows, titleName) : rows.map(handOn)))
       end()
   }
 
