@@ -55,7 +55,6 @@ test('a held message offers what fits it, beside it, and can be taken back only 
   await entry(theirs, '引用').click()
   await expect(sentence(theirs)).toBeFocused()
   await theirs.keyboard.insertText('哪里错了')
-  await theirs.keyboard.press('Enter')
   await button(theirs, '发送').click()
   await expect(message(mine, '哪里错了').locator('blockquote')).toContainText('您：写错的')
 
@@ -158,4 +157,21 @@ test('readers are told by name, and a voice is written down', async ({ browser, 
   await button(mine, '转文字').click()
   await expect(message(mine, '我带早饭')).toBeVisible()
   await expect(button(mine, '转文字')).toHaveCount(0)
+})
+
+test('the older page hands on a message that only the server knows', async ({ browser, request }) => {
+  const [me, anna, bo] = await newFriends(request, '陈雨', '安娜', '博文')
+  const mid = await ask(request, anna, 'POST', '/message', { uid: me.user.id, content: '门票订好了', format: 0 })
+  const [mine, bos] = [await appOf(browser, me, `/#/pages/dialog/share?mid=${mid}`), await appOf(browser, bo, chatWith(me))]
+  await onTop(mine).getByRole('tab', { name: '联系人' }).click()
+  await button(mine, '博文').click()
+  await expect(mine.getByRole('alertdialog')).toContainText('转发消息给博文门票订好了')
+  await mine.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
+  await expect(mine.getByText('转发成功！')).toBeVisible()
+  await expect(said(bos, '门票订好了')).toBeVisible()
+  await onPage(mine, 'pages/index/index')
+  await expect(onTop(mine).getByRole('button', { name: /博文.*您：门票订好了/ })).toBeVisible()
+
+  const stranger = await appOf(browser, bo, `/#/pages/dialog/share?mid=${mid}`)
+  await onPage(stranger, 'pages/index/index')
 })

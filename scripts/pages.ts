@@ -23,6 +23,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/aliyun_web/aliyun_web': ['id=1'],
   'pages/dialog/atUser': ['id=1'],
   'pages/dialog/index': ['id=2&action=0', 'id=1&action=3'],
+  'pages/dialog/share': ['mid=1'],
   'pages/friend/apply': ['uid=30'],
   'pages/group/detail': ['gid=2'],
   'pages/map/index': ['longitude=120.1551&latitude=30.2741&name=安和书店'],

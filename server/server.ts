@@ -8,6 +8,7 @@ import fastify from 'fastify'
 import { serveBuiltApp, serveSources } from './app'
 import { account } from './areas/account'
 import { code } from './areas/code'
+import { dialog } from './areas/dialog'
 import { dynamics } from './areas/dynamics'
 import { emoticon } from './areas/emoticon'
 import { file } from './areas/file'
@@ -36,7 +37,7 @@ import { seedWorld } from './seed/world'
 import { admitShells } from './shells'
 import { closeWorld, keepWorld, loadWorld } from './world/collection'
 
-const areas = [account, code, dynamics, emoticon, file, friend, group, kvt, login, map, member, message, moment, note, qvplUser, robot, shopPictures, user, webhook, webrtc, wheelDraw]
+const areas = [account, code, dialog, dynamics, emoticon, file, friend, group, kvt, login, map, member, message, moment, note, qvplUser, robot, shopPictures, user, webhook, webrtc, wheelDraw]
 
 export interface ServerOptions {
   port: number

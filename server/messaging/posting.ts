@@ -15,7 +15,7 @@ import { titleWith } from './titles'
 export interface Author {
   actor: Readonly<User>
   /** The device that it was written on has the message already. */
-  session: Readonly<Session>
+  session?: Readonly<Session>
 }
 
 export interface Letter {

@@ -1,0 +1,59 @@
+import type { Call, Routes } from '../kernel'
+import type { ShareTargets } from '@/api/dialog'
+import type { Report } from '@/frame/core'
+import { get_text_length } from '@/common/shorten'
+import { letterGroups, shownName } from '@/components/letterGroups'
+import { labelOfFormat } from '@/data/formats'
+import { addressOf } from '../files/addresses'
+import { writeInto, writeTo } from '../messaging/posting'
+import { Refusal } from '../refusal'
+import { findMember, groups, membershipsOf } from '../world/groups'
+import { chatOf, messages, messagesOf } from '../world/messages'
+import { friendsOf, users } from '../world/people'
+
+const SHORT = 40
+
+/** A message that the actor can read */
+function readable({ actor, fields }: Call) {
+  const message = messages.get(fields.number('mid'))
+  const reads = message && (message.action === '0' ? [message.sender, message.receiver].includes(actor.id) : findMember(message.receiver, actor.id))
+  if (!reads)
+    throw new Refusal('无效的消息内容')
+  return message
+}
+
+export function dialog(route: Routes) {
+  route.get('/dialog/share', (call): ShareTargets => {
+    const { format, content } = readable(call)
+    const picture = (kind: 'user' | 'group', id: number) => addressOf(call, `${kind}-icon`, String(id))
+    const own = membershipsOf(call.actor.id).flatMap(({ groupId }) => groups.get(groupId) ?? [])
+    const friends = friendsOf(call.actor.id).map(({ fid, alias }) => ({ id: fid, name: users.get(fid)!.name, alias }))
+    const recent = [
+      ...own.map(({ id, name }) => ({ cid: id, type: 'group', title: name, avatar: picture('group', id), chat: { action: '3', sender: 0, receiver: id } })),
+      ...friends.map(friend => ({ cid: friend.id, type: 'normal', title: shownName(friend), avatar: picture('user', friend.id), chat: { action: '0', sender: call.actor.id, receiver: friend.id } })),
+    ].flatMap(({ chat, ...target }) => messagesOf(chatOf(chat)).slice(-1).map(({ timestamp }) => ({ target, timestamp })))
+    return {
+      title: '转发到',
+      simplecontent: labelOfFormat(format) ?? get_text_length(content, SHORT),
+      dialogs: recent.sort((one, other) => other.timestamp - one.timestamp).map(({ target }) => target),
+      friends: letterGroups(friends, call.actor.id).map(({ letter, data }) => ({
+        letter,
+        list: data.map(friend => ({ fuid: friend.id, remark: shownName(friend), avatar: picture('user', friend.id) })),
+      })),
+      groups: own.map(({ id, name }) => ({ id, name, pic: picture('group', id) })),
+    }
+  })
+  route.post('/dialog/share', (call): Report => {
+    const { format, content } = readable(call)
+    const target = call.fields.number('cid')
+    // The device that asks doesn't keep it by itself: it hears of it like the others.
+    const author = { actor: call.actor }
+    const letter = { format, content, title: '' }
+    if (call.fields.text('type') === 'group')
+      writeInto(author, target, letter)
+    else
+      writeTo(author, target, letter)
+    return { type: 'success' }
+  })
+  route.get('/dialog/clearmsg', (): void => {})
+}
