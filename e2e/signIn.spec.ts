@@ -109,6 +109,16 @@ test('a browser that the account does not know needs a code, and the first one h
   await expect(button(page, '登录')).toBeVisible()
 })
 
+test('whoever signs in by name on a new device gets the code on the number that the account has', async ({ page, browser, request }) => {
+  await signIn(page, '孙浩然', PASSWORD)
+  await chatTab(page)
+  const other = await newBrowser(browser)
+  await signIn(other, '孙浩然', PASSWORD)
+  await expect(other.getByText('验证码已发送到+86138****0009')).toBeVisible()
+  await press(other, await codeFor(other, request, async () => {}))
+  await chatTab(other)
+})
+
 test('after a reset only the new password opens the account', async ({ page, request }) => {
   // Whoever opens it by its address has the start below.
   await page.goto('/#/pages/auth/forgot_password')
@@ -165,8 +175,6 @@ test('two accounts on one device change places and keep to their own chats', asy
   await button(page, '登录其他账号').click()
   await signIn(page, people[1].user.telephone.slice(3), PASSWORD)
   await expect(page.getByText('切换账号中...')).toBeVisible()
-  await onPage(page, 'pages/auth/login_arr')
-  await expect(button(page, '登录')).toBeHidden()
   await chatTab(page)
   await expect(chats).toHaveText([/博文/])
 

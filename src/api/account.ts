@@ -166,4 +166,4 @@ export const robotDisable = (id: number) => post(`/group/robot/disable/${id}`)
 export const robotEnable = (id: number) => post(`/group/robot/enable/${id}`)
 
 /** Gives the account up. */
-export const unregister = () => post('/user/unregister')
+export const unregister = () => ajax({ url: '/user/unregister', method: 'POST', needToken: true })

@@ -1,7 +1,7 @@
 import type { ApiEnvelope } from './client'
 import type { CurrentUser } from '@/store/cache'
-import { transformPassword } from '@/common/password'
 import { ajax } from './client'
+import { transformOf } from './password'
 
 /** What every way of signing in answers with; `login_call_back` takes it. */
 export type SignInReply = ApiEnvelope<CurrentUser>
@@ -37,13 +37,9 @@ interface Credentials {
   password: string
 }
 
-async function saltOf(account: string): Promise<string> {
-  return (await ajax<string>({ url: '/user/salt', params: { account } })).data
-}
-
 /** The typed password stays on the device; its transform goes in its place. */
 async function withTransform<T extends { telephone: string, password: string }>(fields: T): Promise<T> {
-  return { ...fields, password: await transformPassword(fields.password, await saltOf(fields.telephone)) }
+  return { ...fields, password: await transformOf(fields.password, fields.telephone) }
 }
 
 const post = <T>(url: string, data: object, needToken = false) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken })
@@ -114,7 +110,7 @@ export const getCodeKVTLogin = codeTo('kvtCode')
 export const qvplCode = codeTo('qvplCode', true)
 export const boundKvtCode = (request: CodeRequest) => ajax({ url: '/code/boundKvtCode', params: request, needToken: true })
 
-export const logout = () => ajax({ url: '/user/logout', needToken: true })
+export const logout = () => ajax({ url: '/user/logout', needToken: true, quiet: true })
 
 export interface StillOpen {
   flag: boolean

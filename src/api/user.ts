@@ -1,7 +1,9 @@
 import type { UserRecord } from './account'
 import type { Id } from '@/common/ids'
 import type { CurrentUser, KvtUser, KvtVipUser, QvVip, RegisteredUser } from '@/store/cache'
+import { useUser } from '@/store/user'
 import { ajax } from './client'
+import { transformOf } from './password'
 
 /** The signed-in user's own record */
 export const getUserInfo = () => ajax<CurrentUser>({ url: '/user/getUserInfo', needToken: true, quiet: true })
@@ -51,6 +53,29 @@ export interface UserProfile extends UserRecord {
 }
 
 export const userNewUserInfo = (fid: Id) => ajax<UserProfile>({ url: '/user/newUserInfo', params: { fid }, needToken: true })
+
+/** The password of the signed-in user. It travels in the body: addresses are written down on the way. */
+export async function editPass(oldPassword: string, newPassword: string): Promise<void> {
+  const { telephone } = useUser().user!
+  const [before, after] = [await transformOf(oldPassword, telephone), await transformOf(newPassword, telephone)]
+  await ajax({ url: '/user/password', method: 'PATCH', data: { oldPassword: before, newPassword: after }, needToken: true })
+}
+
+/** Rejects when it isn't the signed-in user's password. */
+export async function pwdVerify(password: string): Promise<void> {
+  const { telephone } = useUser().user!
+  await ajax({ url: '/user/pwdVerify', method: 'POST', data: { password: await transformOf(password, telephone) }, needToken: true })
+}
+
+/** Binds the Quorvel account that goes by this name and password. */
+export async function kvtBind(kvtUsername: string, password: string): Promise<void> {
+  await ajax({ url: '/kvt/bind', method: 'POST', data: { kvtUsername, password: await transformOf(password, kvtUsername) }, isJson: true, needToken: true })
+}
+
+/** Binds the Quorvel account of the user's own number. */
+export async function telephoneBind(area_code: string, telephone: string, code: string): Promise<void> {
+  await ajax({ url: '/kvt/telephoneBind', method: 'POST', data: { area_code, telephone, password: '', code }, isJson: true, needToken: true })
+}
 
 /** One friend request, sent or received */
 export interface FriendApplication {

@@ -31,6 +31,12 @@ function talkTo(worker: Worker) {
   })
 }
 
+/** Removes a closed database for good. */
+export async function erase(userId: number): Promise<void> {
+  const databases = await (await navigator.storage.getDirectory()).getDirectoryHandle('databases')
+  await databases.removeEntry(String(userId), { recursive: true })
+}
+
 /** SQLite in a worker, on the browser's private file system. */
 export async function open(userId: number): Promise<Database> {
   // What is acknowledged stands only here: the browser mustn't clear it when space gets short.

@@ -7,9 +7,19 @@ const connections = new SQLiteConnection(CapacitorSQLite)
 /** The plug-in writes rows given together into the statement's text; one by one it binds them. */
 const oneByOne = ({ sql, values = [], rows = [values] }: Statement) => rows.map(row => ({ statement: sql, values: row }))
 
+const nameOf = (userId: number) => `xxx_${userId}`
+
+/** Removes a closed database for good; the plug-in wants it open for that. */
+export async function erase(userId: number): Promise<void> {
+  const file = await connections.createConnection(nameOf(userId), false, 'no-encryption', 1, false)
+  await file.open()
+  await file.delete()
+  await connections.closeConnection(nameOf(userId), false)
+}
+
 /** SQLite of the phone's own, through the plug-in. */
 export async function open(userId: number): Promise<Database> {
-  const name = `xxx_${userId}`
+  const name = nameOf(userId)
   // A page that reloads has lost the connections that the shell still holds.
   await connections.checkConnectionsConsistency().catch(() => {})
   const file = await connections.createConnection(name, false, 'no-encryption', 1, false)

@@ -14,10 +14,8 @@ export const cannotOpen = shallowRef(false)
 /** Opening and closing never run into each other. */
 const inTurn = turns()
 
-const openHere: OpenDatabase = async (userId) => {
-  const { open } = onPhone ? await import('./phone') : await import('./browser')
-  return open(userId)
-}
+const here = () => onPhone ? import('./phone') : import('./browser')
+const openHere: OpenDatabase = async userId => (await here()).open(userId)
 
 async function closeCurrent(): Promise<void> {
   const database = current.value
@@ -61,6 +59,15 @@ export function initDb(userId: number, open = openHere): Promise<Database> {
 /** Closes the current database; the file stays. */
 export function terminate(): Promise<void> {
   return inTurn(closeCurrent)
+}
+
+/** Closes the database of an account that has ended, and removes it from the device. */
+export function eraseDb(userId: number): Promise<void> {
+  return inTurn(async () => {
+    if (current.value?.userId === userId)
+      await closeCurrent()
+    await (await here()).erase(userId)
+  })
 }
 
 /** The signed-in user's database. Work keeps the one that it began with, so that it never writes into the next account's. */

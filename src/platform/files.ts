@@ -9,6 +9,8 @@ interface KeptFiles {
   /** Rejects when the file doesn't arrive whole. */
   download: (name: string, address: string, progress: (share: number) => void) => Promise<void>
   remove: (name: string) => Promise<void>
+  /** Removes them all. */
+  clear: () => Promise<void>
 }
 
 const FOLDER = 'kept'
@@ -51,6 +53,11 @@ function inBrowser(): KeptFiles {
       shown.delete(name)
       await (await open()).delete(`/${name}`)
     },
+    async clear() {
+      shown.forEach(address => URL.revokeObjectURL(address))
+      shown.clear()
+      await caches.delete(FOLDER)
+    },
   }
 }
 
@@ -89,6 +96,7 @@ async function ofPhone(): Promise<KeptFiles> {
       }
     },
     remove,
+    clear: () => Filesystem.rmdir({ path: FOLDER, directory: Directory.Data, recursive: true }).catch(() => {}),
   }
 }
 

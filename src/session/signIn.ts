@@ -1,7 +1,7 @@
 import type { SignInReply } from '@/api/login'
 import type { CurrentUser } from '@/store/cache'
 import { ApiError } from '@/api/client'
-import { hint_text, showLoading, toast, whileLoading } from '@/frame/overlays'
+import { hint_text, showLoading, toast } from '@/frame/overlays'
 import { ENTRY_PAGE, WELCOME_PAGE } from '@/frame/routes'
 import { navigate } from '@/frame/stack'
 import { setUserAll } from '@/store/token'
@@ -14,10 +14,10 @@ import { services } from './services'
 import { closeServices, forgetUser } from './signOut'
 import { state } from './state'
 
-/** How long each step of a switch shows: the account that goes, then the welcome page. */
-const SWITCH_STEP_MS = 2000
 /** Somebody who was away for long sees the chats fill up. */
 const LONGEST_CATCH_UP_MS = 3000
+
+const CHANGING = '切换账号中...'
 
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
 
@@ -33,22 +33,23 @@ export async function login_call_back({ token, data: account }: SignInReply): Pr
 
 async function change(token: string, account: CurrentUser): Promise<void> {
   const user = useUser()
+  const changed = showLoading(CHANGING)
   try {
-    await whileLoading('切换账号中...', wait(SWITCH_STEP_MS))
     await forgetUser()
     user.isChangeAccount = true
+    // Nothing of the account that goes stays open.
     navigate('reLaunch', WELCOME_PAGE)
-    await wait(SWITCH_STEP_MS)
-    await enter(token, account)
+    await enter(token, account, CHANGING)
   }
   finally {
     user.isChangeAccount = false
+    changed()
   }
 }
 
-async function enter(token: string, account: CurrentUser): Promise<void> {
+async function enter(token: string, account: CurrentUser, notice = '初始化本地数据库'): Promise<void> {
   const user = useUser()
-  const stored = showLoading('初始化本地数据库')
+  const stored = showLoading(notice)
   try {
     await closeServices()
     user.SET_TOKEN(token)

@@ -1,10 +1,14 @@
+import { unregister } from '@/api/account'
+import { ApiError } from '@/api/client'
 import { logout as endOnServer } from '@/api/login'
+import { eraseDb } from '@/db/session'
 import { raise } from '@/frame/news'
-import { whileLoading } from '@/frame/overlays'
+import { hint_text, whileLoading } from '@/frame/overlays'
 import { WELCOME_PAGE } from '@/frame/routes'
 import { navigate, topPage } from '@/frame/stack'
 import { setTabBadge, tabBar } from '@/frame/tabBar'
-import { removeItemsOfUser } from '@/store/cache'
+import { keptFiles } from '@/platform/files'
+import { removeItemsOf, removeItemsOfUser } from '@/store/cache'
 import { emptyStores } from '@/store/reset'
 import { forgetAccount } from '@/store/token'
 import { useUser } from '@/store/user'
@@ -65,11 +69,33 @@ export async function remove_user(): Promise<void> {
     reopenWelcome()
 }
 
-/** The user's own sign-out: the server ends the token too, and this device no longer offers the account. */
+/**
+ * The user's own sign-out: the server ends the token too, and this device no longer offers the account.
+ * Nobody has to stay because there is no connection.
+ */
 export async function logout(): Promise<void> {
   const { user } = useUser()
-  await whileLoading('退出登录中...', endOnServer())
+  try {
+    await whileLoading('退出登录中...', endOnServer())
+  }
+  catch (error) {
+    if (!(error instanceof ApiError) || error.code) {
+      hint_text((error as Error).message)
+      throw error
+    }
+  }
   if (user)
     forgetAccount(user.id)
   await remove_user()
+}
+
+/** Ends the account itself. With the server's yes everything that this device holds of it goes too. */
+export async function cancelAccount(): Promise<void> {
+  const { id } = useUser().user!
+  await unregister()
+  forgetAccount(id)
+  await remove_user()
+  removeItemsOf(id)
+  await quietly('database', () => eraseDb(id))
+  await quietly('files', async () => (await keptFiles()).clear())
 }

@@ -123,6 +123,11 @@ export function removeItemsOfUser(): void {
   }
 }
 
+/** Removes also what waits for a user's return. */
+export function removeItemsOf(id: number): void {
+  storedKeys().filter(key => key.startsWith(`${id}_`)).forEach(removeStorage)
+}
+
 type OwnedKey = 'blacklist' | 'blacklistedList' | 'userRegister'
 
 /** What is stored under the key for this user; nothing when it belongs to another. */

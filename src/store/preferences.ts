@@ -1,14 +1,7 @@
-import { getItem } from './cache'
+import type { FontSizeStep } from './fontSizes'
+import { getItem, setItem } from './cache'
+import { fontSizeStep, fontSizeStyle } from './fontSizes'
 import { useRoot } from './root'
-
-/** The chosen size against the standard one */
-const SCALES: Record<string, number> = {
-  page_font_size_min: 0.875,
-  page_font_size_max: 1.125,
-  page_font_size_max_plus: 1.25,
-  page_font_size_max_plus_pro: 1.375,
-  page_font_size_max_plus_pro_x: 1.625,
-}
 
 /** Takes over what other pages have stored since: each new page shows it. */
 export function readPreferences(): void {
@@ -19,5 +12,19 @@ export function readPreferences(): void {
   root.page_font_size = getItem('page_font_size') ?? 'page_font_size'
   root.title_font_size = getItem('title_font_size') ?? 'title_font_size'
   root.content_font_size = getItem('content_font_size') ?? 'content_font_size'
-  document.documentElement.style.setProperty('--scale', String(SCALES[root.page_font_size] ?? 1))
+  for (const [name, value] of Object.entries(fontSizeStyle(fontSizeStep(root.page_font_size))))
+    document.documentElement.style.setProperty(name, value)
+}
+
+/** The size belongs to the device: whoever signs in next reads with it too. */
+export function setFontSize({ ending }: FontSizeStep): void {
+  for (const name of ['page_font_size', 'title_font_size', 'content_font_size'] as const)
+    setItem(name, name + ending)
+  readPreferences()
+}
+
+/** Hides what isn't for young people. */
+export function setTeenagers(on: boolean): void {
+  setItem('teenagers', on)
+  useRoot().is_teenagers = on
 }

@@ -1,0 +1,138 @@
+import type { Page } from '@playwright/test'
+import type { Person } from './people'
+import { appOf, ask, button, dev, field, hint, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
+import { expect, test } from './test'
+
+const PASSWORD = 'abcd1234'
+
+async function enterPassword(page: Page, telephone: string, password: string) {
+  await page.goto('/#/pages/auth/index')
+  await field(page, '请输入用户名/手机号').fill(telephone.slice(3))
+  await field(page, '请输入登录密码').fill(password)
+  await onTop(page).getByRole('checkbox').check()
+  await button(page, '登录').click()
+}
+
+test('a new password takes the place of the old one, and signs the other devices out', async ({ browser, page: elsewhere, request }) => {
+  const me = await newPerson(request, '林夏')
+  const lost = await dev<Person>(request, 'signIn', { userId: me.user.id, kind: 'desktop', cid: 'lost' })
+  const page = await appOf(browser, me, '/#/pages/member/account_and_security')
+  await button(page, '修改密码').click()
+  const change = async (before: string, after: string, again = after) => {
+    await field(page, '请输入您的旧密码').fill(before)
+    await field(page, '请输入您的新密码').fill(after)
+    await field(page, '请确认您的新密码').fill(again)
+    await button(page, '确定').click()
+  }
+  await button(page, '确定').click()
+  await expect(onTop(page).getByRole('alert')).toHaveText(['请输入您的旧密码', '请输入您的新密码', '请确认您的新密码'])
+  await change(PASSWORD, PASSWORD, 'other')
+  await hint(page, '旧密码和新密码一致')
+  await change(PASSWORD, 'efgh5678', 'other')
+  await hint(page, '新密码和确认密码不一致')
+  expect(await requestsTo(request, '/user/password')).toEqual([])
+  await change('wrong123', 'efgh5678')
+  await hint(page, '密码错误')
+  await change(PASSWORD, 'efgh5678')
+  await hint(page, '修改密码成功')
+  await onPage(page, 'pages/member/account_and_security')
+
+  expect((await request.get('/user/getUserInfo', { headers: { 'access-token': lost.token } })).status()).toBe(401)
+  expect((await ask(request, me, 'GET', '/user/getUserInfo')).name).toBe('林夏')
+  await enterPassword(elsewhere, me.user.telephone, PASSWORD)
+  await hint(elsewhere, '账号或密码错误')
+  await field(elsewhere, '请输入登录密码').fill('efgh5678')
+  await button(elsewhere, '登录').click()
+  await onPage(elsewhere, 'pages/index/index')
+})
+
+test('the mode for young people outlives a restart, and ends only with the password', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/member/teenagers')
+  await button(page, '开启青少年模式').click()
+  await hint(page, '青少年模式已开启')
+  await onPage(page, 'pages/index/center')
+  await page.reload()
+  await open(page, '/pages/index/moments')
+  await expect(button(page, '视频号')).toBeVisible()
+  await expect(button(page, '附近')).toHaveCount(0)
+
+  await open(page, '/pages/member/teenagers')
+  await button(page, '关闭青少年模式').click()
+  await field(page, '请输入用户密码').fill('guess123')
+  await button(page, '验证').click()
+  await hint(page, '密码错误')
+  await field(page, '请输入用户密码').fill(PASSWORD)
+  await button(page, '验证').click()
+  await hint(page, '青少年模式已关闭')
+  await onPage(page, 'pages/index/center')
+  await open(page, '/pages/index/moments')
+  await expect(button(page, '附近')).toBeVisible()
+})
+
+test('an account of the sister platform is bound from the security page, and its gate stays open', async ({ browser, request }) => {
+  const page = await appOf(browser, await dev<Person>(request, 'signIn', { userId: 2 }), '/#/pages/member/account_and_security')
+  await button(page, 'Quorvel账号 绑定').click()
+  await button(page, '绑定Quorvel').click()
+  await onPage(page, 'pages/member/kvt_binding')
+  await button(page, '账号绑定').click()
+  await field(page, '请输入账号（暂只支持KM和JX开头账号）').fill('100002')
+  await field(page, '请输入密码').fill(PASSWORD)
+  await button(page, '绑定').click()
+  await expect(onTop(page).getByRole('alert')).toHaveText('暂只支持KM和JX开头账号')
+  await field(page, '请输入账号（暂只支持KM和JX开头账号）').fill('KM100002')
+  await button(page, '绑定').click()
+  await hint(page, '绑定成功')
+  await onPage(page, 'pages/member/account_and_security')
+  await expect(onTop(page).getByText('KM1****0002')).toBeVisible()
+})
+
+test('a cancelled account is gone at the server and on the device', async ({ browser, request }) => {
+  const me = await newPerson(request, '林夏')
+  const page = await appOf(browser, me, '/#/pages/member/account_and_security')
+  const held = () => page.evaluate(async (id) => {
+    const databases = await (await navigator.storage.getDirectory()).getDirectoryHandle('databases')
+    const folders = []
+    for await (const [name] of (databases as unknown as { entries: () => AsyncIterable<[string]> }).entries())
+      folders.push(name)
+    return [...folders, ...Object.keys(localStorage)].filter(key => key.includes(String(id))).concat(localStorage.getItem('userAll')?.includes('林夏') ? 'userAll' : [])
+  }, me.user.id)
+  expect(await held()).toContain(String(me.user.id))
+
+  await button(page, '注销账号').click()
+  await expect(button(page, '注销')).toBeDisabled()
+  await onTop(page).getByRole('checkbox').check()
+  await request.post('/dev/fault', { data: { path: '/user/unregister', mode: 'refuse', code: 500, message: '还有未完成的订单' } })
+  await button(page, '注销').click()
+  await hint(page, '还有未完成的订单')
+  await button(page, '注销').click()
+  await onPage(page, 'pages/auth/login_arr')
+  await expect.poll(held).toEqual([])
+
+  await enterPassword(page, me.user.telephone, PASSWORD)
+  await hint(page, '账号或密码错误')
+})
+
+test('the largest type reaches chats and every page at once, and stays with the device', async ({ browser, request }) => {
+  const me = await newPerson(request, '林夏', [1])
+  await request.post('/dev/packet', { data: { userId: me.user.id, packet: { action: '0', sender: 1, receiver: me.user.id, content: '你好', format: 0 } } })
+  const page = await appOf(browser, me)
+  await page.setViewportSize({ width: 320, height: 568 })
+  await open(page, '/pages/member/set_font_size')
+  await onTop(page).getByRole('slider', { name: '字体大小' }).press('End')
+  await expect(onTop(page).getByText('超大')).toBeVisible()
+  await panel(page, 'back')
+
+  const rpxOf = (text: string) => onTop(page).getByText(text, { exact: true }).last().evaluate(element => Math.round(Number.parseFloat(getComputedStyle(element).fontSize) * 750 / 320))
+  expect([await rpxOf('陈雨'), await rpxOf('你好')]).toEqual([52, 48])
+  await onTop(page).getByRole('listitem').filter({ hasText: '你好' }).click()
+  await onPage(page, 'pages/dialog/index')
+  await expect(onTop(page).locator('article').getByText('你好')).toBeVisible()
+  expect(await rpxOf('你好')).toBe(60)
+
+  await open(page, '/pages/member/setting')
+  await page.context().setOffline(true)
+  await button(page, '退出登录').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
+  await onPage(page, 'pages/auth/login_arr')
+  expect(await page.evaluate(() => [localStorage.getItem('accessToken'), localStorage.getItem('page_font_size')])).toEqual([null, '"page_font_size_max_plus_pro_x"'])
+})
