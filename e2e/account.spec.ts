@@ -122,8 +122,8 @@ test('the largest type reaches chats and every page at once, and stays with the 
   await expect(onTop(page).getByText('超大')).toBeVisible()
   await panel(page, 'back')
 
-  const rpxOf = (text: string) => onTop(page).getByText(text, { exact: true }).last().evaluate(element => Math.round(Number.parseFloat(getComputedStyle(element).fontSize) * 750 / 320))
-  expect([await rpxOf('陈雨'), await rpxOf('你好')]).toEqual([52, 48])
+  const rpxOf = (text: string | RegExp) => onTop(page).getByText(text).last().evaluate(element => Math.round(Number.parseFloat(getComputedStyle(element).fontSize) * 750 / 320))
+  expect([await rpxOf(/^陈雨$/), await rpxOf('你好')]).toEqual([52, 48])
   await onTop(page).getByRole('listitem').filter({ hasText: '你好' }).click()
   await onPage(page, 'pages/dialog/index')
   await expect(onTop(page).locator('article').getByText('你好')).toBeVisible()
