@@ -1,4 +1,4 @@
-import { rpx } from '@/common/rpx'
+import { inRem } from '@/common/rpx'
 
 /** One of the sizes that people choose from: what chats say, their titles, and the words around them, in rpx */
 export interface FontSizeStep {
@@ -12,6 +12,8 @@ export interface FontSizeStep {
 }
 
 const STANDARD = 2
+/** Smaller letters can't be read on a small phone. */
+const SMALLEST = '12px'
 const LINE_SPACE = 18
 
 export const fontSizeSteps: FontSizeStep[] = [
@@ -29,12 +31,14 @@ export function fontSizeStep(stored: string): FontSizeStep {
   return fontSizeSteps.find(({ ending }) => stored === `page_font_size${ending}`) ?? standard
 }
 
+export const letters = (size: number) => `max(${SMALLEST}, ${inRem(size)})`
+
 /** What the style sheet reads: everything grows with the titles, chats a little more. */
 export function fontSizeStyle({ page, title, content }: FontSizeStep): Record<string, string> {
   return {
     '--scale': String(title / standard.title),
-    '--size-said': rpx(`${page}rpx`),
-    '--line-said': rpx(`${page + LINE_SPACE}rpx`),
-    '--size-told': rpx(`${content}rpx`),
+    '--size-said': letters(page),
+    '--line-said': inRem(page + LINE_SPACE),
+    '--size-told': letters(content),
   }
 }
