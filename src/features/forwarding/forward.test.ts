@@ -39,7 +39,6 @@ it('sends once to everybody, however often it is tried, and to nobody who has go
   tick({ type: 'group', id: closed, name: '旧群' })
   expect(await picking().send()).toBe(false)
   expect(hint()).toContain('“旧群”')
-  picking().chosen.delete(`group ${closed}`)
   tick({ type: 'group', id: group, name: '周末' })
 
   // The server takes the first message; its answer gets lost.

@@ -100,9 +100,11 @@ export async function forward(what: Forwarded | Forwarded[]): Promise<boolean> {
       hint_text('请先选接收人')
       return false
     }
-    const [gone] = await goneAmong(recipients)
-    if (gone) {
-      hint_text(`没有转发：${GONE[gone.type]}，${namesOf([gone])}`)
+    const gone = await goneAmong(recipients)
+    if (gone.length) {
+      // They may have left the list where their tick stood.
+      gone.forEach(one => chosen.delete(chatCode(one)))
+      hint_text(`没有转发：${GONE[gone[0].type]}，${namesOf(gone)}`)
       return false
     }
     const missed = await deliver(recipients)
