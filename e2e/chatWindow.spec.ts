@@ -55,16 +55,14 @@ test('what doesn\'t arrive is marked, kept, and sent again once', async ({ brows
   await again('被拒绝的').click()
   await expect(message(mine, '被拒绝的').getByRole('img', { name: '已读' })).toBeVisible()
 
-  // The server takes it only after the app has given up; by then it has come a second time.
-  await fault(request, { mode: 'slow', ms: 13_000 })
+  // The server takes it only after the app has stopped listening.
+  await fault(request, { mode: 'slow', ms: 16_000 })
   await say(mine, '没有回音的')
-  await expect(again('没有回音的')).toBeVisible({ timeout: 15_000 })
-  await again('没有回音的').dblclick()
-  await expect(message(mine, '没有回音的').getByRole('img', { name: '已读' })).toBeVisible()
-  await expect.poll(async () => (await requestsTo(request, '/message')).filter(({ path, body }) => path === '/message' && body?.content === '没有回音的').length).toBe(2)
-  await mine.waitForTimeout(3500)
-  await expect(message(theirs, '没有回音的')).toHaveCount(1)
-  await expect(message(mine, '没有回音的').getByRole('img', { name: '已读' })).toBeVisible()
+  await say(mine, '后写的')
+  await expect(message(mine, '后写的').getByRole('img', { name: '已读' })).toBeVisible({ timeout: 30_000 })
+  await expect(theirs.getByRole('article').filter({ hasText: /没有回音的|后写的/ })).toContainText(['没有回音的', '后写的'])
+  const posted = (await requestsTo(request, '/message')).filter(({ path, body }) => path === '/message' && body?.content === '没有回音的')
+  expect(posted).toHaveLength(1)
 
   await ask(request, other, 'DELETE', `/friend/blacklist/${me.user.id}`)
   await say(mine, '你好')
@@ -72,6 +70,33 @@ test('what doesn\'t arrive is marked, kept, and sent again once', async ({ brows
   await expect(mine.getByText('您已被对方拉黑')).toBeHidden()
   await again('你好').click()
   await expect(mine.getByText('您已被对方拉黑')).toBeVisible()
+})
+
+test('what is written without a connection waits a minute for one, and is marked in the list when none came', async ({ browser, request }) => {
+  const { mine, theirs } = await twoFriends(request, browser)
+  await expect(sentence(theirs)).toBeVisible()
+  await mine.context().setOffline(true)
+  await say(mine, '地铁里写的')
+  await expect(message(mine, '地铁里写的')).toBeVisible()
+  await mine.waitForTimeout(2000)
+  await expect(message(mine, '地铁里写的').getByRole('button', { name: '重新发送' })).toHaveCount(0)
+  await mine.context().setOffline(false)
+  await expect(message(theirs, '地铁里写的')).toBeVisible()
+
+  await mine.context().setOffline(true)
+  await mine.clock.install()
+  await say(mine, '隧道里写的')
+  await expect(message(mine, '隧道里写的')).toBeVisible()
+  await mine.clock.runFor(70_000)
+  await expect(message(mine, '隧道里写的').getByRole('button', { name: '重新发送' })).toBeVisible()
+  await mine.getByRole('button', { name: '返回' }).click()
+  const listed = mine.getByRole('tabpanel', { name: '消息' }).getByRole('listitem').filter({ hasText: '隧道里写的' })
+  await expect(listed.getByRole('img', { name: '没有发出' })).toBeVisible()
+
+  await mine.context().setOffline(false)
+  await listed.getByRole('button').click()
+  await message(mine, '隧道里写的').getByRole('button', { name: '重新发送' }).click()
+  await expect(message(theirs, '隧道里写的')).toHaveCount(1)
 })
 
 test('reading back, nothing moves the line that the eye is on', async ({ browser, request }) => {

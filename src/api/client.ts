@@ -36,6 +36,8 @@ export interface AjaxOptions {
   progressBack?: (share: number) => void
   /** A background call: no notice when it fails */
   quiet?: boolean
+  /** It goes on trying: a lost connection is no news, a refusal is. */
+  patient?: boolean
   /** There may be nothing to answer with: `data` is undefined then. Otherwise reading data that didn't come fails. */
   mayBeEmpty?: boolean
   signal?: AbortSignal
@@ -147,6 +149,8 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
   catch {
     if (outlived() || options.signal?.aborted)
       throw new ApiError('', 0)
+    if (options.patient)
+      throw new ApiError(NO_CONNECTION, 0)
     return fail(NO_CONNECTION, 0)
   }
   if (outlived())

@@ -128,6 +128,6 @@ export interface CustomerInfo {
   customerName: string
 }
 
-export function userCustomerInfo(customerId?: number) {
-  return ajax<CustomerInfo>({ url: '/userStranger/userCustomerInfo', params: { customerId }, needToken: true })
+export function userCustomerInfo(customerId?: number, quiet = false) {
+  return ajax<CustomerInfo>({ url: '/userStranger/userCustomerInfo', params: { customerId }, needToken: true, quiet })
 }

@@ -18,8 +18,17 @@ export type Sent = ApiEnvelope<number> & { timestamp: number }
 const post = <T>(url: string, data: object = {}, quiet = false) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true, quiet })
 const get = <T>(url: string, params: Record<string, unknown> = {}) => ajax<T>({ url, params, needToken: true })
 
-export const sendMsg = (letter: Letter & { uid: Id }) => post<number>('/message', letter) as Promise<Sent>
-export const sendGroupMsg = (letter: Letter & { groupId: Id }) => post<number>('/message/group', letter) as Promise<Sent>
+/** Those who bring a message to the server try more than once. */
+interface Attempt {
+  signal?: AbortSignal
+  /** A lost connection is no news: the next try follows. */
+  patient?: boolean
+}
+
+const write = (url: string, letter: Letter, attempt: Attempt) =>
+  ajax<number>({ url, method: 'POST', data: letter, isJson: true, needToken: true, ...attempt }) as Promise<Sent>
+export const sendMsg = (letter: Letter & { uid: Id }, attempt: Attempt = {}) => write('/message', letter, attempt)
+export const sendGroupMsg = (letter: Letter & { groupId: Id }, attempt: Attempt = {}) => write('/message/group', letter, attempt)
 
 export interface ForwardRequest {
   content: string
@@ -64,8 +73,8 @@ export const groupMessageNoRead = (groupId: Id, messageId: Id, currentPage: numb
   get<Readers>('/groupMessageRead/noReadList', { groupId, messageId, currentPage, size: PAGE })
 
 /** What the server keeps of a chat, newest first, from before `fromId` */
-export const getp2pMessage = (id: Id, fromId?: Id) => get<SocketPacket[]>('/message/lookup/p2p', { id, fromId })
-export const getGroupMessage = (id: Id, fromId?: Id) => get<SocketPacket[]>('/message/lookup/group', { id, fromId })
+export const getp2pMessage = (id: Id, fromId?: Id, quiet = false) => ajax<SocketPacket[]>({ url: '/message/lookup/p2p', params: { id, fromId }, needToken: true, quiet })
+export const getGroupMessage = (id: Id, fromId?: Id, quiet = false) => ajax<SocketPacket[]>({ url: '/message/lookup/group', params: { id, fromId }, needToken: true, quiet })
 
 export const userIsForbidden = (fid: Id) => ajax<boolean>({ url: '/user/userIsForbidden/', params: { fid }, needToken: true, quiet: true })
 export interface GroupStatus {

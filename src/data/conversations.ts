@@ -8,7 +8,8 @@ import { MessageTable, ReplyTable } from '@/db/messageTables'
 import { remove, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
 import { useUser } from '@/store/user'
-import { chatKey } from './chatKind'
+import { chatKey, chatOf } from './chatKind'
+import { showLatest } from './messages'
 import { countBadges, touchChats } from './touchChats'
 
 const allColumns = [
@@ -38,6 +39,9 @@ const LISTED = [
   'format',
   'extra',
   'callTime',
+  'uuid',
+  'loading',
+  'fail',
 ] as const
 
 export type ListedChat = Pick<ConversationRow, typeof LISTED[number]>
@@ -122,6 +126,17 @@ export function getReplyBySender(action: Id, sender: Id, db = database()): Promi
  */
 export async function isReply(message: LatestMessage, db = database()): Promise<void> {
   await db.transaction(tx => touchChats([message], tx))
+}
+
+/** Lists what the user has just written. Only the server's answer brings a chat back to life that has ended. */
+export async function listOwn(message: LatestMessage, db = database()): Promise<void> {
+  const chat = chatOf(message, db.userId)
+  await db.transaction(async (tx) => {
+    if (await selectFirst(ReplyTable, { type: chat.type, sender: chat.id }, tx))
+      await showLatest(chat, tx)
+    else
+      await touchChats([message], tx)
+  })
 }
 
 export async function deleteReply(peer: Id, action: Id, db = database()): Promise<void> {

@@ -1,15 +1,36 @@
+import type { Written } from './authors'
 import type { ListedChat } from './conversations'
 import type { MessageRow } from './types'
-import type { MessageTitle } from '@/api/packet'
 import type { TextPiece } from '@/common/text'
+import { readFields } from '@/common/foreign'
 import { sameId } from '@/common/ids'
-import { readJson } from '@/common/json'
 import { splitText } from '@/common/text'
 import { useUser } from '@/store/user'
+import { isOwn, knownName } from './authors'
 import { FORMAT, listedAs } from './formats'
+import { readTitle } from './messageTitle'
 
-type Content = Record<string, any>
+/** All that a line tells of any content */
+const CONTENT = {
+  title: 'text',
+  name: 'text',
+  address: 'text',
+  type: 'text',
+  text: 'text',
+  banner: 'object',
+  childType: 'text',
+  businessContent: 'object',
+  sendUserName: 'text',
+  getUserName: 'text',
+  sendUId: 'number',
+  getUid: 'number',
+  isOver: 'number',
+} as const
+const readContent = (content: unknown) => readFields(content, CONTENT) ?? {}
+type Content = ReturnType<typeof readContent>
 
+/** One line shows less. */
+const LONGEST = 300
 const GAP = '\u00A0\u00A0'
 const EMPTY = '说点什么吧'
 
@@ -35,9 +56,9 @@ const INTERACTIONS: Record<string, string> = {
 }
 
 function interaction(content: string): string {
-  const { type, childType, businessContent } = readJson<Content>(content) ?? {}
+  const { type = '', childType, businessContent } = readContent(content)
   const what = INTERACTIONS[`${type} ${childType}`] ?? INTERACTIONS[type]
-  return what ? `${readJson<Content>(businessContent)?.sendUserName ?? ''}${what}` : ''
+  return what ? `${readContent(businessContent).sendUserName ?? ''}${what}` : ''
 }
 
 function redPacketNotice({ sendUId, getUid, sendUserName, getUserName, isOver }: Content, me?: number): string {
@@ -57,7 +78,7 @@ function headline(format: number, content: Content, me?: number): string | undef
     case FORMAT.link:
       return content.title ?? listedAs(format)
     case FORMAT.articles:
-      return content.banner?.title ?? listedAs(format)
+      return readContent(content.banner).title ?? listedAs(format)
     case FORMAT.redPacketTaken:
       return redPacketNotice(content, me)
   }
@@ -76,7 +97,7 @@ function call(action: number, { type, text }: Content, callTime: string | null, 
 }
 
 function said(action: number, format: number, text: string, callTime: string | null, unread: boolean): string {
-  const content = readJson<Content>(text) ?? {}
+  const content = readContent(text)
   if (action === ROBOT && !format)
     return withoutMarks(text)
   if (RECALLED.includes(action))
@@ -95,30 +116,36 @@ function said(action: number, format: number, text: string, callTime: string | n
   return tag ?? call(action, content, callTime, unread) ?? text
 }
 
-/** Who wrote the message: the user by id, for others may have the same name. */
-function authorOf(row: ListedChat | MessageRow, me?: number): string {
-  const { aliasMap } = useUser()
-  const listed = 'Messagesaction' in row
-  const author = row.type === 'group' ? row.extra : listed ? row.Messagessender : row.sender
-  if (sameId(author, me))
+/** What tells who wrote it, of a message or of the latest one of a chat */
+function writtenIn(row: ListedChat | MessageRow): Written {
+  return 'Messagesaction' in row
+    ? { type: row.type, action: row.Messagesaction ?? '', sender: row.Messagessender ?? 0, extra: row.extra ?? 0 }
+    : row
+}
+
+/** Who wrote it; others may have the user's name. */
+function calledIn(row: ListedChat | MessageRow): string {
+  const written = writtenIn(row)
+  if (isOwn(written))
     return '您'
-  const title = readJson<MessageTitle>(row.title)?.name
-  // Of a friend the chat knows the name of today.
-  const name = listed && row.type !== 'chat' && row.Messagesname ? row.Messagesname : row.name
-  return aliasMap[String(author)] || (row.type === 'group' && title) || name || title || ''
+  const title = readTitle(row.title).name
+  const name = 'Messagesaction' in row && row.type !== 'chat' && row.Messagesname ? row.Messagesname : row.name
+  return knownName(written) || (row.type === 'group' && title) || name || title || ''
 }
 
 /** What a message is, without its author */
 export function labelOf({ action, format, content, callTime }: MessageRow): string {
-  return headline(format, readJson<Content>(content) ?? {}, useUser().user?.id) ?? said(Number(action), format, content, callTime, false)
+  return headline(format, readContent(content), useUser().user?.id) ?? said(Number(action), format, content, callTime, false)
 }
 
 function preview(row: ListedChat | MessageRow): string {
   const me = useUser().user?.id
   const listed = 'Messagesaction' in row
   const action = Number(listed ? row.Messagesaction : row.action)
-  const { content, callTime } = row
   const format = Number(row.format)
+  const { callTime } = row
+  // Foreign text is cut before anything is looked for in it.
+  const content = format === FORMAT.text ? row.content?.slice(0, LONGEST) : row.content
   if (!content || action === JOINED)
     return EMPTY
   if (action === INTERACTION)
@@ -127,14 +154,14 @@ function preview(row: ListedChat | MessageRow): string {
     return withoutMarks(content)
   const badge = listed ? row.badge : 0
   const count = badge > 0 ? `[${badge}条]` : ''
-  const alone = headline(format, readJson<Content>(content) ?? {}, me)
+  const alone = headline(format, readContent(content), me)
   if (alone !== undefined)
     return count + alone
-  const author = authorOf(row, me)
+  const author = calledIn(row)
   return `${count}${author && `${author}：`}${said(action, format, content, callTime, !!count)}`
 }
 
 /** One line about the latest message of a chat, or about a quoted message; content that can't be read never breaks a list. */
 export function lastMessage(row: ListedChat | MessageRow): TextPiece[] {
-  return splitText(preview(row).replace(/\s*\n\s*/g, ' '))
+  return splitText(preview(row).slice(0, LONGEST).replace(/\s*\n\s*/g, ' '))
 }

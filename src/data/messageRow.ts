@@ -1,9 +1,8 @@
-import type { ChatKind, MessageWithFile, NewMessage } from './types'
+import type { ChatKind, MessageRow, MessageWithFile, NewMessage } from './types'
 import type { MessageTitle, SocketPacket } from '@/api/packet'
 import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
 import { sameId } from '@/common/ids'
-import { readJson } from '@/common/json'
 import { IN_LIST, list } from '@/db/conditions'
 import { OfficialTable, UserTable } from '@/db/contactTables'
 import { select } from '@/db/records'
@@ -11,6 +10,7 @@ import { database } from '@/db/session'
 import { useUser } from '@/store/user'
 import { chatOf, chatType, sameChat } from './chatKind'
 import { nextMessageId } from './messageId'
+import { readTitle } from './messageTitle'
 import { MESSAGE_WITH_FILE } from './messageWithFile'
 
 /** 1 for what the user writes on this device */
@@ -39,7 +39,7 @@ function asWrittenHere(packet: SocketPacket, me: number): SocketPacket {
 }
 
 function draft(packet: SocketPacket): Draft {
-  return { packet, type: chatType(packet), title: readJson<MessageTitle>(packet.title) ?? {} }
+  return { packet, type: chatType(packet), title: readTitle(packet.title) }
 }
 
 async function readAuthors(drafts: Draft[], outgoing: Outgoing, db: Database): Promise<(draft: Draft) => Author> {
@@ -68,6 +68,9 @@ async function readQuoted(drafts: Draft[], db: Database): Promise<Map<number, Me
   const rows = ids.length ? await db.all<MessageWithFile>(`${MESSAGE_WITH_FILE} WHERE messageId ${IN_LIST}`, [list(ids)]) : []
   return new Map(rows.map(row => [row.messageId, row]))
 }
+
+/** A quote of a quote would grow with every answer. */
+const quoteOf = (row: object) => JSON.stringify({ ...row, quote: '' })
 
 const numberOr = (value: Id | null | undefined, missing: number): number =>
   value === '' || value === null || value === undefined || Number.isNaN(Number(value)) ? missing : Number(value)
@@ -110,12 +113,19 @@ export async function buildMessages(packets: SocketPacket[], outgoing: Outgoing 
   return drafts.map((one) => {
     const row = toRow(one, authorOf(one))
     const quote = one.title.qt && (quoted.get(Number(one.title.qt)) ?? built.get(Number(one.title.qt)))
-    // A quote of a quote would grow with every answer.
     if (quote && sameChat(chatOf(quote, db.userId), chatOf(row, db.userId)))
-      row.quote = JSON.stringify({ ...quote, quote: '' })
+      row.quote = quoteOf(quote)
     built.set(row.messageId, row)
     return row
   })
+}
+
+/** What the user writes here: nothing about it has to be looked up. */
+export function ownMessage(packet: SocketPacket, quoted?: MessageRow): NewMessage {
+  const one = draft(packet)
+  const name = useUser().user?.name ?? ''
+  const row = toRow(one, { name, alias: one.type === 'group' ? name : '' })
+  return quoted ? { ...row, quote: quoteOf(quoted) } : row
 }
 
 /** What a message that has just come shows of itself, before the store is asked about its author or what it answers to */

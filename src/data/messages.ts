@@ -5,7 +5,7 @@ import { ChatappendixTable, MessageTable } from '@/db/messageTables'
 import { insert, insertNew, remove, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
 import { inChat } from './chatFilter'
-import { chatKey } from './chatKind'
+import { chatKey, chatOf } from './chatKind'
 import { countBadges } from './touchChats'
 
 const DAY_MS = 24 * 60 * 60 * 1000
@@ -23,12 +23,25 @@ export async function insertFile(file: Omit<ChatappendixRow, 'id'>, db = databas
   return (await insert(ChatappendixTable, [file], db))!
 }
 
-/** The server has taken a message: from now on it goes by the server's id and time. */
+/** Lets the list show the latest message of a chat. */
+export async function showLatest({ type, id }: ChatKey, db = database()): Promise<void> {
+  const { sql, values } = inChat({ type, id }, db.userId)
+  await db.run(`UPDATE Replys SET (messageId, updatetime) = (SELECT messageId, timestamp FROM Messages WHERE ${sql} ORDER BY timestamp DESC, id DESC LIMIT 1)
+    WHERE type = ? AND sender = ? AND EXISTS (SELECT 1 FROM Messages WHERE ${sql})`, [...values, type, id, ...values])
+}
+
+/** The server has taken a message: from now on it goes by the server's id and time, and its chat is alive. */
 export async function updateMessageId(messageId: Id, id: number, timestamp: number, loading = 0, fail = 0, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     // The same message may have come back over the channel first; the row that the chat shows stays.
     await remove(MessageTable, { messageId, id: { not: id } }, tx)
     await update(MessageTable, { id }, { messageId, loading, fail, timestamp, createtime: timestamp }, tx)
+    const row = await selectFirst(MessageTable, { id }, tx)
+    if (!row)
+      return
+    const chat = chatOf(row, tx.userId)
+    await showLatest(chat, tx)
+    await tx.run('UPDATE Replys SET remove = 0 WHERE type = ? AND sender = ? AND remove = 1 AND timestamp < ?', [chat.type, chat.id, timestamp])
   })
 }
 

@@ -1,6 +1,7 @@
 import type { ColleagueRow, DepartmentMemberRow, FriendRow, MomentPermisionRow, UserRow } from './types'
 import type { UserRecord } from '@/api/account'
 import type { Id } from '@/common/ids'
+import { markRaw } from 'vue'
 import { containing, CONTAINS, IN_LIST, list } from '@/db/conditions'
 import { BothTable, FriendTable, MomentPermisionTable, OrgRelationTable, UserTable } from '@/db/contactTables'
 import { insert, remove, select, selectFirst, update } from '@/db/records'
@@ -37,11 +38,14 @@ export const findOnlyFris = (): Promise<FriendRow[]> => select(FriendTable)
 export const findContacts = (): Promise<ColleagueRow[]> => select(OrgRelationTable)
 export const findBoths = (): Promise<ColleagueRow[]> => select(BothTable)
 
-/** Reads the remarks into the store, where every name that is shown looks for one. */
+/** Reads names and remarks into the store, where every name that is shown looks for them. */
 export async function readAliases(db = database()): Promise<void> {
-  const rows = await select(UserTable, { alias: { not: '' }, remove: 0 }, db)
-  if (!db.closed)
-    useUser().aliasMap = Object.fromEntries(rows.map(({ id, alias }) => [id, alias]))
+  const rows = await db.all<Pick<UserRow, 'id' | 'name' | 'alias' | 'remove'>>('SELECT id, name, alias, remove FROM Users')
+  if (db.closed)
+    return
+  const user = useUser()
+  user.names = markRaw(Object.fromEntries(rows.map(({ id, name }) => [id, name])))
+  user.aliasMap = Object.fromEntries(rows.filter(({ alias, remove }) => alias && !remove).map(({ id, alias }) => [id, alias]))
 }
 
 export async function setUserAlias(id: Id, alias: string, db = database()): Promise<void> {

@@ -1,8 +1,8 @@
 import type { OfflineMessages } from '@/api/message'
 import type { SocketPacket } from '@/api/packet'
 import { getOffline, receivedAll } from '@/api/message'
+import { readFields } from '@/common/foreign'
 import { sameId } from '@/common/ids'
-import { readJson } from '@/common/json'
 import { keepPackets, markHandled, unhandled } from '@/data/inbox'
 import { clearaction } from '@/data/messages'
 import { handleAll } from './handleAll'
@@ -15,7 +15,7 @@ const LONGEST_ANSWER_MS = 60_000
 /** A call that was missed, or how one ended; the signals of a call are over. */
 function isCallLine({ action, state, content }: SocketPacket): boolean {
   const code = Number(action)
-  return (code <= 901 && sameId(state, 0)) || (code >= 903 && code <= 906 && !!readJson<{ text?: string }>(content)?.text)
+  return (code <= 901 && sameId(state, 0)) || (code >= 903 && code <= 906 && !!readFields(content, { text: 'text' })?.text)
 }
 
 /** Members who were removed, changes of the organisation, meetings, live rooms and payments: the app asks anew for what it shows of them. */

@@ -17,6 +17,8 @@ export const useUser = defineStore('user', {
     microServerList: [] as unknown[],
     /** Remarks that the user gave to contacts, by user id. */
     aliasMap: {} as Record<string, string>,
+    /** What the people whom the user knows call themselves today, by user id */
+    names: {} as Record<string, string>,
     /** Names of the members of the open group, by user id. */
     memberAlias: {} as Record<string, string>,
     /** Query of the page on top; names the chat that is open. */

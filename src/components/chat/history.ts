@@ -1,16 +1,16 @@
 import type { HistoryPart } from './parts'
-import type { MessageTitle, SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/api/packet'
 import type { Id } from '@/common/ids'
-import type { MessageWithFile } from '@/data/types'
+import type { MessageWithFile, NewMessage } from '@/data/types'
 import { ref, shallowRef } from 'vue'
-import { readJson } from '@/common/json'
 import { isOwn } from '@/data/authors'
 import { chatKey, chatOf, sameChat } from '@/data/chatKind'
 import { getArrivals, GetMessageList, getMsg, getMsgs } from '@/data/history'
 import { keyOf } from '@/data/messageKey'
 import { glance } from '@/data/messageRow'
+import { readTitle } from '@/data/messageTitle'
 import { FAILED_BY } from '@/features/chats/failures'
-import { isUnderWay } from '@/features/chats/posting'
+import { isUnderWay } from '@/features/chats/underWay'
 import { useUser } from '@/store/user'
 import { isAfter, newPart, putIn, takeOut } from './parts'
 
@@ -124,7 +124,7 @@ export function useHistory(peer: Id, action: Id) {
 
   /** Shows a message that has come while it is still being stored; one that answers to another waits for that one. */
   function preview(packet: SocketPacket) {
-    if (loading || readJson<MessageTitle>(packet.title)?.qt)
+    if (loading || readTitle(packet.title).qt)
       return
     const row = glance(packet)
     const known = parts.value.some(({ rows }) => rows.some(one => keyOf(one) === keyOf(row)))
@@ -132,9 +132,26 @@ export function useHistory(peer: Id, action: Id) {
       show([{ ...row, id: -row.messageId, ...UNSTORED }])
   }
 
+  /** Shows what the user has just written, before it is kept. */
+  function showWritten(row: NewMessage) {
+    if (live.value && !loading)
+      show([{ ...row, id: -row.messageId, ...UNSTORED }])
+  }
+
+  /** It is kept now: from here on it can be acted on. */
+  async function showKept(id: number) {
+    await loading
+    if (live.value)
+      show(await getMsgs({ id }))
+    else
+      await toNewest()
+  }
+
+  const takeBack = (row: NewMessage) => parts.value = takeOut(parts.value, one => keyOf(one) === keyOf(row))
+
   const newestTime = () => newest()?.timestamp ?? 0
 
-  return { parts, complete, live, failed, older, newer, toNewest, openAt, show, lookForNew, refresh, preview, newestTime }
+  return { parts, complete, live, failed, older, newer, toNewest, openAt, show, lookForNew, refresh, preview, showWritten, showKept, takeBack, newestTime }
 }
 
 export type ChatHistory = ReturnType<typeof useHistory>

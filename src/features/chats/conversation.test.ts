@@ -1,9 +1,16 @@
 import type { ListedChat } from '@/data/conversations'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { letterGroups } from '@/components/letterGroups'
 import { get_long_press, MENU } from '@/pages/index/longPressPlace'
 import { nextUnread } from '@/pages/index/unread'
 import { addressOf, isMentioned, nameOf, tagOf } from './conversation'
+
+/** The server knows one person as customer service. */
+vi.mock('@/api/login', async original => ({
+  ...await original<object>(),
+  userCustomerInfo: async (id: number) => ({ data: { isCustomer: id === 8 } }),
+}))
 
 const chat = (fields: Partial<ListedChat> = {}) => ({
   id: 1,
@@ -21,14 +28,17 @@ const chat = (fields: Partial<ListedChat> = {}) => ({
 
 it.each([
   ['a remark before the name', { alias: '小雨' }, '小雨', undefined, '/pages/dialog/index', { user_name: '小雨', userType: '3' }],
-  ['customer service', { name: '', title: '{"name":"客服小林","userType":1}' }, '客服小林', '客服', '/pages/dialog/index', { user_name: '客服小林', userType: 1 }],
+  ['customer service', { sender: 8, name: '', title: '{"name":"客服小林","userType":1}' }, '客服小林', '客服', '/pages/dialog/index', { user_name: '客服小林', userType: '1' }],
+  ['somebody who only says to be customer service', { title: '{"userType":1}' }, '陈雨', undefined, '/pages/dialog/index', { user_name: '陈雨' }],
   ['a title that is no record', { title: '<b>' }, '陈雨', undefined, '/pages/dialog/index', { user_name: '陈雨', userType: '3' }],
   ['a group', { type: 'group', action: '3', alias: 'x' }, '陈雨', '群聊', '/pages/dialog/index', { action: '3' }],
   ['interaction notices', { type: 'interaction', action: '6' }, '陈雨', '官方', '/pages/dynamics/information', { id: 7, action: '6' }],
   ['an official account', { type: 'official', action: '200' }, '陈雨', undefined, '/pages/officialAccount/index', { id: 7, action: '200' }],
-])('names and opens %s', (_, fields, name, tag, url, params) => {
+])('names and opens %s', async (_, fields, name, tag, url, params) => {
   const row = chat(fields)
   expect(nameOf(row)).toBe(name)
+  tagOf(row)
+  await nextTick()
   expect(tagOf(row)?.text).toBe(tag)
   expect(addressOf(row)[0]).toBe(url)
   expect(addressOf(row)[1]).toMatchObject(params)

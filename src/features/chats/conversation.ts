@@ -1,14 +1,17 @@
-import type { MessageTitle } from '@/api/packet'
 import type { ListedChat } from '@/data/conversations'
 import type { PageParams } from '@/frame/address'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
+import { isOwn } from '@/data/authors'
+import { readTitle } from '@/data/messageTitle'
 import { getAvatar, getGroupAvatar } from '@/store/avatars'
+import { isCustomerService } from './customerService'
+import { isUnderWay } from './underWay'
 
 const CUSTOMER_SERVICE = 1
 const ORDINARY_USER = '3'
 
-const titleOf = (row: ListedChat) => readJson<MessageTitle>(row.title) ?? {}
+const titleOf = (row: ListedChat) => readTitle(row.title)
 
 /** A user and a group may have one id: the kind belongs to the chat. */
 export const rowKey = (row: ListedChat): string => `${row.type}-${row.sender}`
@@ -44,13 +47,21 @@ export function tagOf(row: ListedChat): Tag | undefined {
     return { text: '群聊', icon: '/static/group_icon2.svg', color: '#0063c4' }
   if (row.type in NOTICE_PICTURES)
     return { text: '官方', icon: '/static/offical_icon.svg', color: '#a94a0b' }
-  if (row.type === 'chat' && Number(titleOf(row).userType) === CUSTOMER_SERVICE)
+  if (row.type === 'chat' && Number(titleOf(row).userType) === CUSTOMER_SERVICE && isCustomerService(row.sender))
     return { text: '客服', icon: '/static/customer_service_icon.svg', color: '#057a56' }
 }
 
 export function isMentioned(row: ListedChat): boolean {
   const marks = readJson<unknown[]>(row.symbols)
   return Array.isArray(marks) && marks.length > 0
+}
+
+/** The user's latest message didn't arrive; or the app ended while it was on its way. */
+export function hasFailed(row: ListedChat): boolean {
+  const { type, Messagesaction, Messagessender, extra, uuid, loading, fail } = row
+  if (!uuid || !isOwn({ type, action: Messagesaction ?? '', sender: Messagessender ?? 0, extra: extra ?? 0 }))
+    return false
+  return fail ? true : loading === 1 && !isUnderWay({ uuid })
 }
 
 /** Where a tap on the row leads */

@@ -1,27 +1,28 @@
-import type { MessageTitle } from '@/api/packet'
 import type { Id } from '@/common/ids'
-import type { MessageRow, NewMessage } from '@/data/types'
-import { ApiError } from '@/api/client'
-import { sendGroupMsg, sendMsg } from '@/api/message'
-import { readJson } from '@/common/json'
+import type { NewMessage } from '@/data/types'
+import type { Database } from '@/db/engine'
+import { getGroupMessage, getp2pMessage, sendGroupMsg, sendMsg } from '@/api/message'
+import { sameId } from '@/common/ids'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
-import { chatOf } from '@/data/chatKind'
-import { isReply } from '@/data/conversations'
+import { turns } from '@/common/turns'
+import { chatCode, chatOf } from '@/data/chatKind'
+import { listOwn } from '@/data/conversations'
 import { findRobot } from '@/data/groups'
+import { getMsgs } from '@/data/history'
 import { updateMessageId, updateMessageState } from '@/data/messages'
+import { readTitle } from '@/data/messageTitle'
 import { database } from '@/db/session'
-import { raise } from '@/frame/news'
+import { onNews, raise } from '@/frame/news'
 import { takeUpEarly } from '@/messaging/intake'
+import { isRefusal } from '@/messaging/isRefusal'
 import { FAILED_BY } from './failures'
+import { underWay } from './underWay'
 
-/** The latest try of each message whose answer is still awaited, by the message's name */
-const tries = new Map<string, symbol>()
-
-/** What isn't under way and says so was cut off by the end of the app. */
-export const isUnderWay = ({ uuid }: Pick<MessageRow, 'uuid'>): boolean => tries.has(uuid)
-
-/** After this the message counts as failed. An answer that comes later still counts. */
-const PATIENCE_MS = 10_000
+/** What is written without a connection waits so long for one before it counts as failed. */
+const PATIENCE_MS = 60_000
+/** A request of a network that has gone hears nothing any more. */
+const LONGEST_ANSWER_MS = 15_000
+const NEXT_TRY_MS = 3000
 
 export type PostedMessage = NewMessage & { id: number }
 
@@ -31,8 +32,8 @@ const REASONS: Record<string, number> = {
 }
 
 /** A group's robot hears at its own address what was said to it. What it answers doesn't matter here. */
-async function tellRobot({ sender, title, content }: PostedMessage, messageId: Id, db: ReturnType<typeof database>): Promise<void> {
-  const [id] = readJson<MessageTitle>(title)?.robotAt ?? []
+async function tellRobot({ sender, title, content }: PostedMessage, messageId: Id, db: Database): Promise<void> {
+  const [id] = readTitle(title).robotAt ?? []
   const robot = id === undefined ? undefined : await findRobot(id, sender, db)
   if (!robot || !/^https?:\/\//.test(robot.webhook))
     return
@@ -45,42 +46,98 @@ async function tellRobot({ sender, title, content }: PostedMessage, messageId: I
   })
 }
 
-/**
- * Brings a stored message to the server, writes down how it went and tells the windows. It goes on when the one that
- * it was written in has been left. Sent again under its name, a message arrives once.
- */
-export async function postMessage(row: PostedMessage): Promise<void> {
-  const { id, uuid, type, sender, receiver, content, format, title } = row
-  if (tries.has(uuid))
-    return
-  const own = Symbol(uuid)
-  tries.set(uuid, own)
-  const db = database()
-  const tell = (messageId: number) => raise('updateMessageList', { ...chatOf(row, db.userId), changed: [messageId] })
+interface Taken {
+  messageId: number
+  timestamp: number
+}
 
-  async function fail(error?: unknown) {
-    if (tries.get(uuid) !== own || db.closed)
-      return
-    tries.delete(uuid)
-    await updateMessageState(id, 0, REASONS[error instanceof ApiError ? error.message : ''] ?? FAILED_BY.sending, db)
-    tell(row.messageId)
-  }
-
-  const patience = setTimeout(fail, PATIENCE_MS)
+async function send({ uuid, type, sender, receiver, content, format, title }: PostedMessage, isFirst: boolean): Promise<Taken> {
   const letter = { content, format, title: title || undefined, uuid }
+  // Who has no connection reads so once.
+  const attempt = { signal: AbortSignal.timeout(LONGEST_ANSWER_MS), patient: !isFirst }
+  const { data, timestamp } = await (type === 'group' ? sendGroupMsg({ ...letter, groupId: sender }, attempt) : sendMsg({ ...letter, uid: receiver }, attempt))
+  return { messageId: data, timestamp }
+}
+
+/**
+ * What got no answer may have arrived all the same, and not every server knows a message by its name. Answers the one
+ * among the chat's latest that says the same and isn't known here.
+ */
+async function findArrived({ uuid, type, sender, receiver, content, format }: PostedMessage, db: Database): Promise<Taken | undefined> {
+  const { data } = await (type === 'group' ? getGroupMessage(sender, undefined, true) : getp2pMessage(receiver, undefined, true))
+  const alike = data.filter(one => sameId(type === 'group' ? one.extra : one.sender, db.userId)
+    && (one.uuid ? one.uuid === uuid : one.content === content && sameId(one.format, format)))
+  const known = new Set((await getMsgs({ messageId: { in: alike.map(({ id }) => id!) } }, db)).map(({ messageId }) => messageId))
+  const found = alike.find(({ id }) => !known.has(Number(id)))
+  return found && { messageId: Number(found.id), timestamp: Number(found.timestamp) }
+}
+
+/** The network is back, or a while has passed. */
+async function nextChance(): Promise<void> {
+  let stop = () => {}
+  const isBack = new Promise<void>(resolve => stop = onNews('networkBack', resolve))
+  await Promise.race([isBack, new Promise(resolve => setTimeout(resolve, NEXT_TRY_MS))])
+  stop()
+}
+
+/** Tries until the server has said yes or no, or the patience has ended. */
+async function bring(row: PostedMessage, until: number, db: Database): Promise<Taken> {
+  let isFirst = row.fail !== FAILED_BY.sending
+  for (;;) {
+    try {
+      return (!isFirst && await findArrived(row, db)) || await send(row, isFirst)
+    }
+    catch (error) {
+      if (isRefusal(error) || db.closed || Date.now() > until)
+        throw error
+    }
+    isFirst = false
+    await nextChance()
+  }
+}
+
+async function deliver(row: PostedMessage, until: number, db: Database): Promise<void> {
+  const tell = (messageId: number) => raise('updateMessageList', { ...chatOf(row, db.userId), changed: [messageId] })
   try {
-    const { data, timestamp } = await (type === 'group' ? sendGroupMsg({ ...letter, groupId: sender }) : sendMsg({ ...letter, uid: receiver }))
-    await updateMessageId(data, id, timestamp, 0, FAILED_BY.nothing, db)
+    const { messageId, timestamp } = await bring(row, until, db)
+    await updateMessageId(messageId, row.id, timestamp, 0, FAILED_BY.nothing, db)
+    underWay.delete(row.uuid)
     takeUpEarly()
-    tries.delete(uuid)
-    tell(data)
-    await isReply({ ...row, messageId: data, timestamp }, db)
-    tellRobot(row, data, db).catch(error => console.debug('robot', error))
+    tell(messageId)
+    tellRobot(row, messageId, db).catch(error => console.debug('robot', error))
   }
   catch (error) {
-    await fail(error)
+    underWay.delete(row.uuid)
+    if (db.closed)
+      return
+    await updateMessageState(row.id, 0, (isRefusal(error) && REASONS[error.message]) || FAILED_BY.sending, db)
+    tell(row.messageId)
   }
-  finally {
-    clearTimeout(patience)
-  }
+}
+
+/** The messages of a chat go out one after the other: two texts never change places. */
+const lanes = new WeakMap<Database, Map<string, ReturnType<typeof turns>>>()
+
+function laneOf(row: PostedMessage, db: Database): ReturnType<typeof turns> {
+  const ofDatabase = lanes.get(db) ?? new Map<string, ReturnType<typeof turns>>()
+  lanes.set(db, ofDatabase)
+  const chat = chatCode(chatOf(row, db.userId))
+  const lane = ofDatabase.get(chat) ?? turns()
+  ofDatabase.set(chat, lane)
+  return lane
+}
+
+/**
+ * Brings a stored message to the server, writes down how it went and tells the windows. It goes on when the one that
+ * it was written in has been left.
+ */
+export async function postMessage(row: PostedMessage): Promise<void> {
+  if (underWay.has(row.uuid))
+    return
+  underWay.add(row.uuid)
+  const db = database()
+  const until = Date.now() + PATIENCE_MS
+  const delivered = laneOf(row, db)(() => deliver(row, until, db))
+  await listOwn(row, db)
+  await delivered
 }

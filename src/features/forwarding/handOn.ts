@@ -1,5 +1,6 @@
 import type { Forwarded } from './forward'
 import type { MessageRow } from '@/data/types'
+import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
 import { authorOf, isHereOnly } from '@/data/authors'
 import { chatType } from '@/data/chatKind'
@@ -20,7 +21,7 @@ export function handOn(row: MessageRow): Forwarded {
   if (format === FORMAT.text)
     return { format, content: wordsOf(row), extra }
   if (format === FORMAT.link) {
-    const { title, url } = readJson<{ title?: string, url?: string }>(row.content) ?? {}
+    const { title, url } = readFields(row.content, { title: 'text', url: 'text' }) ?? {}
     return { format, content: JSON.stringify({ title, url }), extra }
   }
   return { format, content: row.content, extra }
@@ -39,7 +40,7 @@ export interface ChatRecord {
 export function recordOf(rows: MessageRow[], titleName: string): Forwarded {
   const list = rows.map((row, id): RecordedMessage => {
     const { action, name, format, timestamp } = row
-    const author = authorOf(row)
+    const { id: author } = authorOf(row)
     return { id, action, sender: author, extra: author, name, format, content: handOn(row).content, timestamp }
   })
   return { format: FORMAT.record, content: JSON.stringify({ list, titleName } satisfies ChatRecord) }

@@ -1,6 +1,6 @@
 import type { MessageTitle, SocketPacket } from '@/api/packet'
 import { sameId } from '@/common/ids'
-import { readJson } from '@/common/json'
+import { readTitle } from '@/data/messageTitle'
 import { actorIn, peopleIn } from './packet'
 
 const MOST_NAMES = 3
@@ -35,6 +35,6 @@ const LINES: Record<string, (packet: SocketPacket) => Line> = {
 /** The event as the group's chat tells it: plain text, for names are other people's words, and beside it where they stand. */
 export function groupLine(packet: SocketPacket): SocketPacket {
   const [before, marked, after] = LINES[packet.action](packet)
-  const title: MessageTitle = { ...readJson<MessageTitle>(packet.title), marked: [before.length, before.length + marked.length] }
+  const title: MessageTitle = { ...readTitle(packet.title), marked: [before.length, before.length + marked.length] }
   return { ...packet, title: JSON.stringify(title), content: before + marked + after }
 }

@@ -2,10 +2,10 @@ import type { SocketPacket } from '@/api/packet'
 import { FindUserById } from '@/api/friend'
 import { getGroupInfo } from '@/api/group'
 import { sameId } from '@/common/ids'
-import { readJson } from '@/common/json'
 import { GetCurrentReply, setReplyRmove } from '@/data/conversations'
 import * as groups from '@/data/groups'
 import { updateRecall } from '@/data/messages'
+import { readTitle } from '@/data/messageTitle'
 import { countReceipt, setReadCount } from '@/data/readReceipts'
 import { raise } from '@/frame/news'
 import { renewGroupAvatar } from '@/store/avatars'
@@ -32,7 +32,7 @@ async function takenIn(packet: SocketPacket, group: number): Promise<SocketPacke
   const { data } = await answerTo(getGroupInfo(group, true))
   if (!data)
     return
-  const named = readJson<{ name?: string }>(packet.title)?.name
+  const named = readTitle(packet.title).name
   const name = named ?? (await answerTo(FindUserById(packet.extra!))).data?.name
   await groups.insertGroup(data)
   // Who comes back finds the group as it is now.

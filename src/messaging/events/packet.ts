@@ -1,5 +1,7 @@
-import type { MessageTitle, SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/api/packet'
+import { plainName } from '@/common/foreign'
 import { readJson } from '@/common/json'
+import { readTitle } from '@/data/messageTitle'
 
 /** The ids that an event lists, joined by commas */
 export const idsIn = ({ content }: SocketPacket): number[] => (content ?? '').split(',').map(Number).filter(Boolean)
@@ -7,8 +9,8 @@ export const idsIn = ({ content }: SocketPacket): number[] => (content ?? '').sp
 /** The people that an event names, by user id */
 export const peopleIn = ({ content }: SocketPacket): [id: number, name: string][] =>
   Object.entries(readJson<Record<string, string>>(content) ?? {})
-    .map(([id, name]): [number, string] => [Number(id), String(name)])
+    .map(([id, name]): [number, string] => [Number(id), typeof name === 'string' ? plainName(name) : ''])
     .sort(([one], [other]) => one - other)
 
 /** Who did it */
-export const actorIn = ({ title }: SocketPacket): string => readJson<MessageTitle>(title)?.name || '未知'
+export const actorIn = ({ title }: SocketPacket): string => readTitle(title).name || '未知'

@@ -6,7 +6,7 @@ import type { MessageRow, MessageWithFile } from '@/data/types'
 import { shallowReactive } from 'vue'
 import { revokeMsg, voiceTransitionText } from '@/api/message'
 import { collect } from '@/api/note'
-import { readJson } from '@/common/json'
+import { readFields } from '@/common/foreign'
 import { siteinfo } from '@/config/siteinfo'
 import { chatKey } from '@/data/chatKind'
 import { getMsgs } from '@/data/history'
@@ -48,7 +48,7 @@ export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { 
   }
 
   async function save({ content }: MessageRow) {
-    const { video = '' } = readJson<{ video?: string }>(content) ?? {}
+    const { video = '' } = readFields(content, { video: 'text' }) ?? {}
     await withPermission(CARD.photos, async () => {
       const saved = saveVideo(siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(video), video)
       await whileLoading('保存中...', saved).then(() => toast('已保存到相册', 'success'), () => hint_text('保存失败，请重试'))

@@ -5,10 +5,8 @@ import type { GroupRobotRow, MessageRow, MessageWithFile } from '@/data/types'
 import type { PostedMessage } from '@/features/chats/posting'
 import { shallowRef } from 'vue'
 import { uniqueName } from '@/common/ids'
-import { getMsgs } from '@/data/history'
-import { assembleMessage } from '@/data/messageRow'
+import { ownMessage } from '@/data/messageRow'
 import { insertMessage } from '@/data/messages'
-import { FAILED_BY } from '@/features/chats/failures'
 import { postMessage } from '@/features/chats/posting'
 import { toast } from '@/frame/overlays'
 import { setItem } from '@/store/cache'
@@ -22,9 +20,6 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
   /** The group's robot that the text speaks to */
   const robot = shallowRef<GroupRobotRow>()
 
-  /** The friendship has ended, or the user is no longer in the group. */
-  const isRemoved = () => reply.value.remove === 1
-
   function titleOfNext(): string {
     const title: MessageTitle = {
       name: isGroup ? me.name : userName && publicName.value ? publicName.value : undefined,
@@ -37,11 +32,9 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
 
   const post = (row: PostedMessage) => postMessage(row).catch(error => console.error('sending', error))
 
-  /** Resolves once the message is kept and shown; its way to the server nobody waits for. */
+  /** Shows the message at once. Resolves when it is kept; its way to the server nobody waits for. */
   async function send(format: number, content: string) {
-    // Without a friendship there is nobody to deliver to; of a group the server knows best.
-    const removed = !isGroup && isRemoved()
-    const row = await assembleMessage({
+    const row = ownMessage({
       action,
       sender: isGroup ? peer : me.id,
       receiver: isGroup ? me.id : peer,
@@ -52,24 +45,25 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
       uuid: uniqueName(),
       // A clock that is slow doesn't put it above what is already there.
       timestamp: Math.max(Date.now(), history.newestTime() + 1),
-      loading: removed ? 0 : 1,
-      fail: removed ? FAILED_BY.noFriend : FAILED_BY.nothing,
-    }, 1)
-    const id = await insertMessage(row)
+      loading: 1,
+    }, quoted.value)
+    history.showWritten(row)
+    const [answered, spokenTo] = [quoted.value, robot.value]
     quoted.value = undefined
     robot.value = undefined
-    // The server needn't wait for the screen.
-    if (!removed)
-      post({ ...row, id })
+    const id = await insertMessage(row).catch((error) => {
+      history.takeBack(row)
+      quoted.value ??= answered
+      robot.value ??= spokenTo
+      throw error
+    })
+    post({ ...row, id })
     setItem('isBlackTipShow', false)
-    if (history.live.value)
-      history.show(await getMsgs({ id }))
-    else
-      await history.toNewest()
+    await history.showKept(id)
   }
 
   function resend(row: MessageWithFile) {
-    if (isRemoved() || muted.value)
+    if (isGroup && (reply.value.remove === 1 || muted.value))
       return toast('您已被移出、删除或者禁言')
     setItem('isBlackTipShow', true)
     history.show([{ ...row, loading: 1 }])

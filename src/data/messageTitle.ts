@@ -1,0 +1,10 @@
+import type { MessageTitle } from '@/api/packet'
+import { readFields } from '@/common/foreign'
+
+const TITLE = { name: 'text', userType: 'text', qt: 'number', robotAt: 'numbers', marked: 'numbers', age: 'number' } as const
+
+/** What a message says about itself beside its content */
+export function readTitle(title: unknown): MessageTitle {
+  const { marked, ...fields } = readFields(title, TITLE) ?? {}
+  return { ...fields, marked: marked?.length === 2 ? [marked[0], marked[1]] : undefined }
+}
