@@ -5,8 +5,9 @@ import type { Signal } from '@/features/media/peer'
 import { effectScope, shallowReactive, watch } from 'vue'
 import { readJson } from '@/common/json'
 import { findUser } from '@/data/users'
+import { database } from '@/db/session'
 import { OwnDevices } from '@/features/media/ownMedia'
-import { Peer } from '@/features/media/peer'
+import { PARTING_MS, Peer } from '@/features/media/peer'
 import { toast } from '@/frame/overlays'
 import { grantOf } from '@/platform/permissions'
 import { useUser } from '@/store/user'
@@ -149,7 +150,9 @@ export abstract class Call {
 
   protected followLinks(): void {
     const links = [...this.members.values()].flatMap(({ peer }) => peer ? [peer.state.link] : [])
-    if (links.includes('connected'))
+    if (links.length && links.every(link => link === 'gone'))
+      this.happen('hungUp')
+    else if (links.includes('connected'))
       this.happen('connected')
     else if (links.includes('broken'))
       this.happen('broken')
@@ -184,13 +187,27 @@ export abstract class Call {
     this.state.step = undefined
     this.scope.stop()
     this.devices.close()
-    this.members.forEach(({ peer }) => peer?.close())
+    this.members.forEach(({ peer }) => peer?.close(this.state.seconds))
     if (say)
       toast(say)
     const failed = (what: string) => (error: unknown) => console.debug(what, error)
     if (tell)
       this.underWay.catch(() => {}).then(() => this.part(tell)).catch(failed('farewell'))
     if (result)
-      this.keep(result, by!, this.state.seconds ? clockText(this.state.seconds) : '').catch(failed('call record'))
+      this.remember(result, by!).catch(failed('call record'))
+  }
+
+  /** Two who talked keep one length, that of the one who hung up: each begins to count when it hears the other. */
+  private async remember(result: NonNullable<End['result']>, by: 0 | 1): Promise<void> {
+    const db = database()
+    let { seconds } = this.state
+    if (seconds && by === 1) {
+      await new Promise(resolve => setTimeout(resolve, PARTING_MS))
+      const [said] = [...this.members.values()].map(({ peer }) => peer?.state.seconds)
+      if (said && Math.abs(said - seconds) <= 2)
+        seconds = said
+    }
+    if (!db.closed)
+      await this.keep(result, by, seconds ? clockText(seconds) : '')
   }
 }

@@ -214,6 +214,8 @@ export class GroupCall extends Call {
   protected override followLinks(): void {
     for (const member of this.members.values()) {
       const { peer } = member
+      if (peer?.state.link === 'gone')
+        return this.depart(member, 'left')
       if (peer?.state.link === 'broken')
         setTimeout(() => member.peer === peer && peer.state.link === 'broken' && this.depart(member, 'left'), LOST_MS)
     }

@@ -18,8 +18,8 @@ const EVENTS: Record<string, CallEvent> = {
 }
 const SIGNALS: Record<string, Signal['kind']> = { 907: 'ice', 908: 'offer', 909: 'answer' }
 
-/** As sharp as a phone shows it */
-const PICTURE = { width: 1280, height: 720 }
+/** Fills a phone's screen; more would only make slow phones slower. */
+const PICTURE = { width: 960, height: 540 }
 
 /** A call between two */
 export class PairCall extends Call {

@@ -108,6 +108,8 @@ export class OwnDevices {
   share(): Promise<void> {
     return this.once(async () => {
       const [screen] = this.mine([await captureScreen()])
+      // Small letters matter more than smooth movement.
+      screen.contentHint = 'detail'
       // The system has a button of its own that ends it.
       screen.onended = () => this.stopSharing()
       this.screen = screen

@@ -28,17 +28,26 @@ export interface PeerOptions {
 }
 
 export interface PeerState {
-  /** A broken line looks for another way by itself; how long that may take is up to its owner. */
-  link: 'joining' | 'connected' | 'broken'
+  /**
+   * A broken line looks for another way by itself; how long that may take is up to its owner. It is gone when the
+   * other side has let go.
+   */
+  link: 'joining' | 'connected' | 'broken' | 'gone'
   sound?: MediaStreamTrack
   picture?: MediaStreamTrack
   /** Missing until the other has said it */
   devices?: Devices
+  /** How many seconds the call had for the one who hung up */
+  seconds?: number
 }
 
 /** An offer or an answer may get lost with the connection that carried it. */
 const OFFER_AGAIN_MS = 3000
 const RESTART_AGAIN_MS = 5000
+/** The last word still has to get through. */
+export const PARTING_MS = 250
+/** Whoever hangs up also says so by way of the server, and with the reason. */
+const GONE_AFTER_MS = 1000
 
 const iceServers = (): RTCIceServer[] => siteinfo.iceServers.map(({ uri, username, password }) => ({ urls: uri, username, credential: password }))
 
@@ -101,12 +110,17 @@ export class Peer {
     })
   }
 
-  close(): void {
+  /** Lets go. The other side hears how long it was, so that both say the same of it. */
+  close(seconds = 0): void {
+    if (this.isClosed)
+      return
+    if (this.talk.readyState === 'open')
+      this.talk.send(JSON.stringify({ seconds }))
     this.isClosed = true
     clearTimeout(this.timer)
     this.unfollowNetwork()
     this.scope.stop()
-    this.connection.close()
+    setTimeout(() => this.connection.close(), PARTING_MS)
     this.state.sound = this.state.picture = undefined
   }
 
@@ -116,12 +130,13 @@ export class Peer {
     connection.onicecandidate = ({ candidate }) => candidate && this.send({ kind: 'ice', candidate: candidate.toJSON() })
     connection.ontrack = ({ track }) => state[track.kind === 'audio' ? 'sound' : 'picture'] = track
     connection.onconnectionstatechange = () => connection === this.connection && this.follow(connection.connectionState)
-    this.talk = connection.createDataChannel('devices', { negotiated: true, id: 0 })
-    this.talk.onopen = () => this.tell()
-    this.talk.onmessage = ({ data }) => {
-      const { isMicrophoneOn, isCameraOn, isSharing } = readJson<Partial<Devices>>(data) ?? {}
-      state.devices = { isMicrophoneOn: isMicrophoneOn === true, isCameraOn: isCameraOn === true, isSharing: isSharing === true }
+    const talk = connection.createDataChannel('devices', { negotiated: true, id: 0 })
+    this.talk = talk
+    talk.onopen = () => {
+      this.tell()
+      talk.onclose = () => setTimeout(() => talk === this.talk && !this.isClosed && (state.link = 'gone'), GONE_AFTER_MS)
     }
+    talk.onmessage = ({ data }) => this.listen(readJson<Partial<Devices & { seconds: number }>>(data) ?? {})
     return connection
   }
 
@@ -207,6 +222,13 @@ export class Peer {
       if (sender.track !== track)
         sender.replaceTrack(track).catch(error => console.debug('track', error))
     }
+  }
+
+  private listen({ isMicrophoneOn, isCameraOn, isSharing, seconds }: Partial<Devices & { seconds: number }>): void {
+    if (Number.isSafeInteger(seconds))
+      this.state.seconds = seconds
+    else
+      this.state.devices = { isMicrophoneOn: isMicrophoneOn === true, isCameraOn: isCameraOn === true, isSharing: isSharing === true }
   }
 
   private tell(): void {
