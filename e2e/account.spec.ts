@@ -130,7 +130,6 @@ test('the largest type reaches chats and every page at once, and stays with the 
   expect(await rpxOf('你好')).toBe(60)
 
   await open(page, '/pages/member/setting')
-  await page.context().setOffline(true)
   await button(page, '退出登录').click()
   await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await onPage(page, 'pages/auth/login_arr')

@@ -110,7 +110,7 @@ export const getCodeKVTLogin = codeTo('kvtCode')
 export const qvplCode = codeTo('qvplCode', true)
 export const boundKvtCode = (request: CodeRequest) => ajax({ url: '/code/boundKvtCode', params: request, needToken: true })
 
-export const logout = () => ajax({ url: '/user/logout', needToken: true, quiet: true })
+export const logout = () => ajax({ url: '/user/logout', needToken: true })
 
 export interface StillOpen {
   flag: boolean

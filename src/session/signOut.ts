@@ -1,9 +1,8 @@
 import { unregister } from '@/api/account'
-import { ApiError } from '@/api/client'
 import { logout as endOnServer } from '@/api/login'
 import { eraseDb } from '@/db/session'
 import { raise } from '@/frame/news'
-import { hint_text, whileLoading } from '@/frame/overlays'
+import { whileLoading } from '@/frame/overlays'
 import { WELCOME_PAGE } from '@/frame/routes'
 import { navigate, topPage } from '@/frame/stack'
 import { setTabBadge, tabBar } from '@/frame/tabBar'
@@ -69,21 +68,10 @@ export async function remove_user(): Promise<void> {
     reopenWelcome()
 }
 
-/**
- * The user's own sign-out: the server ends the token too, and this device no longer offers the account.
- * Nobody has to stay because there is no connection.
- */
+/** The user's own sign-out: the server ends the token too, and this device no longer offers the account. */
 export async function logout(): Promise<void> {
   const { user } = useUser()
-  try {
-    await whileLoading('退出登录中...', endOnServer())
-  }
-  catch (error) {
-    if (!(error instanceof ApiError) || error.code) {
-      hint_text((error as Error).message)
-      throw error
-    }
-  }
+  await whileLoading('退出登录中...', endOnServer())
   if (user)
     forgetAccount(user.id)
   await remove_user()
