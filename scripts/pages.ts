@@ -28,6 +28,8 @@ const QUERIES: Record<string, string[]> = {
   'pages/group/detail': ['gid=2'],
   'pages/map/index': ['longitude=120.1551&latitude=30.2741&name=安和书店'],
   'pages/map/see_map': ['longitude=120.1551&latitude=30.2741&name=安和书店&address=青湖巷517号'],
+  'pages/member/permission': ['id=2'],
+  'pages/member/user_data_setting': ['id=2&isFri=true', 'id=30&isFri=false', 'id=system'],
   'pages/member/user_info': ['uid=2', 'uid=30'],
   'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
   // These stand only as long as a call.

@@ -12,6 +12,13 @@ export interface BlackLists {
 
 export const getBlackList = () => ajax<BlackLists>({ url: '/friend/getBlackList', needToken: true, quiet: true })
 
+/** Out of the user's life, and in again */
+export const addBlackList = (id: Id) => ajax({ url: `/friend/blacklist/${id}`, method: 'DELETE', needToken: true })
+export const deleteBlackList = (id: Id) => ajax({ url: `/friend/blacklist/${id}`, method: 'POST', needToken: true })
+
+/** Ends a friendship from both sides. */
+export const deleteFriend = (id: Id) => ajax({ url: `/friend/${id}`, method: 'DELETE', needToken: true })
+
 /** The user behind a typed account */
 export const getUserId = (account: string) => ajax<number>({ url: `/user/id/${encodeURIComponent(account)}` })
 

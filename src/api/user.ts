@@ -8,6 +8,12 @@ import { transformOf } from './password'
 /** The signed-in user's own record */
 export const getUserInfo = () => ajax<CurrentUser>({ url: '/user/getUserInfo', needToken: true, quiet: true })
 
+const edit = (url: string, params: Record<string, unknown>) => ajax({ url, method: 'PATCH', params, needToken: true })
+export const editName = (name: string) => edit('/user/name', { name })
+export const editMotto = (motto: string) => edit('/user/motto', { motto })
+/** 0 female, 1 male */
+export const editGender = (gender: number) => edit('/user/gender', { gender })
+
 /** The sister-platform account that the user has bound; without a `kvtUsername` there is none. */
 export const kvtUser = () => ajax<KvtUser>({ url: '/kvt/kvtUser', needToken: true, quiet: true })
 

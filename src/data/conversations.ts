@@ -153,6 +153,16 @@ export async function setTop(sender: Id, type: string, top: 0 | 1, db = database
   await update(ReplyTable, { sender, type }, { top }, db)
 }
 
+/** Lets the chat with a person stand above the others, also one that hasn't begun. */
+export async function pinPerson(id: Id, top: 0 | 1, db = database()): Promise<void> {
+  await db.transaction(async (tx) => {
+    const now = Date.now()
+    if (!await getReplyBySender(0, id, tx))
+      await isReply({ type: 'chat', action: '0', sender: Number(id), receiver: tx.userId, extra: -1, content: '', messageId: -1, timestamp: now, age: 0 }, tx)
+    await setTop(Number(id), 'chat', top, tx)
+  })
+}
+
 /** The user has seen who mentioned them. */
 export async function setReplySymbols({ type, id }: ChatKey, db = database()): Promise<void> {
   await db.run(`UPDATE Replys SET symbols = '[]' WHERE type = ? AND sender = ? AND symbols NOT IN ('', '[]')`, [type, id])

@@ -73,10 +73,15 @@ export async function deleteMessages(ids: number[], chat: ChatKey, db = database
   })
 }
 
-/** Deletes all messages of a chat. */
+/** Deletes all messages of a chat, and with them what was unread. */
 export async function deleteMessage(peer: Id, action: Id, db = database()): Promise<void> {
-  const { sql, values } = inChat(chatKey(peer, action), db.userId)
-  await db.run(`DELETE FROM Messages WHERE ${sql}`, values)
+  const chat = chatKey(peer, action)
+  const { sql, values } = inChat(chat, db.userId)
+  await db.transaction(async (tx) => {
+    await tx.run(`DELETE FROM Messages WHERE ${sql}`, values)
+    await tx.run(`UPDATE Replys SET symbols = '' WHERE type = ? AND sender = ?`, [chat.type, chat.id])
+    await countBadges([chat], tx)
+  })
 }
 
 export async function clearMessages(db = database()): Promise<void> {

@@ -6,6 +6,8 @@ type Rules<Name extends string> = Partial<Record<Name, Rule[]>>
 
 export const required = (message: string): Rule => text => text ? undefined : message
 
+export const notBlank = (message: string): Rule => text => text.trim() ? undefined : message
+
 /**
  * Checks typed fields by their rules: each one when it changes or is left, all of them before they are sent.
  * `errors` holds what stands at a field.

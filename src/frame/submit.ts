@@ -1,5 +1,6 @@
+import type { DialogOptions } from './overlays'
 import { ref } from 'vue'
-import { hint_text } from './overlays'
+import { confirm, hint_text, whileLoading } from './overlays'
 import { usePage } from './page'
 
 /** Time to read a success; where none is told, the next page takes as long to come. */
@@ -18,6 +19,20 @@ export function tellFailure(error: unknown): void {
     return
   console.error(error)
   hint_text('操作没有成功，请重试')
+}
+
+/** Does what the user agrees to. After a failure the question stands again. Answers whether it was done. */
+export async function doConfirmed(question: string, options: DialogOptions, work: () => Promise<unknown>): Promise<boolean> {
+  while (await confirm(question, options)) {
+    try {
+      await whileLoading('请稍候...', work())
+      return true
+    }
+    catch (error) {
+      tellFailure(error)
+    }
+  }
+  return false
 }
 
 /**

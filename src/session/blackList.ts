@@ -1,14 +1,34 @@
-import { getBlackList as askServer } from '@/api/friend'
-import { setOwned } from '@/store/cache'
+import type { UserRecord } from '@/api/account'
+import type { Id } from '@/common/ids'
+import { addBlackList, getBlackList as askServer, deleteBlackList } from '@/api/friend'
+import { sameId } from '@/common/ids'
+import { getOwned, setOwned } from '@/store/cache'
 import { useUser } from '@/store/user'
 
-/** Keeps who the user blocked, and who blocked the user, for the pages that must know at once. */
-export async function getBlackList(): Promise<void> {
+/** Keeps who the user blocked, and who blocked the user, for the pages that must know at once. Answers the first. */
+export async function getBlackList(): Promise<UserRecord[]> {
   const { user } = useUser()
   if (!user)
-    return
+    return []
   const { myBlackList, friendBlackList } = (await askServer()).data
   const whole = myBlackList && friendBlackList
   setOwned('blacklist', user.id, whole ? myBlackList.map(({ id }) => id) : [])
   setOwned('blacklistedList', user.id, whole ? friendBlackList.map(({ id }) => id) : [])
+  return myBlackList ?? []
+}
+
+const blockedBy = (me: number) => getOwned('blacklist', me) ?? []
+
+/** Whether the user has blocked somebody */
+export function isBlocked(id: Id): boolean {
+  const { user } = useUser()
+  return !!user && blockedBy(user.id).some(one => sameId(one, id))
+}
+
+/** Blocks somebody, or lets them in again. */
+export async function setBlocked(id: Id, blocked: boolean): Promise<void> {
+  const me = useUser().user!.id
+  await (blocked ? addBlackList(id) : deleteBlackList(id))
+  const others = blockedBy(me).filter(one => !sameId(one, id))
+  setOwned('blacklist', me, blocked ? [...others, Number(id)] : others)
 }

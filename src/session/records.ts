@@ -4,6 +4,7 @@ import { getUserInfo, getUserVipByUid, getVipUserInfo, kvtUser } from '@/api/use
 import { readDevice } from '@/platform/device'
 import { getItem, setItem } from '@/store/cache'
 import { useRoot } from '@/store/root'
+import { setUserAlls } from '@/store/token'
 import { useUser } from '@/store/user'
 
 /**
@@ -11,11 +12,19 @@ import { useUser } from '@/store/user'
  * a fetch that fails rejects and leaves both as they were.
  */
 
+function keepOwnRecord(user: CurrentUser): void {
+  useUser().SET_USER(user)
+  setUserAlls(user)
+}
+
 export async function get_userInfo(): Promise<CurrentUser> {
   const { data } = await getUserInfo()
-  useUser().SET_USER(data)
+  keepOwnRecord(data)
   return data
 }
+
+/** Takes over what the user has changed and the server has taken. */
+export const changeOwnRecord = (changed: Partial<CurrentUser>): void => keepOwnRecord({ ...useUser().user!, ...changed })
 
 /** The bound Quorvel account. One that is known is asked for again only by force. */
 export async function get_kvt_user(force = false): Promise<KvtUser> {
