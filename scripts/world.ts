@@ -13,7 +13,7 @@ export interface World {
 
 /** Builds the app into a folder that nobody else builds into. The mode `test` adds the page of samples. */
 export async function buildApp(folder: string, mode = 'production'): Promise<void> {
-  const vite = spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--mode', mode, '--outDir', folder, '--emptyOutDir', '--logLevel', 'warn'], {
+  const vite = spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--mode', mode, '--outDir', folder, '--emptyOutDir', '--logLevel', 'error'], {
     env: { ...process.env, NODE_ENV: 'production' },
     stdio: 'inherit',
   })

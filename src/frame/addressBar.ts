@@ -40,7 +40,8 @@ export function followAddressBar(): void {
     const wanted = below + pages.length - 1
     if (at > wanted) {
       await jump(wanted - at)
-      at = wanted
+      // Somebody may have typed an address meanwhile.
+      at = (history.state as Entry | null)?.at ?? wanted
     }
     while (at < below + pages.length - 1) {
       at++
@@ -56,9 +57,9 @@ export function followAddressBar(): void {
   }
 
   async function moved(event: PopStateEvent): Promise<void> {
-    if (jumped)
-      return jumped()
     const entry = event.state as Entry | null
+    if (jumped && entry)
+      return jumped()
     if (!entry) {
       // Somebody typed an address.
       const typed = pageInAddress()
