@@ -32,10 +32,13 @@ const QUERIES: Record<string, string[]> = {
   'pages/member/user_data_setting': ['id=2&isFri=true', 'id=30&isFri=false', 'id=system'],
   'pages/member/user_info': ['uid=2', 'uid=30'],
   'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
+  'pages/officialAccount/about': ['id=2', 'id=3'],
+  'pages/officialAccount/index': ['id=2&action=200'],
   // These stand only as long as a call.
   'pages/rtc/group': [],
   'pages/rtc/index': [],
   'pages/rtc/invite': ['type=voices&id=1'],
+  'pages/people_nearby/say_hello': ['userKey=1&gender=0'],
   'pages/search/chat_calendar': ['id=2&type=2'],
   'pages/search/chat_content': ['id=1&type=1'],
   'pages/search/chat_person': ['id=1'],

@@ -6,28 +6,7 @@ import statics from '@fastify/static'
 import websocket from '@fastify/websocket'
 import fastify from 'fastify'
 import { serveBuiltApp, serveSources } from './app'
-import { account } from './areas/account'
-import { code } from './areas/code'
-import { dialog } from './areas/dialog'
-import { dynamics } from './areas/dynamics'
-import { emoticon } from './areas/emoticon'
-import { file } from './areas/file'
-import { friend } from './areas/friend'
-import { group } from './areas/group'
-import { kvt } from './areas/kvt'
-import { login } from './areas/login'
-import { map } from './areas/map'
-import { member } from './areas/member'
-import { message } from './areas/message'
-import { moment } from './areas/moment'
-import { note } from './areas/note'
-import { qvplUser } from './areas/qvplUser'
-import { robot } from './areas/robot'
-import { shopPictures } from './areas/shopPictures'
-import { user } from './areas/user'
-import { webhook } from './areas/webhook'
-import { webrtc } from './areas/webrtc'
-import { wheelDraw } from './areas/wheelDraw'
+import { findAreas } from './areas'
 import { dev } from './dev/dev'
 import { watchRequests } from './dev/requests'
 import { filesFolder, LARGEST, openFiles } from './files/store'
@@ -36,8 +15,6 @@ import { answer } from './messaging/lines'
 import { seedWorld } from './seed/world'
 import { admitShells } from './shells'
 import { closeWorld, keepWorld, loadWorld } from './world/collection'
-
-const areas = [account, code, dialog, dynamics, emoticon, file, friend, group, kvt, login, map, member, message, moment, note, qvplUser, robot, shopPictures, user, webhook, webrtc, wheelDraw]
 
 export interface ServerOptions {
   port: number
@@ -55,6 +32,7 @@ export interface ServerOptions {
 const LARGEST_SAYING = 4096
 
 export async function startServer({ port, world, dist, development, live = false }: ServerOptions): Promise<FastifyInstance> {
+  const areas = await findAreas()
   openFiles(world)
   const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true })
   const upgrades = new EventEmitter()

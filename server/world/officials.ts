@@ -21,7 +21,8 @@ export interface OfficialMenu extends Stored {
   name: string
   sort: number
   type: number
-  /** What a tap sends, or the address that it opens */
+  code?: string
+  /** The address that a tap opens, or the account's answer */
   content: string
 }
 

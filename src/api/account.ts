@@ -76,7 +76,9 @@ export interface OfficialMenuRecord {
   name: string
   sort: number
   type: number
-  /** What a tap sends, or the address that it opens */
+  /** What a question to the account's webhook names */
+  code?: string
+  /** The address that a tap opens, or the account's answer */
   content?: string
 }
 

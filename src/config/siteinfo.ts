@@ -34,6 +34,8 @@ export const siteinfo = {
   mapSecurity: env.VITE_MAP_SECURITY || '',
   /** Draws the small maps of messages; may hold a key of its own. */
   mapPictureUrl: env.VITE_MAP_PICTURE_URL || `${env.VITE_BASE_URL || origin}/map/picture`,
+  /** Friend requests name a place. It is the same for everybody: nobody's own leaves the device. */
+  requestPlace: { lng: Number(env.VITE_REQUEST_LNG || 116.397428), lat: Number(env.VITE_REQUEST_LAT || 39.90923) },
   roomEngineAppId: Number(env.VITE_ROOM_ENGINE_APP_ID || 0),
 
   avatarConst: '/file/user-icon/',

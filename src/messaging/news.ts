@@ -7,6 +7,8 @@ declare module '@/frame/news' {
     /** Somebody commented on a moment, liked it, or took the comment back. */
     updateMoment: { action: '502' | '503', comment: object }
     updateMomentNumber: SocketPacket
+    /** An official account offers other things now. */
+    officialMenuChanged: number
     /** The user with this id is typing in the chat that stands on the screen. */
     entering: number
   }

@@ -34,3 +34,5 @@ export function getGroupAvatar(groupId: Id): string {
 
 export const renewAvatar = (userId: Id): void => renew(`avatar_${userId}`)
 export const renewGroupAvatar = (groupId: Id): void => renew(`group_${groupId}`)
+
+export const getOfficialPicture = (id: Id): string => `${siteinfo.baseUrl}${siteinfo.micro}${id}`

@@ -16,7 +16,10 @@ export interface Selection {
 
 const selectionKey: InjectionKey<Selection> = Symbol('selection')
 
-export const useSelection = (): Selection => inject(selectionKey)!
+/** Where nothing can be ticked */
+const nothing: Selection = { isCheckMore: ref(false), ticked: new Map(), toggle() {}, end() {} }
+
+export const useSelection = (): Selection => inject(selectionKey, nothing)
 
 export function provideSelection(): Selection {
   const isCheckMore = ref(false)

@@ -4,6 +4,7 @@ import type { FormatName } from '@/data/formats'
 import type { MessageRow } from '@/data/types'
 import { readJson } from '@/common/json'
 import { formatName } from '@/data/formats'
+import ArticleMessage from './ArticleMessage.vue'
 import CardMessage from './CardMessage.vue'
 import EmoticonMessage from './EmoticonMessage.vue'
 import LabelMessage from './LabelMessage.vue'
@@ -19,6 +20,7 @@ const kinds: Partial<Record<FormatName, Component<MessageProps>>> = {
   voice: VoiceMessage,
   place: PlaceMessage,
   link: LinkMessage,
+  articles: ArticleMessage,
   person: CardMessage,
   emoticon: EmoticonMessage,
   account: CardMessage,

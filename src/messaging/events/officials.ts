@@ -1,7 +1,11 @@
 import type { SocketPacket } from '@/api/packet'
 import { getOfficalDetail } from '@/api/officialAccount'
+import { sameId } from '@/common/ids'
 import { editMicro, findOfficial } from '@/data/officials'
+import { raise } from '@/frame/news'
 import { answerTo } from '../lane'
+
+const MENU_CHANGED = 203
 
 /** A message of an account that the user doesn't follow is nobody's. */
 export async function wrote(packet: SocketPacket): Promise<SocketPacket | void> {
@@ -9,10 +13,12 @@ export async function wrote(packet: SocketPacket): Promise<SocketPacket | void> 
     return packet
 }
 
-export async function changed({ sender }: SocketPacket): Promise<void> {
+export async function changed({ sender, action }: SocketPacket): Promise<void> {
   const { data } = await answerTo(getOfficalDetail(sender))
   if (!data)
     return
   const { webhook, description, greet, account, name, website } = data
   await editMicro(data.id, { webhook, description, greet, account, name, website })
+  if (sameId(action, MENU_CHANGED))
+    raise('officialMenuChanged', data.id)
 }

@@ -1,0 +1,89 @@
+import type { Call, Routes } from '../kernel'
+import type { Greeting, Point } from '../world/whereabouts'
+import type { GreeterPage, GreetTotal, NearbyUser } from '@/api/near'
+import { BLOCKED_BY_PEER } from '@/common/refusals'
+import { Refusal } from '../refusal'
+import { findBlock, findFriend, users, usersByKey } from '../world/people'
+import { distanceBetween, greetings, greetingsTo, pointOf, points, settlersAround } from '../world/whereabouts'
+
+const FAR_KM = 50
+const MOST = 100
+const PAGE = 20
+
+function place({ fields }: Call): Pick<Point, 'lng' | 'lat'> {
+  const [lng, lat] = [fields.number('lng'), fields.number('lat')]
+  if (Math.abs(lng) > 180 || Math.abs(lat) > 90)
+    throw new Refusal('位置有误')
+  return { lng, lat }
+}
+
+const newestTo = (uid: number) => greetingsTo(uid).toSorted((one, other) => other.id - one.id)
+
+function show(uid: number, distance: number): NearbyUser[] {
+  const user = users.get(uid)
+  if (!user || user.banned)
+    return []
+  const { id, name, motto, gender, userKey } = user
+  return [{ id, name, motto, gender, userKey, distance }]
+}
+
+function greeted({ actor, fields }: Call): void {
+  const user = usersByKey(fields.text('userKey')).at(0)
+  if (!user || user.id === actor.id || user.banned)
+    throw new Refusal('用户不存在')
+  if (findBlock(user.id, actor.id))
+    throw new Refusal(BLOCKED_BY_PEER)
+  const [here, there] = [pointOf(actor.id), pointOf(user.id)]
+  const greeting: Omit<Greeting, 'id'> = {
+    fid: actor.id,
+    uid: user.id,
+    content: fields.filled('content', '请输入打招呼内容'),
+    distance: here && there ? distanceBetween(here, there) : 0,
+    createtime: Date.now(),
+    seen: false,
+  }
+  // Who says hello again is heard once.
+  greetingsTo(user.id).filter(({ fid }) => fid === actor.id).forEach(({ id }) => greetings.remove(id))
+  greetings.add(greeting)
+}
+
+export function near(route: Routes) {
+  route.post('/near/searchNearby', (call): NearbyUser[] => {
+    const { actor, fields } = call
+    const here = place(call)
+    const known = pointOf(actor.id)
+    known ? points.change(known.id, here) : points.add({ uid: actor.id, ...here })
+    const wanted = fields.has('gender') ? fields.number('gender') : undefined
+    const told = new Set(points.all().map(({ uid }) => uid))
+    return [...points.all(), ...settlersAround(here).filter(({ uid }) => !told.has(uid))]
+      .filter(({ uid }) => uid !== actor.id && !findBlock(uid, actor.id) && !findBlock(actor.id, uid))
+      .flatMap(point => show(point.uid, distanceBetween(here, point)))
+      .filter(({ distance, gender }) => distance <= FAR_KM && (wanted === undefined || gender === wanted))
+      .sort((one, other) => one.distance - other.distance)
+      .slice(0, MOST)
+  })
+  route.post('/near/delUserPoint', ({ actor }) => {
+    const point = pointOf(actor.id)
+    if (point)
+      points.remove(point.id)
+  })
+
+  route.get('/userGreet/greetTotal', ({ actor }): GreetTotal => {
+    const fresh = newestTo(actor.id).filter(({ seen }) => !seen)
+    return { total: fresh.length, userId: fresh[0]?.fid ?? 0 }
+  })
+  route.post('/userGreet/addGreet', greeted)
+  route.get('/userGreet/addGreetList', ({ actor, fields }): GreeterPage => {
+    const all = newestTo(actor.id)
+    const first = fields.number('currentPage', 0) * PAGE
+    all.filter(({ seen }) => !seen).forEach(({ id }) => greetings.change(id, { seen: true }))
+    return {
+      totalPages: Math.ceil(all.length / PAGE),
+      content: all.slice(first, first + PAGE).flatMap(({ fid, content, distance }) =>
+        show(fid, distance).map(person => ({ ...person, content, greetState: Number(!!findFriend(actor.id, fid)) }))),
+    }
+  })
+  route.post('/userGreet/delGreetList', ({ actor }) => {
+    greetingsTo(actor.id).forEach(({ id }) => greetings.remove(id))
+  })
+}

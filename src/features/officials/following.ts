@@ -1,0 +1,30 @@
+import type { OfficialRecord } from '@/api/account'
+import type { Id } from '@/common/ids'
+import { follow as askToFollow, unFollow as askToLeave } from '@/api/officialAccount'
+import { deleteReply } from '@/data/conversations'
+import { deleteMessage } from '@/data/messages'
+import { insertMicro, unfollowMicro } from '@/data/officials'
+import { storeMessages } from '@/data/receive'
+import { database } from '@/db/session'
+
+const ACTION = '200'
+
+/** Follows an account, whose greeting begins the chat with it. */
+export async function follow(official: OfficialRecord): Promise<void> {
+  const db = database()
+  await askToFollow(official.id)
+  await insertMicro(official, db)
+  const now = Date.now()
+  await storeMessages([{ id: now, timestamp: now, action: ACTION, sender: official.id, receiver: db.userId, content: official.greet ?? '', format: 0, isLocal: 1, title: '' }], db)
+}
+
+/** Takes the account away with all that it has written. */
+export async function unFollow(id: Id): Promise<void> {
+  const db = database()
+  await askToLeave(id)
+  await db.transaction(async (tx) => {
+    await unfollowMicro(id, tx)
+    await deleteReply(id, ACTION, tx)
+    await deleteMessage(id, ACTION, tx)
+  })
+}

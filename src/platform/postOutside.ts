@@ -1,0 +1,13 @@
+import { onPhone } from './shell'
+
+/** Posts JSON to an address that isn't ours, without anything that names the user. Rejects with a `TypeError` where this device can't reach it. */
+export async function postOutside(address: string, data: object): Promise<unknown> {
+  const headers = { 'Content-Type': 'application/json' }
+  if (onPhone) {
+    const { CapacitorHttp } = await import('@capacitor/core')
+    const reply = await CapacitorHttp.post({ url: address, headers, data, connectTimeout: 10_000, readTimeout: 30_000 })
+    return reply.data
+  }
+  const reply = await fetch(address, { method: 'POST', credentials: 'omit', referrerPolicy: 'no-referrer', headers, body: JSON.stringify(data) })
+  return reply.json()
+}
