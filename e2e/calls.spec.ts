@@ -206,7 +206,7 @@ test('two who call each other at once talk, and an app that starts anew ends the
   const { anna, bo, hers, his } = await twoFriends(request, browser)
   await Promise.all([open(hers, `/pages/member/user_info?uid=${bo.user.id}`), open(his, `/pages/member/user_info?uid=${anna.user.id}`)])
   // Each invitation reaches the other while the own one is on its way.
-  await dev(request, 'fault', { path: '/webrtc/voice', mode: 'slow', ms: 300, times: 2 })
+  await dev(request, 'fault', { path: '/webrtc/voice', mode: 'slow', ms: 600, times: 2 })
   await Promise.all([button(hers, '语音通话').click(), button(his, '语音通话').click()])
   await Promise.all([hears(hers), hears(his)])
   await expect(clock(hers)).toBeVisible()

@@ -36,7 +36,7 @@ function invitedByOne(packet: SocketPacket, kind: Call['kind'], me: number): voi
   const isPartner = call instanceof PairCall && call.peer.id === from
   // Both call each other: one call is enough, and the one with the smaller id places it.
   const areMeeting = isPartner && call.awaitsOther
-  if (areMeeting && me < from)
+  if (isPartner && (call.crossesInvitation || (areMeeting && me < from)))
     return
   if (areMeeting)
     call.giveWay()

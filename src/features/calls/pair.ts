@@ -21,9 +21,13 @@ const SIGNALS: Record<string, Signal['kind']> = { 907: 'ice', 908: 'offer', 909:
 /** Fills a phone's screen; more would only make slow phones slower. */
 const PICTURE = { width: 960, height: 540 }
 
+/** No app starts anew so quickly. */
+const CROSSING_MS = 5000
+
 /** A call between two */
 export class PairCall extends Call {
   readonly peer: CallMember
+  private acceptedAt = -Infinity
 
   constructor(kind: CallKind, isCaller: boolean, me: number, peer: number) {
     super(kind, isCaller, me, PICTURE)
@@ -33,6 +37,11 @@ export class PairCall extends Call {
   /** The caller is still alone. */
   get awaitsOther(): boolean {
     return this.state.step === 'opening' || this.state.step === 'calling'
+  }
+
+  /** The other one has just accepted: an invitation of his own was on its way before. */
+  get crossesInvitation(): boolean {
+    return this.isCaller && performance.now() - this.acceptedAt < CROSSING_MS
   }
 
   /** To a call that the other one has placed at the same time */
@@ -51,8 +60,10 @@ export class PairCall extends Call {
     const isElsewhere = event === 'acceptedElsewhere' || event === 'refusedElsewhere'
     if (!sameId(sender, this.peer.id) && !(isElsewhere && sameId(sender, this.me)))
       return false
-    if (event === 'accepted' && this.awaitsOther)
+    if (event === 'accepted' && this.awaitsOther) {
+      this.acceptedAt = performance.now()
       this.connect(this.peer).begin()
+    }
     // Only a caller can take a call back. One that the other had placed to here at the same time isn't this one.
     if (event && !(event === 'cancelled' && this.isCaller))
       this.happen(event)
