@@ -20,8 +20,8 @@ export interface BuiltApp {
   browserWith: (friends: number) => Promise<{ context: BrowserContext, userId: number }>
 }
 
-/** The app as people get it, on a server of its own, in browsers with their profiles on the disk. */
-export async function withBuiltApp<Measured>(measure: (app: BuiltApp) => Promise<Measured>): Promise<Measured> {
+/** The app as people get it, on a server of its own, in browsers with their profiles on the disk. `args` are for the browsers. */
+export async function withBuiltApp<Measured>(measure: (app: BuiltApp) => Promise<Measured>, args: string[] = []): Promise<Measured> {
   const folder = mkdtempSync(`${tmpdir()}/bench-app-`)
   await build({ build: { outDir: `${folder}/dist` }, logLevel: 'error' })
   const server = await startServer({ port: 0, world: `${folder}/world`, dist: `${folder}/dist`, development: true })
@@ -37,6 +37,7 @@ export async function withBuiltApp<Measured>(measure: (app: BuiltApp) => Promise
   async function browserOf({ user, token }: Person) {
     const context = await chromium.launchPersistentContext(`${folder}/${user.id}`, {
       executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
+      args,
       baseURL,
       viewport: { width: 390, height: 844 },
       hasTouch: true,

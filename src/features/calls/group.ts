@@ -27,7 +27,7 @@ const CALLED_AGAIN = '927'
 const ALL_ON: Devices = { isMicrophoneOn: true, isCameraOn: true, isSharing: false }
 
 /** Sharp enough for a tile, and light enough to go to eight others */
-const PICTURE = { width: 640, height: 480 }
+const PICTURE = { width: 480, height: 360 }
 const ANSWER_MS = 60_000
 /** One who comes back later finds the place taken off; the own network gets less time, so that it is named as the reason. */
 const LOST_MS = 20_000
