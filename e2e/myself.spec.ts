@@ -38,7 +38,7 @@ test('a new name stands on the own pages and on the friend\'s, without a reload'
   await button(hers, '确认').click()
   await expect(row(hers, '性别')).toContainText('女')
   await follow(button(hers, '返回'))
-  await expect(row(hers, '个人信息')).toContainText('安娜 & 小满')
+  await expect(onTop(hers).getByText('安娜 & 小满')).toBeVisible()
 })
 
 test('a cropped picture stands at once wherever its owner is seen', async ({ browser, request }) => {
@@ -66,8 +66,9 @@ test('a cropped picture stands at once wherever its owner is seen', async ({ bro
   await expect(seen).not.toHaveAttribute('src', before!)
   const sizes = [own, seen].map(picture => picture.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth)))
   expect(await Promise.all(sizes)).toEqual([600, 600])
+  const now = await own.getAttribute('src')
   await follow(button(hers, '返回'))
-  await expect(row(hers, '个人信息').locator('img').first()).not.toHaveAttribute('src', earlier!)
+  await expect(onTop(hers).locator(`img[src="${now}"]`)).toBeVisible()
   await follow(tab(hers, '聊天'))
   await say(his, '真好看')
 })

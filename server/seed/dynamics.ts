@@ -38,10 +38,11 @@ const POSTS: [uid: number, text: string, pictures?: SceneName[]][] = [
 /** Who follows whom: the first two know all sides of it. */
 const FOLLOWS: Record<number, number[]> = { 1: [2, 4, 6, 8, 10, 12, 20], 2: [1, 4, 5], 3: [1], 4: [1, 2], 5: [1, 2], 6: [1], 9: [2, 5], 11: [1, 6], 13: [1], 14: [1, 2], 15: [6] }
 
-function mark({ all }: typeof dynamicLikes, every: number, shift: number): void {
+/** Each post finds its own circle of friends, a larger or a smaller one. */
+function mark({ all }: typeof dynamicLikes, share: number): void {
   for (const { id, uid } of dynamics.all()) {
     for (let fan = 1; fan <= 16; fan++) {
-      if (fan !== uid && (id * 5 + fan * 3 + shift) % every === 0)
+      if (fan !== uid && (id * 2 + fan) % 9 < (id % 4 + 1) * share)
         all.add({ uid: fan, dynamicId: id })
     }
   }
@@ -61,8 +62,8 @@ export function seedDynamics(): void {
       createTime: Date.now() - (at * 9 + 1) * HOUR,
     })
   }
-  mark(dynamicLikes, 3, 0)
-  mark(dynamicCollects, 7, 1)
+  mark(dynamicLikes, 2)
+  mark(dynamicCollects, 0.7)
   for (const [uid, followed] of Object.entries(FOLLOWS))
     followed.forEach(followUid => relations.add({ uid: Number(uid), followUid }))
   const openAt = new Date(Date.now() + DAY).setHours(20, 30, 0, 0)

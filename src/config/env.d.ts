@@ -1,5 +1,6 @@
 interface ImportMetaEnv {
   readonly VITE_BASE_URL?: string
+  readonly VITE_FILE_HOSTS?: string
   readonly VITE_IM_HOST?: string
   readonly VITE_LIVEKIT_HOST?: string
   readonly VITE_SHOP_URL?: string

@@ -19,6 +19,8 @@ function iceServers(): IceServer[] {
 
 export const siteinfo = {
   baseUrl: env.VITE_BASE_URL || origin,
+  /** Other addresses that keep files of the app, with commas between them */
+  fileHosts: (env.VITE_FILE_HOSTS || '').split(',').filter(Boolean),
   im_host: env.VITE_IM_HOST || `${origin.replace(/^http/, 'ws')}/im`,
   livekit_host: env.VITE_LIVEKIT_HOST || '',
   baseUrlShop: env.VITE_SHOP_URL || `${origin}/shop`,

@@ -5,7 +5,7 @@ import { userNewUserInfo } from '@/api/user'
 import { sameId } from '@/common/ids'
 import { shareRuns } from '@/data/shareRuns'
 import { useStored } from '@/data/stored'
-import { editUserNameMotto, findUser, isFriend } from '@/data/users'
+import { editUserNameMotto, findUser, getMomentByUser, isFriend } from '@/data/users'
 import { onNews } from '@/frame/news'
 import { useUser } from '@/store/user'
 
@@ -56,7 +56,11 @@ export function useProfile(uid: Id) {
       load()
   })
   load()
+  // Whom the user doesn't want to see any more posts nothing here.
+  const { data: rules } = useStored(['MomentPermision'], () => getMomentByUser(uid))
+  watch(rules, (_, before) => before && load())
   onNews('get_userInfo', id => sameId(id, uid) && load())
+  onNews('eachOther', id => sameId(id, uid) && load())
 
   return { profile, failed, load }
 }
