@@ -1,5 +1,5 @@
 import type { BrowserContext } from '@playwright/test'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import process from 'node:process'
 import { chromium } from '@playwright/test'
@@ -16,6 +16,8 @@ export interface BuiltApp {
   dev: <Answer>(path: string, body: object) => Promise<Answer>
   /** A browser in which that person is signed in */
   browserOf: (person: Person) => Promise<BrowserContext>
+  /** A page beside the app, to measure it against */
+  addPage: (name: string, html: string) => void
   /** The browser of a new user whose backlog holds one message from each of so many friends */
   browserWith: (friends: number) => Promise<{ context: BrowserContext, userId: number }>
 }
@@ -59,7 +61,7 @@ export async function withBuiltApp<Measured>(measure: (app: BuiltApp) => Promise
   }
 
   try {
-    return await measure({ dev, browserOf, browserWith })
+    return await measure({ dev, browserOf, browserWith, addPage: (name, html) => writeFileSync(`${folder}/dist/${name}`, html) })
   }
   finally {
     await Promise.all(browsers.map(browser => browser.close()))

@@ -1,5 +1,4 @@
 import type { MessageRow } from './types'
-import type { Id } from '@/common/ids'
 import { sameId } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
 import { getAvatar } from '@/store/avatars'
@@ -16,7 +15,7 @@ export type Written = Pick<MessageRow, 'type' | 'action' | 'sender' | 'extra'>
 
 const ROBOT = 4
 
-export function authorOf({ type, action, sender, extra }: Written, me: Id | undefined = useUser().user?.id): Author {
+export function authorOf({ type, action, sender, extra }: Written): Author {
   switch (type) {
     case 'group':
       return { kind: sameId(action, ROBOT) ? 'robot' : 'user', id: extra }
@@ -24,15 +23,15 @@ export function authorOf({ type, action, sender, extra }: Written, me: Id | unde
       return { kind: 'user', id: sender }
     case 'official':
       // The account may have the user's own number: what the user writes to it names the user here.
-      return sameId(extra, me) ? { kind: 'user', id: extra } : { kind: 'official', id: sender }
+      return sameId(extra, useUser().user?.id) ? { kind: 'user', id: extra } : { kind: 'official', id: sender }
     default:
       return { kind: 'app', id: sender }
   }
 }
 
-export function isOwn(row: Written, me: Id | undefined = useUser().user?.id): boolean {
-  const { kind, id } = authorOf(row, me)
-  return kind === 'user' && sameId(id, me)
+export function isOwn(row: Written): boolean {
+  const { kind, id } = authorOf(row)
+  return kind === 'user' && sameId(id, useUser().user?.id)
 }
 
 /** The server doesn't know it: an own message that hasn't arrived there, or a line of this device. */

@@ -1,0 +1,174 @@
+import type { Page } from '@playwright/test'
+import type { BuiltApp, Person } from './builtApp'
+import type { Measure } from './run'
+import { withBuiltApp } from './builtApp'
+import { compare } from './compare'
+
+/** What is felt at every touch, each beside a bare page that does nothing else */
+
+const CHATS = 5000
+const ROUNDS = 11
+const SCROLLED_MS = 2000
+const SLOWER = 4
+/** A frame that takes longer is seen. */
+const SEEN_MS = 50
+
+/** The frames from the tap until the own bubble is half seen, and until it rests */
+interface Bubble {
+  seen: number
+  rests: number
+}
+
+const rows = '[role=tabpanel] li'
+
+/** Notes when the first rows are drawn, in whatever page it runs. */
+function noteFirstRows(page: Page): Promise<unknown> {
+  return page.addInitScript((rows) => {
+    const look = () => document.querySelector(rows)
+      ? requestAnimationFrame(() => setTimeout(() => document.documentElement.dataset.stands = String(performance.now())))
+      : requestAnimationFrame(look)
+    look()
+  }, rows)
+}
+
+async function standing(page: Page, address: string): Promise<number> {
+  await page.goto(address)
+  await page.waitForSelector('[data-stands]', { state: 'attached' })
+  return Number(await page.evaluate(() => document.documentElement.dataset.stands))
+}
+
+async function start({ browserWith, addPage }: BuiltApp): Promise<{ page: Page, measure: Measure }> {
+  const { context } = await browserWith(CHATS)
+  const page = await context.newPage()
+  await noteFirstRows(page)
+  await page.goto('/')
+  await page.waitForFunction(
+    ([rows, count]) => document.querySelector(rows)?.parentElement?.clientHeight === Number(count) * (document.querySelector(rows)?.clientHeight ?? 0),
+    [rows, String(CHATS)],
+    { timeout: 120_000 },
+  )
+  // What was shown last is kept a moment later.
+  await page.waitForTimeout(2000)
+  const list = await page.evaluate(rows => ({
+    styles: [...document.querySelectorAll('link[rel=stylesheet]')].map(link => link.outerHTML).join(''),
+    drawn: document.querySelector(rows)!.parentElement!.outerHTML,
+  }), rows)
+  addPage('bare.html', `<!doctype html><html style="font-size:52px">${list.styles}<div role="tabpanel">${list.drawn}</div>`)
+  const measured = await compare(ROUNDS, async () => [await standing(page, '/bare.html'), await standing(page, '/')])
+  return { page, measure: { name: 'from nothing to the chats, beside a bare page with the same rows', ...measured, limit: 3 } }
+}
+
+/** The longest piece of work while a finger flies through the chats. The time of the page's own thread, for others load this machine too. */
+async function longestWork(page: Page): Promise<number> {
+  const devtools = await page.context().newCDPSession(page)
+  const events: { name: string, pid: number, tid: number, tdur?: number, args: { name?: string } }[] = []
+  devtools.on('Tracing.dataCollected', ({ value }) => events.push(...value as unknown as typeof events))
+  await devtools.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig: { includedCategories: ['devtools.timeline', 'disabled-by-default-devtools.timeline'] } })
+  await page.evaluate(([rows, duration]) => new Promise<void>((resolve) => {
+    const scroller = document.querySelector(String(rows))!.parentElement!.parentElement!
+    const start = performance.now()
+    const frame = () => {
+      if (performance.now() - start > Number(duration))
+        return resolve()
+      scroller.scrollTop += 60
+      requestAnimationFrame(frame)
+    }
+    frame()
+  }), [rows, SCROLLED_MS])
+  const complete = new Promise(resolve => devtools.once('Tracing.tracingComplete', resolve))
+  await devtools.send('Tracing.end')
+  await complete
+  const pages = events.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain')
+  const work = events.filter(({ name, pid, tid }) => name === 'RunTask' && pages.some(page => page.pid === pid && page.tid === tid))
+  return Math.max(...work.map(({ tdur = 0 }) => tdur / 1000))
+}
+
+/** Taps the button at the beginning of a frame, as a finger does, and follows the bubble with the given text. Runs in the page. */
+function follow([text, button]: string[]): Promise<Bubble> {
+  return new Promise((resolve) => {
+    const log = document.querySelector('[role=log]')!
+    const tapped = [...document.querySelectorAll('button')].find(one => one.textContent!.trim() === button)!
+    let frames = 0
+    let seen = 0
+    let rests = 0
+    let place = Number.NaN
+    const frame = () => {
+      if (!frames++)
+        tapped.click()
+      // Whoever answers the tap at once is painted with it.
+      queueMicrotask(() => queueMicrotask(look))
+      if (!seen || frames - rests < 30)
+        requestAnimationFrame(frame)
+      else
+        resolve({ seen, rests })
+    }
+    function look() {
+      const box = [...log.querySelectorAll('article')].findLast(one => one.textContent!.includes(text))?.getBoundingClientRect()
+      if (!box)
+        return
+      if (!seen && (box.top + box.bottom) / 2 < log.getBoundingClientRect().bottom)
+        seen = frames
+      if (box.top !== place)
+        rests = frames
+      place = box.top
+    }
+    requestAnimationFrame(frame)
+  })
+}
+
+const BARE_CHAT = `<!doctype html><div role="log" style="height:600px;overflow:auto"></div><button>发送</button>
+<script>document.querySelector('button').onclick = () => {
+  const article = document.createElement('article')
+  article.textContent = document.title
+  document.querySelector('[role=log]').append(article)
+}</script>`
+
+async function writing({ dev, browserOf, addPage }: BuiltApp): Promise<Measure[]> {
+  const newPerson = (telephone: string, name: string, friends: number[] = []) => dev<Person>('/dev/user', { telephone, name, friends })
+  const other = await newPerson('13920000001', '林晓峰')
+  const me = await newPerson('13920000002', '陈雨', [other.user.id])
+  await dev('/dev/fill', { userId: me.user.id, chats: 1, messages: 60 })
+  const context = await browserOf(me)
+  const page = await context.newPage()
+  await page.goto(`/#/pages/dialog/index?id=${other.user.id}&action=0`)
+  addPage('chat.html', BARE_CHAT)
+  const bare = await context.newPage()
+  await bare.goto('/chat.html')
+
+  let count = 0
+  const measured: { floor: Bubble, own: Bubble }[] = []
+  for (let round = 0; round <= ROUNDS; round++) {
+    const text = `第${++count}条`
+    await bare.bringToFront()
+    await bare.evaluate(text => document.title = text, text)
+    const floor = await bare.evaluate(follow, [text, '发送'])
+    await page.bringToFront()
+    await page.getByRole('textbox', { name: '消息' }).fill(text)
+    const own = await page.evaluate(follow, [text, '发送'])
+    // The first one pays for what the others have ready.
+    if (round)
+      measured.push({ floor, own })
+  }
+  const beside = (what: keyof Bubble) => {
+    const rounds = [...measured]
+    return compare(ROUNDS, async () => {
+      const { floor, own } = rounds.pop()!
+      return [floor[what], own[what]]
+    })
+  }
+  return [
+    { name: 'from "发送" until the own bubble is half seen, beside a bare page', ...await beside('seen'), limit: 2, unit: 'frames' },
+    { name: 'from "发送" until the own bubble rests, beside a bare page', ...await beside('rests'), limit: 3, unit: 'frames' },
+  ]
+}
+
+export default (): Promise<Measure[]> => withBuiltApp(async (app) => {
+  const bubble = await writing(app)
+  const { page, measure } = await start(app)
+  const { value } = await compare(5, async () => [0, await longestWork(page)])
+  return [
+    ...bubble,
+    measure,
+    { name: 'the longest frame of the chats on a processor four times slower, beside one that is seen', value: value * SLOWER, yardstick: SEEN_MS, limit: 1 },
+  ]
+})
