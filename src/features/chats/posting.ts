@@ -22,7 +22,9 @@ import { underWay } from './underWay'
 const PATIENCE_MS = 60_000
 /** A request of a network that has gone hears nothing any more. */
 const LONGEST_ANSWER_MS = 15_000
-const NEXT_TRY_MS = 3000
+/** The first pause between two tries; each is twice as long as the one before. */
+const FIRST_PAUSE_MS = 250
+const LONGEST_PAUSE_MS = 4000
 
 export type PostedMessage = NewMessage & { id: number }
 
@@ -73,17 +75,17 @@ async function findArrived({ uuid, type, sender, receiver, content, format }: Po
 }
 
 /** The network is back, or a while has passed. */
-async function nextChance(): Promise<void> {
+async function nextChance(pause: number): Promise<void> {
   let stop = () => {}
   const isBack = new Promise<void>(resolve => stop = onNews('networkBack', resolve))
-  await Promise.race([isBack, new Promise(resolve => setTimeout(resolve, NEXT_TRY_MS))])
+  await Promise.race([isBack, new Promise(resolve => setTimeout(resolve, pause))])
   stop()
 }
 
 /** Tries until the server has said yes or no, or the patience has ended. */
 async function bring(row: PostedMessage, until: number, db: Database): Promise<Taken> {
   let isFirst = row.fail !== FAILED_BY.sending
-  for (;;) {
+  for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
     try {
       return (!isFirst && await findArrived(row, db)) || await send(row, isFirst)
     }
@@ -92,7 +94,7 @@ async function bring(row: PostedMessage, until: number, db: Database): Promise<T
         throw error
     }
     isFirst = false
-    await nextChance()
+    await nextChance(pause)
   }
 }
 

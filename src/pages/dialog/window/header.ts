@@ -57,7 +57,12 @@ export function useHeader() {
   }
   watch(() => isGroup && found.value && !found.value.name, nameless => nameless && fetchGroup().catch(error => console.debug('group', error)))
 
-  const { data: memberNames } = useStored(['Members'], async (): Promise<Record<string, string>> => isGroup ? findMemberAliases(peer) : {})
+  /** Names of thousands of members: what is on the screen doesn't wait for them. */
+  const stands = new Promise<void>(resolve => page.onReady(resolve))
+  const { data: memberNames } = useStored(['Members'], async (): Promise<Record<string, string>> => {
+    await stands
+    return isGroup ? findMemberAliases(peer) : {}
+  })
   watchEffect(() => {
     if (page.isTop())
       user.memberAlias = memberNames.value ?? {}
