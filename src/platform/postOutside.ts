@@ -1,6 +1,6 @@
 import { onPhone } from './shell'
 
-/** Posts JSON to an address that isn't ours, without anything that names the user. Rejects with a `TypeError` where this device can't reach it. */
+/** Posts JSON to an address that isn't ours, without anything that names the user. */
 export async function postOutside(address: string, data: object): Promise<unknown> {
   const headers = { 'Content-Type': 'application/json' }
   if (onPhone) {

@@ -2,6 +2,7 @@ import type { Id } from '@/common/ids'
 import type { NewMessage } from '@/data/types'
 import type { Database } from '@/db/engine'
 import { getGroupMessage, getp2pMessage, sendGroupMsg, sendMsg } from '@/api/message'
+import { relayToRobot } from '@/api/webhook'
 import { sameId } from '@/common/ids'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
 import { turns } from '@/common/turns'
@@ -15,6 +16,7 @@ import { database } from '@/db/session'
 import { onNews, raise } from '@/frame/news'
 import { takeUpEarly } from '@/messaging/intake'
 import { isRefusal } from '@/messaging/isRefusal'
+import { tellWebhook } from '../webhooks/tellWebhook'
 import { FAILED_BY } from './failures'
 import { underWay } from './underWay'
 
@@ -39,13 +41,8 @@ async function tellRobot({ sender, title, content }: PostedMessage, messageId: I
   const robot = id === undefined ? undefined : await findRobot(id, sender, db)
   if (!robot || !/^https?:\/\//.test(robot.webhook))
     return
-  await fetch(robot.webhook, {
-    method: 'POST',
-    credentials: 'omit',
-    referrerPolicy: 'no-referrer',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ uuid: robot.uuid, messageId, content: content.replace(`@${robot.name}`, '').replaceAll('\u00A0', '') }),
-  })
+  const said = { messageId, content: content.replace(`@${robot.name}`, '').replaceAll('\u00A0', '') }
+  await tellWebhook(robot.webhook, { uuid: robot.uuid, ...said }, () => relayToRobot(robot.id, said))
 }
 
 interface Taken {

@@ -4,25 +4,19 @@ import { ajax } from '@/api/client'
 import { isOurs } from '@/common/ownHosts'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text } from '@/frame/overlays'
-import { postOutside } from '@/platform/postOutside'
+import { tellWebhook } from '../webhooks/tellWebhook'
 
 const SUCCESS = 200
 
-/**
- * Asks an account at its own address and answers what it says. Only our own server gets the token that names the user.
- * A browser may not post to every host: then our server brings the message there.
- */
+/** Asks an account at its own address and answers what it says. Only our own server gets the token that names the user. */
 export async function sendText(officialId: number, webhook: string, message: OfficialWebhookMessage): Promise<OfficialAnswer | undefined> {
   const address = webhook.startsWith('/') ? siteinfo.baseUrl + webhook : webhook
   if (isOurs(address))
     return (await ajax<OfficialAnswer>({ url: address, method: 'POST', data: message, isJson: true, needToken: true })).data
   if (!/^https?:\/\//i.test(address))
     return undefined
-  const reply = await postOutside(address, message).catch(async (error) => {
-    if (!(error instanceof TypeError))
-      throw error
-    return (await ajax({ url: `/webhook/official/${officialId}`, method: 'POST', data: message, isJson: true, needToken: true })).data
-  }) as Partial<ApiEnvelope<OfficialAnswer>> | undefined
+  const relay = async () => (await ajax({ url: `/webhook/official/${officialId}`, method: 'POST', data: message, isJson: true, needToken: true, quiet: true })).data
+  const reply = await tellWebhook(address, message, relay) as Partial<ApiEnvelope<OfficialAnswer>> | undefined
   if (reply?.code === SUCCESS && reply.data && typeof reply.data === 'object')
     return reply.data
   if (typeof reply?.message === 'string' && reply.message)
