@@ -7,6 +7,7 @@ import { whenReady } from './state'
 
 const LIVE_ROOM = '1200'
 const OPEN_AFTER_MS = 1500
+const isCall = (type: NoticePayload['type']) => Number(type) >= 900 && Number(type) < 1000
 
 /** Opens what a tapped notice tells of: a live room, or the chat of that id. It is for who is signed in now, and for nobody after him. */
 export async function push_two_jump({ type, id }: NoticePayload): Promise<void> {
@@ -20,6 +21,9 @@ export async function push_two_jump({ type, id }: NoticePayload): Promise<void> 
     return
   if (String(type) === LIVE_ROOM)
     jump_url('/pages/live/live_swiper_room', { id })
+  // What still rings shows itself above every page; of what was missed the chat tells.
+  else if (isCall(type))
+    user.onLine || jump_url('/pages/dialog/index', { id, action: 0 })
   else if (!sameChat(openChat(), chatKey(id, type)))
     jump_url('/pages/dialog/index', { id, action: type })
 }
