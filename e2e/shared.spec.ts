@@ -204,7 +204,8 @@ test('a link into a group asks before it takes anybody in, and only once', async
   const [page, annas] = [await appOf(browser, me), await appOf(browser, anna, `/#/pages/dialog/index?id=${group}&action=3`)]
   await ask(request, bo, 'POST', '/message/group', { groupId: group, content: '大家好', format: 0 })
   await expect(onTop(annas).getByText('大家好')).toBeVisible()
-  const follow = () => panel(page, 'link', { text: `kvtim://{"t":1,"i":${group},"ui":${anna.user.id}}` })
+  const { mark } = await ask(request, anna, 'GET', `/group/${group}`)
+  const follow = () => panel(page, 'link', { text: `kvtim://{"t":1,"i":${group},"ui":${anna.user.id},"m":"${mark}"}` })
   const dialog = page.getByRole('alertdialog', { name: '加入群聊' })
 
   await follow()

@@ -2,6 +2,8 @@ import type { Call, Routes } from '../kernel'
 import type { Group } from '../world/groups'
 import type { GroupInfo } from '@/api/group'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
+import { invitationOf } from '../messaging/invitations'
+import { mayCreateGroup } from '../messaging/limits'
 import { mayInvite, takeIn } from '../messaging/membership'
 import { Refusal } from '../refusal'
 import { findMember, groups, leads, MEMBER, members, membersOf, OWNER, robots, robotsOf } from '../world/groups'
@@ -27,6 +29,7 @@ export function group(route: Routes) {
   route.post('/group', ({ actor, fields }): number => {
     const uids = fields.ids('idList')
     mayInvite(actor, uids)
+    mayCreateGroup(actor)
     const createtime = Date.now()
     const group = groups.add({ uid: actor.id, name: fields.filled('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
     members.add({ groupId: group.id, uid: actor.id, alias: '', type: OWNER, createtime })
@@ -43,6 +46,7 @@ export function group(route: Routes) {
       memberPage: pageOfMembers(group.id, 0, FIRST_PAGE),
       manageList: managerList(group.id),
       robotList: robotsOf(group.id),
+      mark: invitationOf(group.id, actor.id),
     }
   })
 

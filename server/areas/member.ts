@@ -1,6 +1,8 @@
 import type { Call, Routes } from '../kernel'
 import type { GroupLimit, GroupMember, MemberPage } from '@/api/group'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
+import { isInvitation } from '../messaging/invitations'
+import { groupLimit, mayGrow, memberLimit } from '../messaging/limits'
 import { mayInvite, namesOf, takeIn } from '../messaging/membership'
 import { mustBeMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
@@ -9,8 +11,7 @@ import { managerList, pageOfMembers } from '../world/memberList'
 
 const CLOSED = 1
 const MOST_MANAGERS = 30
-const MOST_MEMBERS = 5000
-const MOST_GROUPS = 500
+
 function mustBeOpen(groupId: number): void {
   if (!groups.get(groupId) || groups.get(groupId)!.banned)
     throw new Refusal('群聊不存在')
@@ -63,22 +64,25 @@ export function member(route: Routes) {
     mustBeMember(actor.id, groupId)
     mustBeOpen(groupId)
     mayInvite(actor, uids)
+    mayGrow(groupId, uids.filter(uid => !findMember(groupId, uid)).length)
     takeIn(groupId, actor, uids)
   })
   route.post('/group/codeInviteUser', ({ actor, fields }) => {
-    const groupId = fields.number('groupId')
+    const [groupId, inviter] = [fields.number('groupId'), fields.number('inviteId')]
     mustBeOpen(groupId)
-    if (!findMember(groupId, fields.number('inviteId')))
+    if (!isInvitation(groupId, inviter, fields.text('mark', '')) || !findMember(groupId, inviter))
       throw new Refusal('邀请已失效')
     takeIn(groupId, actor, [actor.id])
   })
-  route.delete('/group/member/quit/:id', ({ actor, fields }) => {
+  route.delete('/group/member/quit/:id', ({ actor, session, fields }) => {
     const groupId = fields.number('id')
     const own = mustBeMember(actor.id, groupId)
     if (own.type === OWNER)
       throw new Refusal('群主不能退出群聊，请先转让群主')
     members.remove(own.id)
-    tellMembers(groupId, '302', { content: String(actor.id), ...by(actor) })
+    const news = { content: String(actor.id), ...by(actor) }
+    tellMembers(groupId, '302', news)
+    tellMember(actor.id, groupId, '302', news, session)
   })
   route.post('/group/member/delete', remove)
   route.post('/group/member/alias', ({ actor, fields }) => {
@@ -88,15 +92,6 @@ export function member(route: Routes) {
   })
   route.post('/group/updateManage', changeManagers)
 
-  /** How many groups and members there may be; nobody has to watch anything for more. */
-  route.get('/group/getUserGroupUp', ({ actor }): GroupLimit => ({
-    isPopUp: false,
-    nowCount: groups.all().filter(group => group.uid === actor.id).length,
-    upCount: MOST_GROUPS,
-  }))
-  route.post('/group/getGroupMemberUp', ({ fields }): GroupLimit => ({
-    isPopUp: false,
-    nowCount: membersOf(fields.number('groupId')).length,
-    upCount: MOST_MEMBERS,
-  }))
+  route.get('/group/getUserGroupUp', ({ actor }): GroupLimit => groupLimit(actor))
+  route.post('/group/getGroupMemberUp', ({ fields }): GroupLimit => memberLimit(fields.number('groupId'), fields.number('count', 0)))
 }

@@ -81,7 +81,9 @@ it('shows who really wrote in a group, and to newcomers only what is said from t
   const { data } = await owner.get('/message/lookup/offlineNew')
   expect(JSON.parse(data.groupMessageList[0][0].title)).toEqual({ name: '小白', qt: 1 })
 
-  await newcomer.post('/group/codeInviteUser', { groupId, inviteId: owner.id, idList: [newcomer.id] })
+  expect(await newcomer.post('/group/codeInviteUser', { groupId, inviteId: owner.id, idList: [newcomer.id], mark: 'made up' })).toMatchObject(refused('邀请已失效'))
+  const { mark } = (await owner.get(`/group/${groupId}`)).data
+  await newcomer.post('/group/codeInviteUser', { groupId, inviteId: owner.id, idList: [newcomer.id], mark })
   await say(owner, groupId, '欢迎')
   expect((await newcomer.get(`/message/lookup/group?id=${groupId}`)).data).toMatchObject([{ content: '欢迎' }])
 })

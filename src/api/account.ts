@@ -167,5 +167,8 @@ export const robotDel = (id: number) => ajax({ url: `/group/robot/${id}`, method
 export const robotDisable = (id: number) => post(`/group/robot/disable/${id}`)
 export const robotEnable = (id: number) => post(`/group/robot/enable/${id}`)
 
+/** The robot's picture */
+export const uploadRobotLogo = (id: number, file: Blob) => ajax({ url: `/file/robot-logo/${id}`, method: 'POST', file, needToken: true })
+
 /** Gives the account up. */
 export const unregister = () => ajax({ url: '/user/unregister', method: 'POST', needToken: true })

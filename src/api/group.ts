@@ -19,6 +19,8 @@ export interface GroupInfo extends Omit<GroupRecord, 'memberList'> {
   allowjoin?: number
   memberPage?: MemberPage
   manageList?: GroupMember[]
+  /** Shows the server that the user's invitation is one. */
+  mark?: string
 }
 
 /** Nothing for who isn't in the group, or when there is no such group */
@@ -44,14 +46,36 @@ export interface GroupLimit {
   upCount: number
 }
 
-const post = <T>(url: string, data: object) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true })
+const call = (method: 'POST' | 'DELETE' | 'PATCH', url: string, params: Record<string, unknown> = {}) => ajax({ url, method, params, isJson: true, needToken: true })
+const post = <T = unknown>(url: string, data: object) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true })
+
+/** Whether one more group, or `count` members more, must first be earned */
+export const getUserGroupUp = () => ajax<GroupLimit>({ url: '/group/getUserGroupUp', needToken: true })
+export const getGroupMemberUp = (groupId: Id, count: number) => post<GroupLimit>('/group/getGroupMemberUp', { groupId, count })
 
 /** Answers the new group's id. The one who creates it needn't be in the list. */
 export const createGroup = (name: string, idList: Id[]) => post<number>('/group', { state: 0, name, idList })
 /** Takes the user's friends into a group. */
 export const applyGroup = (groupId: Id, idList: Id[]) => post('/group/inviteUser', { idList, groupId })
-
 /** Joins people to a group by its QR code, which `inviteId` has shared. */
-export function codeInviteUser(groupId: Id, inviteId: Id, idList: Id[]) {
-  return ajax({ url: '/group/codeInviteUser', method: 'POST', data: { idList, groupId, inviteId }, isJson: true, needToken: true })
-}
+export const codeInviteUser = (groupId: Id, inviteId: Id, idList: Id[], mark?: string) => post('/group/codeInviteUser', { idList, groupId, inviteId, mark })
+
+export const editGroupName = (id: Id, name: string) => call('PATCH', `/group/${id}/name`, { name })
+export const editGroupNotice = (groupId: Id, text: string) => post('/group/notice/add', { groupId, text })
+/** Only those who lead the group may write. */
+export const forbidden = (id: Id) => call('POST', `/group/block/${id}`)
+export const unforbidden = (id: Id) => call('DELETE', `/group/block/${id}`)
+export const allowed = (id: Id) => call('POST', `/group/allowed/${id}`)
+/** Nobody can join any more. */
+export const notAllowed = (id: Id) => call('DELETE', `/group/allowed/${id}`)
+/** Makes a member the owner. */
+export const transfer = (groupId: Id, uid: Id) => call('POST', `/group/transfer/${groupId}`, { uid })
+export const quitGroup = (id: Id) => call('DELETE', `/group/member/quit/${id}`)
+export const disbandGroup = (id: Id) => call('DELETE', `/group/${id}`)
+
+export const removeGroupMember = (groupId: Id, idList: Id[]) => post('/group/member/delete', { idList, groupId })
+/** The name that the user goes by in the group */
+export const setMyFalias = (groupId: Id, alias: string) => post('/group/member/alias', { alias, groupId })
+/** `type` 0 makes members managers, 1 ends that. */
+export const updateManage = (groupId: Id, manageList: Id[], type: 0 | 1) => post('/group/updateManage', { manageList, groupId, type })
+export const getGroupManage = (groupId: Id) => ajax<GroupMember[]>({ url: '/group/getManageList', params: { groupId }, needToken: true })

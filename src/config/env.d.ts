@@ -17,4 +17,6 @@ interface ImportMetaEnv {
   readonly VITE_STUN_HOST?: string
   readonly VITE_ICP?: string
   readonly VITE_DOWNLOAD_URL?: string
+  readonly VITE_ROBOT_DOCS?: string
+  readonly VITE_ROBOT_WEBHOOK?: string
 }

@@ -66,6 +66,10 @@ export const siteinfo = {
   versionName: '4.7.7',
   versionCode: 407007,
   icp: env.VITE_ICP || '',
+  /** Tells programmers how a group's robot is spoken with; no page leads there without it. */
+  robotDocs: env.VITE_ROBOT_DOCS || '',
+  /** Stands in the form of a new robot. */
+  robotWebhook: env.VITE_ROBOT_WEBHOOK || '',
   /** Where phones fetch a new version */
   downloadUrl: env.VITE_DOWNLOAD_URL || `${origin}/download`,
   isShowConsole: env.DEV ?? true,

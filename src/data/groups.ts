@@ -3,7 +3,6 @@ import type { MemberRecord, RobotRecord } from '@/api/account'
 import type { GroupInfo } from '@/api/group'
 import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
-import type { Changed } from '@/db/records'
 import { containing, CONTAINS } from '@/db/conditions'
 import { GroupRobotTable, GroupTable, MemeberTable } from '@/db/contactTables'
 import { ReplyTable } from '@/db/messageTables'
@@ -30,6 +29,16 @@ export function findMembers(groupId: Id, keyword = '', db = database()): Promise
   const named = keyword ? ` AND (name ${CONTAINS} OR alias ${CONTAINS})` : ''
   const pattern = containing(keyword)
   return db.all(`SELECT * FROM Members WHERE groupId = ?${named} ORDER BY type DESC, id`, [Number(groupId), ...keyword ? [pattern, pattern] : []])
+}
+
+/** Those whom a group's profile shows: the owner, the managers, then everybody else */
+export function findFirstMembers(groupId: Id, limit: number, db = database()): Promise<MemberRow[]> {
+  return db.all('SELECT * FROM Members WHERE groupId = ? ORDER BY type <> 1, type <> 2, id LIMIT ?', [Number(groupId), limit])
+}
+
+export async function countMembers(groupId: Id, db = database()): Promise<number> {
+  const [{ count }] = await db.all<{ count: number }>('SELECT count(*) AS count FROM Members WHERE groupId = ?', [Number(groupId)])
+  return count
 }
 
 /** The names that members chose for this group, by user id */
@@ -74,8 +83,13 @@ export async function deleteGroup(id: Id, db = database()): Promise<void> {
   await update(GroupTable, { id }, { remove: 1 }, db)
 }
 
-export async function editGroup(id: Id, changed: Changed<typeof GroupTable>, db = database()): Promise<void> {
-  await update(GroupTable, { id }, changed, db)
+/** Takes over all that the server says of a group; whether it is muted is the user's own business. */
+export function refreshGroup(group: GroupInfo, db = database()): Promise<void> {
+  const { id, uid, name, notice = '', state = 0, allowjoin = 0 } = group
+  return db.transaction(async (tx) => {
+    await insertGroup(group, tx)
+    await update(GroupTable, { id }, { uid, name, notice, state, allowjoin }, tx)
+  })
 }
 
 export async function editGroupName(id: Id, name: string, db = database()): Promise<void> {

@@ -95,7 +95,8 @@ it('lets friends and groups live on every side', async () => {
   expect(await chat(apps[1], 'group', group)).toMatchObject({ name: '爬山队', badge: 2 })
   expect(await lines(apps[1], 'group', group)).toEqual(['群主邀请您加入群聊', '群主将群名称修改为爬山队'])
 
-  await third.phone.post('/group/codeInviteUser', { groupId: group, idList: [third.id], inviteId: owner.id })
+  const { mark } = (await owner.phone.get(`/group/${group}`)).data
+  await third.phone.post('/group/codeInviteUser', { groupId: group, idList: [third.id], inviteId: owner.id, mark })
   await owner.phone.post('/group/updateManage', { groupId: group, type: 0, manageList: [member.id] })
   await owner.phone.post('/message/group', { groupId: group, content: '大家好', format: 0 })
   await owner.phone.post('/group/member/delete', { groupId: group, idList: [member.id] })

@@ -40,12 +40,12 @@ async function openBound(openIt: () => unknown): Promise<void> {
 }
 
 /** Any page of the web can carry such a link: nobody gets into a group without having said so. */
-async function joinGroup({ i, ui }: Values): Promise<void> {
+async function joinGroup({ i, ui, m }: Values): Promise<void> {
   const group = await findGroup(i)
   if (!group || group.remove) {
     if (!await confirm('是否加入该群聊？', { title: '加入群聊', confirmText: '加入' }))
       return
-    await codeInviteUser(i, ui, [useUser().user!.id])
+    await codeInviteUser(i, ui, [useUser().user!.id], m)
   }
   await open('/pages/dialog/index', { id: i, action: 3 })
 }

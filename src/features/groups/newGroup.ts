@@ -3,6 +3,7 @@ import { insertGroup } from '@/data/groups'
 import { storeMessages } from '@/data/receive'
 import { database } from '@/db/session'
 import { useUser } from '@/store/user'
+import { drawGroupPicture } from './mosaic'
 
 interface Member { id: number, name: string }
 
@@ -21,6 +22,8 @@ export async function newGroup(others: Member[]): Promise<void> {
   if (!group)
     return
   await insertGroup(group, db)
+  // Nobody waits for it.
+  drawGroupPicture(id, [me.id, ...others.map(one => one.id)]).catch(error => console.debug('group picture', error))
   await storeMessages([{
     action: '300',
     sender: id,

@@ -3,6 +3,7 @@ import { FindUserById } from '@/api/friend'
 import { getGroupInfo } from '@/api/group'
 import { sameId } from '@/common/ids'
 import { GetCurrentReply, setReplyRmove } from '@/data/conversations'
+import { forgetGroup } from '@/data/forgetGroup'
 import * as groups from '@/data/groups'
 import { updateRecall } from '@/data/messages'
 import { readTitle } from '@/data/messageTitle'
@@ -34,10 +35,8 @@ async function takenIn(packet: SocketPacket, group: number): Promise<SocketPacke
     return
   const named = readTitle(packet.title).name
   const name = named ?? (await answerTo(FindUserById(packet.extra!))).data?.name
-  await groups.insertGroup(data)
   // Who comes back finds the group as it is now.
-  const { name: called, notice, uid, state } = data
-  await groups.editGroup(group, { name: called, notice, uid, state })
+  await groups.refreshGroup(data)
   return groupLine({ ...packet, title: JSON.stringify({ name }) })
 }
 
@@ -57,7 +56,10 @@ async function dismissed(packet: SocketPacket, group: number): Promise<SocketPac
   return groupLine(packet)
 }
 
-async function quit(packet: SocketPacket, group: number): Promise<SocketPacket> {
+async function quit(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
+  // The user has left on another device.
+  if (sameId(packet.content, useUser().user?.id))
+    return forgetGroup(group)
   await groups.deleteGroupMember(group, idsIn(packet))
   return groupLine({ ...packet, extra: packet.content })
 }

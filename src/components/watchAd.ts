@@ -1,0 +1,47 @@
+import type { AdReward } from '@/platform/advertisement'
+import { createApp } from 'vue'
+import { advertisementWatched } from '@/api/advertisement'
+import { topPage } from '@/frame/stack'
+import { adSupplier } from '@/platform/advertisement'
+import AdFilm from './AdFilm.vue'
+
+/** Stands above the page that asks and ends with it; the back key cuts it short. */
+function showFilm(): Promise<boolean> {
+  return new Promise((resolve) => {
+    const page = topPage()!
+    const place = document.querySelector('#app > .phone')!.appendChild(document.createElement('div'))
+    const film = createApp(AdFilm, { onEnd: end })
+    const leave = () => end(false)
+    const back = () => {
+      leave()
+      return false
+    }
+
+    function end(watched: boolean) {
+      film.unmount()
+      place.remove()
+      page.backHandlers.splice(page.backHandlers.indexOf(back), 1)
+      page.hooks.unload.delete(leave)
+      resolve(watched)
+    }
+    page.backHandlers.push(back)
+    page.hooks.unload.add(leave)
+    film.mount(place)
+  })
+}
+
+/**
+ * Shows an advertisement for a reward that the server gives: `if (await watchAd({ userId, extra: 1 })) …`. Answers
+ * whether it was watched to its end; rejects when there is none.
+ */
+export async function watchAd(reward: AdReward): Promise<boolean> {
+  const supplier = adSupplier()
+  if (supplier) {
+    await supplier.load()
+    return supplier.show(reward)
+  }
+  const watched = await showFilm()
+  if (watched)
+    await advertisementWatched(reward)
+  return watched
+}

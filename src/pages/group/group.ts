@@ -1,0 +1,65 @@
+import type { Id } from '@/common/ids'
+import { computed, ref } from 'vue'
+import { getGroupInfo } from '@/api/group'
+import { sameId } from '@/common/ids'
+import { countMembers, deleteGroup, findFirstMembers, findGroup, findMember, joinGroupMember, refreshGroup, setMemberType } from '@/data/groups'
+import { useStored } from '@/data/stored'
+import { database } from '@/db/session'
+import { tellFailure } from '@/frame/submit'
+import { whenReady } from '@/session/state'
+import { useUser } from '@/store/user'
+
+export const MEMBER = 0
+export const OWNER = 1
+export const MANAGER = 2
+
+/** So many members stand in a profile, with the cells that add and remove. */
+const FIRST = 19
+
+/** A group as its pages show it: at once from the store, which the server's answer and its news keep right. */
+export function useGroup(gid: Id) {
+  const me = useUser().user!
+  const { data: group, face } = useStored(['Groups'], () => findGroup(gid))
+  const { data: own } = useStored(['Members'], () => findMember(me.id, gid))
+  const { data: known } = useStored(['Members'], async () => ({ first: await findFirstMembers(gid, FIRST), count: await countMembers(gid) }))
+  /** How many members more the server counts than this device knows */
+  const others = ref(0)
+
+  const isOwner = computed(() => sameId(group.value?.uid, me.id))
+  const leads = computed(() => isOwner.value || own.value?.type === MANAGER)
+  /** The user isn't in it, or there is no such group. */
+  const gone = computed(() => face.value !== 'loading' && group.value?.remove !== 0)
+
+  /** Whoever isn't on the first page of the members has a row here all the same. */
+  async function keepOwnRank(rank: typeof MEMBER | typeof OWNER | typeof MANAGER, db: ReturnType<typeof database>) {
+    const row = await findMember(me.id, gid, db)
+    if (!row)
+      await joinGroupMember([{ groupId: Number(gid), uid: me.id, name: me.name, type: rank, createtime: Date.now() }], gid, db)
+    else if (row.type !== rank)
+      await setMemberType(me.id, gid, rank, db)
+  }
+
+  async function load() {
+    const db = database()
+    const { data } = await getGroupInfo(gid)
+    if (!data)
+      return deleteGroup(gid, db)
+    await refreshGroup(data, db)
+    const manages = data.manageList?.some(({ uid }) => sameId(uid, me.id))
+    await keepOwnRank(sameId(data.uid, me.id) ? OWNER : manages ? MANAGER : MEMBER, db)
+    if (data.memberPage)
+      others.value = data.memberPage.totalElements - await countMembers(gid, db)
+  }
+  // Opened by its address, a page may be there before the store.
+  whenReady().then(load).catch(tellFailure)
+
+  return {
+    group,
+    own,
+    members: computed(() => known.value?.first ?? []),
+    total: computed(() => (known.value?.count ?? 0) + others.value),
+    isOwner,
+    leads,
+    gone,
+  }
+}

@@ -1,0 +1,23 @@
+/** Whom a watched advertisement rewards, and for what: whoever shows it tells the server. */
+export interface AdReward {
+  /** A user, or what else the reward belongs to */
+  userId: string
+  extra: number
+}
+
+/** A service that shows films for a reward. */
+export interface AdSupplier {
+  /** Fetches the next film. Rejects when there is none. */
+  load: () => Promise<void>
+  /** Answers whether it was watched to its end. Rejects when it can't be shown. */
+  show: (reward: AdReward) => Promise<boolean>
+}
+
+let supplier: AdSupplier | undefined
+
+/** The shell of a phone that has such a service names it here. */
+export function provideAds(service: AdSupplier): void {
+  supplier = service
+}
+
+export const adSupplier = (): AdSupplier | undefined => supplier
