@@ -1,5 +1,6 @@
 import { hint_text } from '@/frame/overlays'
-import { keptFiles } from '@/platform/files'
+import { fetchFile } from '@/platform/files'
+import { shelf } from '@/platform/shelf'
 import { useUser } from '@/store/user'
 
 const MOST_TRIES = 3
@@ -11,22 +12,22 @@ export interface DownloadOptions {
   onProgress?: (percent: number) => void
 }
 
-/** Whatever a key holds, the name on the disk is our own. */
-async function localName(key: string): Promise<string> {
+/** Whatever a key holds, the name on the disk is our own. Only its ending stays: it tells which program opens the file. */
+export async function localName(key: string): Promise<string> {
   const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(key))
-  return Array.from(new Uint8Array(hash), byte => byte.toString(16).padStart(2, '0')).join('')
+  const [ending = ''] = /\.\w{1,8}$/.exec(key) ?? []
+  return Array.from(new Uint8Array(hash), byte => byte.toString(16).padStart(2, '0')).join('') + ending.toLowerCase()
 }
 
 const running = new Map<string, Promise<void>>()
 
-async function fetchFile(name: string, key: string, address: string, onProgress?: (percent: number) => void): Promise<void> {
+async function bring(name: string, key: string, address: string, onProgress?: (percent: number) => void): Promise<void> {
   const user = useUser()
-  const files = await keptFiles()
   user.videoLoading = key
   try {
     for (let left = MOST_TRIES - 1; ; left--) {
       try {
-        return await files.download(name, address, share => onProgress?.(Math.floor(share * 100)))
+        return await fetchFile(name, address, { progress: share => onProgress?.(Math.floor(share * 100)) })
       }
       catch (error) {
         console.debug('download', left, error)
@@ -50,14 +51,14 @@ async function fetchFile(name: string, key: string, address: string, onProgress?
  * and half a file never counts as one.
  */
 export async function get_pic_url(address: string, key: string, { onStart, onProgress }: DownloadOptions = {}): Promise<string> {
-  const files = await keptFiles()
+  const files = await shelf()
   const name = await localName(key)
   const known = await files.find(name)
   if (known)
     return known
   onStart?.()
   if (!running.has(name))
-    running.set(name, fetchFile(name, key, address, onProgress).finally(() => running.delete(name)))
+    running.set(name, bring(name, key, address, onProgress).finally(() => running.delete(name)))
   await running.get(name)
   return (await files.find(name))!
 }

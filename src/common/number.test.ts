@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { get_time } from './chineseDate'
 import { get_grade, gradeInfo } from './grades'
 import { price } from './money'
-import { fill_in_zero, format_file_size, get_distance } from './number'
+import { fill_in_zero, format_file_size, get_distance, playingTime } from './number'
 import { get_text_length } from './shorten'
 import { convertRepeatTime, parseRepeatString } from './weekdays'
 
@@ -15,6 +15,10 @@ it.each([
   [format_file_size(1023), '1023B'],
   [format_file_size(1024), '1.00KB'],
   [format_file_size(1_048_576), '1.00MB'],
+  [playingTime(0), '00:00'],
+  [playingTime(5), '00:05'],
+  [playingTime(60.6), '01:01'],
+  [playingTime(6000), '100:00'],
   [fill_in_zero(7), '07'],
   [fill_in_zero(7, 3), '007'],
   [fill_in_zero(123), '123'],

@@ -11,6 +11,12 @@ export function fill_in_zero(value: number | string, width = 2): string {
   return String(value).padStart(width, '0')
 }
 
+/** The length of a sound or a video: "01:05" */
+export function playingTime(seconds: number): string {
+  const whole = Math.max(0, Math.round(seconds))
+  return `${fill_in_zero(Math.floor(whole / 60))}:${fill_in_zero(whole % 60)}`
+}
+
 const KB = 1024
 const MB = KB * KB
 const GB = MB * KB

@@ -1,20 +1,14 @@
 import type PhotoSwipe from 'photoswipe'
 import type { SlideData } from 'photoswipe'
 import { topPage } from '@/frame/stack'
+import { readPictureSize } from '@/platform/pictureSize'
 
 type Size = Pick<SlideData, 'width' | 'height'>
 
 /** A picture that doesn't load shows its place all the same. */
 const UNKNOWN: Size = { width: 800, height: 800 }
 
-function measure(url: string): Promise<Size> {
-  return new Promise((resolve) => {
-    const picture = new Image()
-    picture.onload = () => resolve({ width: picture.naturalWidth || UNKNOWN.width, height: picture.naturalHeight || UNKNOWN.height })
-    picture.onerror = () => resolve(UNKNOWN)
-    picture.src = url
-  })
-}
+const measure = async (url: string): Promise<Size> => await readPictureSize(url) ?? UNKNOWN
 
 /** Sizes come when a picture comes near: measuring a whole chat first would take long. */
 function measureLate(viewer: PhotoSwipe): void {
@@ -29,16 +23,28 @@ function measureLate(viewer: PhotoSwipe): void {
   })
 }
 
+export interface ViewedPicture extends Size {
+  src: string
+  /** A small copy, shown until the picture has come */
+  msrc?: string
+}
+
 /** Shows pictures full-screen: swipe, pinch and double tap; the back key, a tap and a pull close them. */
-export async function previewImage(urls: string[], current = 0): Promise<void> {
+export async function previewPictures(pictures: ViewedPicture[], current = 0): Promise<void> {
   const page = topPage()
   const frame = document.querySelector<HTMLElement>('#app > .phone')!
-  const [{ default: Viewer }, size] = await Promise.all([import('photoswipe'), measure(urls[current]), import('photoswipe/style.css')])
+  const first = pictures[current]
+  const [{ default: Viewer }, size] = await Promise.all([
+    import('photoswipe'),
+    first.width ? undefined : measure(first.src),
+    import('photoswipe/style.css'),
+  ])
   if (!page || topPage() !== page)
     return
+  Object.assign(first, size)
 
   const viewer = new Viewer({
-    dataSource: urls.map((src, index) => ({ src, alt: `图片${index + 1}`, ...index === current && size })),
+    dataSource: pictures.map((picture, index) => Object.assign(picture, { alt: `图片${index + 1}` })),
     index: current,
     appendToEl: frame,
     getViewportSizeFn: () => ({ x: frame.clientWidth, y: frame.clientHeight }),
@@ -53,12 +59,15 @@ export async function previewImage(urls: string[], current = 0): Promise<void> {
     errorMsg: '图片没有加载出来',
   })
   measureLate(viewer)
+  viewer.addFilter('placeholderSrc', (none, { data }) => data.msrc || none)
 
+  /** While it opens it doesn't listen. */
+  const whenOpen = (end: () => void) => viewer.opener.isOpening ? viewer.on('openingAnimationEnd', end) : end()
   const back = () => {
-    viewer.close()
+    whenOpen(() => viewer.close())
     return false
   }
-  const leave = () => viewer.destroy()
+  const leave = () => whenOpen(() => viewer.destroy())
   page.backHandlers.push(back)
   page.hooks.unload.add(leave)
   viewer.on('destroy', () => {
@@ -67,3 +76,5 @@ export async function previewImage(urls: string[], current = 0): Promise<void> {
   })
   viewer.init()
 }
+
+export const previewImage = (urls: string[], current = 0): Promise<void> => previewPictures(urls.map(src => ({ src })), current)

@@ -75,6 +75,19 @@ it('confirms a sent message, even when it has already come back by another way',
   expect(data.find(({ id }) => id === ids[0])).toMatchObject({ messageId: 500_000, timestamp: 77, loading: 0, Chatappendixscontent: '/files/1.png' })
 })
 
+it('keeps what is on its way below what has arrived, though the server\'s clock is ahead', async () => {
+  const ids: number[] = []
+  for (const content of ['a', 'b', 'c'])
+    ids.push(await insertMessage(await assembleMessage({ action: 0, sender: me, receiver: PEER, content, timestamp: 1000 + ids.length }, 1)))
+  const [, b, c] = (await select(MessageTable)).map(({ messageId }) => messageId)
+  await store(chat('x', { timestamp: 1500, loading: 1 }))
+  expect((await updateMessageId(500_000, ids[0], 9000)).sort()).toEqual([b, c])
+  expect(contents((await GetMessageList(PEER, 0)).data)).toBe('cbax')
+  expect(await updateMessageId(500_001, ids[1], 9500)).toEqual([c])
+  expect(await updateMessageId(500_002, ids[2], 9600)).toEqual([])
+  expect(contents((await GetMessageList(PEER, 0)).data)).toBe('cbax')
+})
+
 it('marks as read what the receipt speaks of, each reader once', async () => {
   await store(chat('a'), chat('b', own), group('c', { extra: me }), group('d'))
   const [fromPeer, toPeer, mine, others] = (await select(MessageTable)).map(({ messageId }) => messageId)

@@ -105,6 +105,11 @@ export function findMessages(keyword: string, db = database()): Promise<MessageW
   return getMessages({ sql: ` WHERE format = ${FORMAT.text} AND Messages.content ${CONTAINS}`, values: [containing(keyword)] }, db)
 }
 
+/** What the user has written and the server doesn't have */
+export function findUnsent(db = database()): Promise<Pick<MessageRow, 'format' | 'content'>[]> {
+  return db.all(`SELECT format, content FROM Messages WHERE (loading = 1 OR fail > 0) AND CASE type WHEN 'group' THEN extra ELSE sender END = ?`, [db.userId])
+}
+
 export function GetFileListByMessage(db = database()): Promise<MessageWithFile[]> {
   return getMsgs({ format: FILE }, db)
 }

@@ -1,5 +1,6 @@
 import type { ChatappendixRow, ChatKey, MessageRow, NewMessage } from './types'
 import type { Id } from '@/common/ids'
+import type { Database } from '@/db/engine'
 import type { Changed } from '@/db/records'
 import { ChatappendixTable, MessageTable } from '@/db/messageTables'
 import { insert, insertNew, remove, selectFirst, update } from '@/db/records'
@@ -30,18 +31,34 @@ export async function showLatest({ type, id }: ChatKey, db = database()): Promis
     WHERE type = ? AND sender = ? AND EXISTS (SELECT 1 FROM Messages WHERE ${sql})`, [...values, type, id, ...values])
 }
 
-/** The server has taken a message: from now on it goes by the server's id and time, and its chat is alive. */
-export async function updateMessageId(messageId: Id, id: number, timestamp: number, loading = 0, fail = 0, db = database()): Promise<void> {
-  await db.transaction(async (tx) => {
+/** What was written later and is still on its way stays below a message that has got its time. Answers what was moved. */
+async function keepBelow({ id, timestamp }: MessageRow, writtenAt: number, chat: ChatKey, tx: Database): Promise<number[]> {
+  const { sql, values } = inChat(chat, tx.userId)
+  const moved = await tx.all<{ messageId: number }>(
+    `UPDATE Messages SET timestamp = ? + id WHERE ${sql} AND timestamp >= ? AND timestamp <= ? + id AND id > ?
+      AND loading = 1 AND CASE type WHEN 'group' THEN extra ELSE sender END = ? RETURNING messageId`,
+    [timestamp - id, ...values, writtenAt, timestamp - id, id, tx.userId],
+  )
+  return moved.map(({ messageId }) => messageId)
+}
+
+/**
+ * The server has taken a message: from now on it goes by the server's id and time, and its chat is alive.
+ * Answers which other messages have changed their places with it.
+ */
+export async function updateMessageId(messageId: Id, id: number, timestamp: number, loading = 0, fail = 0, db = database()): Promise<number[]> {
+  return db.transaction(async (tx) => {
     // The same message may have come back over the channel first; the row that the chat shows stays.
     await remove(MessageTable, { messageId, id: { not: id } }, tx)
+    const written = await selectFirst(MessageTable, { id }, tx)
+    if (!written)
+      return []
     await update(MessageTable, { id }, { messageId, loading, fail, timestamp, createtime: timestamp }, tx)
-    const row = await selectFirst(MessageTable, { id }, tx)
-    if (!row)
-      return
-    const chat = chatOf(row, tx.userId)
+    const chat = chatOf(written, tx.userId)
+    const moved = await keepBelow({ ...written, timestamp }, written.timestamp, chat, tx)
     await showLatest(chat, tx)
     await tx.run('UPDATE Replys SET remove = 0 WHERE type = ? AND sender = ? AND remove = 1 AND timestamp < ?', [chat.type, chat.id, timestamp])
+    return moved
   })
 }
 

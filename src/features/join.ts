@@ -1,6 +1,8 @@
+import type { GoodsContext } from './chats/goods'
 import type { Relay, relays } from '@/messaging/relays'
 import { relayTo } from '@/messaging/relays'
 import { callPlugin } from '@/platform/callPlugin'
+import { onPanel } from '@/platform/panel'
 import { keepIndex } from './search/indexing'
 
 /** What takes the packets of a feature */
@@ -15,3 +17,8 @@ if (callPlugin)
   import('./calls/nativeRtc').then(({ followUser }) => followUser())
 
 keepIndex()
+onPanel('goods', async ({ context }) => (await import('./chats/goods')).chatAboutGoods(context as GoodsContext))
+
+/** When the app has nothing better to do */
+const TIDY_AFTER_MS = 60_000
+setTimeout(async () => (await import('./chats/uploads')).tidyFiles().catch(error => console.debug('files', error)), TIDY_AFTER_MS)

@@ -1,20 +1,25 @@
+import { shell } from './shell'
+
 export interface PickOptions {
-  kind: 'image' | 'video'
+  kind: 'image' | 'video' | 'document'
   /** Opens the camera at once; where a browser has no way to it, its files. */
-  camera: boolean
+  camera?: boolean
   /** More than one can be chosen. */
   several?: boolean
 }
+
+/** iPhones only send again what has been in a chat. */
+export const choosesDocuments = shell !== 'ios'
 
 /** Whether a file field can open the camera. Browsers of computers only offer files. */
 export const opensCamera = 'capture' in (globalThis.HTMLInputElement?.prototype ?? {})
 
 /** The system's own picker; an empty list when the user cancels. Its shells take the same field as browsers. */
-export function pickFiles({ kind, camera, several = false }: PickOptions): Promise<File[]> {
+export function pickFiles({ kind, camera = false, several = false }: PickOptions): Promise<File[]> {
   return new Promise((resolve) => {
     const field = document.createElement('input')
     field.type = 'file'
-    field.accept = `${kind}/*`
+    field.accept = kind === 'document' ? '' : `${kind}/*`
     field.multiple = several && !camera
     if (camera)
       field.setAttribute('capture', 'environment')

@@ -16,6 +16,8 @@ export interface PanelMessages {
   /** Where the phone is, "latitude,longitude"; empty: where the browser is */
   position: { at: string }
   open: { url: string }
+  /** The idle-goods service asks to talk about something. */
+  goods: { context: object }
   signIn: { token: string, user: object }
 }
 

@@ -1,58 +1,47 @@
+import type { Drawing } from './drawPicture'
+import type { DrawAnswer, DrawQuestion } from './drawWorker'
+
 const MB = 1024 * 1024
 /** What a picture may weigh once it has left, in MB */
 export const PICTURE_MB = 0.3
 
-/** Each pass begins with the original, so that no loss adds up; the first that fits is taken. */
-const PASSES = [
-  { longest: 2048, quality: 0.8 },
-  { longest: 1600, quality: 0.7 },
-  { longest: 1280, quality: 0.6 },
-]
+let worker: Worker | undefined
 
-function draw(picture: ImageBitmap, longest: number, ground?: string): HTMLCanvasElement {
-  const scale = Math.min(1, longest / Math.max(picture.width, picture.height))
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.max(1, Math.round(picture.width * scale))
-  canvas.height = Math.max(1, Math.round(picture.height * scale))
-  const context = canvas.getContext('2d')!
-  context.imageSmoothingQuality = 'high'
-  if (ground) {
-    context.fillStyle = ground
-    context.fillRect(0, 0, canvas.width, canvas.height)
+/** Pictures are drawn beside the page, so that it goes on moving; some older phones can only do it on the page. */
+async function draw<Name extends keyof Drawing>(name: Name, ...given: Parameters<Drawing[Name]>): Promise<Blob> {
+  if (typeof OffscreenCanvas === 'undefined') {
+    const { drawing } = await import('./drawPicture')
+    return (drawing[name] as (...given: unknown[]) => Promise<Blob>)(...given)
   }
-  context.drawImage(picture, 0, 0, canvas.width, canvas.height)
-  return canvas
-}
-
-function write(canvas: HTMLCanvasElement, type: string, quality: number): Promise<Blob> {
+  const { port1: mine, port2: its } = new MessageChannel()
+  const drawer = worker ??= new Worker(new URL('./drawWorker.ts', import.meta.url), { type: 'module' })
+  drawer.postMessage({ name, given } satisfies DrawQuestion, [its])
   return new Promise((resolve, reject) => {
-    canvas.toBlob(blob => blob ? resolve(blob) : reject(new Error('the picture can\'t be written')), type, quality)
+    const broken = ({ message }: ErrorEvent) => {
+      worker = undefined
+      reject(new Error(message || 'pictures can\'t be drawn'))
+    }
+    drawer.addEventListener('error', broken)
+    mine.onmessage = ({ data }: MessageEvent<DrawAnswer>) => {
+      drawer.removeEventListener('error', broken)
+      mine.close()
+      if ('drawn' in data)
+        resolve(data.drawn)
+      else
+        reject(new Error(data.failed))
+    }
   })
 }
 
 /**
  * The picture itself when it is light enough, else a smaller one in at most three passes.
- * A PNG stays one and keeps what shines through; a moving picture stays whole, and so does one that only others can read.
+ * A PNG stays one and keeps what shines through; a moving picture stays whole, and so does one that this device can't read.
  */
 export async function getCompressImage(file: Blob, limit = PICTURE_MB): Promise<Blob> {
   if (file.type === 'image/gif' || file.size <= limit * MB)
     return file
-  const png = file.type === 'image/png'
-  const picture = await createImageBitmap(file).catch(() => undefined)
-  if (!picture)
-    return file
-  try {
-    let smallest = file
-    for (const { longest, quality } of PASSES) {
-      const smaller = await write(draw(picture, longest, png ? undefined : '#fff'), png ? 'image/png' : 'image/jpeg', quality)
-      if (smaller.size < smallest.size)
-        smallest = smaller
-      if (smallest.size <= limit * MB)
-        break
-    }
-    return smallest
-  }
-  finally {
-    picture.close()
-  }
+  return draw('lighten', file, limit).catch(() => file)
 }
+
+/** The picture at another size; rejects when this device can't read it. */
+export const resizePicture = (file: Blob, width: number, height: number): Promise<Blob> => draw('copy', file, width, height)

@@ -7,17 +7,23 @@ import { formatName } from '@/data/formats'
 import ArticleMessage from './ArticleMessage.vue'
 import CardMessage from './CardMessage.vue'
 import EmoticonMessage from './EmoticonMessage.vue'
+import FileMessage from './FileMessage.vue'
 import LabelMessage from './LabelMessage.vue'
 import LinkMessage from './LinkMessage.vue'
+import PictureMessage from './PictureMessage.vue'
 import PlaceMessage from './PlaceMessage.vue'
 import RecordMessage from './RecordMessage.vue'
 import TextMessage from './TextMessage.vue'
+import VideoMessage from './VideoMessage.vue'
 import VoiceMessage from './VoiceMessage.vue'
 
 /** What draws a message. A new kind is one file and one line. */
 const kinds: Partial<Record<FormatName, Component<MessageProps>>> = {
   text: TextMessage,
+  picture: PictureMessage,
   voice: VoiceMessage,
+  video: VideoMessage,
+  file: FileMessage,
   place: PlaceMessage,
   link: LinkMessage,
   articles: ArticleMessage,

@@ -12,13 +12,16 @@ import { findRobot } from '@/data/groups'
 import { getMsgs } from '@/data/history'
 import { updateMessageId, updateMessageState } from '@/data/messages'
 import { readTitle } from '@/data/messageTitle'
+import { DatabaseClosed } from '@/db/engine'
 import { database } from '@/db/session'
 import { onNews, raise } from '@/frame/news'
 import { takeUpEarly } from '@/messaging/intake'
 import { isRefusal } from '@/messaging/isRefusal'
 import { tellWebhook } from '../webhooks/tellWebhook'
 import { FAILED_BY } from './failures'
+import { filesOf } from './media'
 import { underWay } from './underWay'
+import { prepareUpload } from './uploads'
 
 /** What is written without a connection waits so long for one before it counts as failed. */
 const PATIENCE_MS = 60_000
@@ -80,11 +83,13 @@ async function nextChance(pause: number): Promise<void> {
 }
 
 /** Tries until the server has said yes or no, or the patience has ended. */
-async function bring(row: PostedMessage, until: number, db: Database): Promise<Taken> {
-  let isFirst = row.fail !== FAILED_BY.sending
+async function persist<Answer>(attempt: (isFirst: boolean) => Promise<Answer>, until: number, db: Database, isFirst = true): Promise<Answer> {
   for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
+    // The next user never speaks for this one.
+    if (db.closed)
+      throw new DatabaseClosed()
     try {
-      return (!isFirst && await findArrived(row, db)) || await send(row, isFirst)
+      return await attempt(isFirst)
     }
     catch (error) {
       if (isRefusal(error) || db.closed || Date.now() > until)
@@ -95,35 +100,58 @@ async function bring(row: PostedMessage, until: number, db: Database): Promise<T
   }
 }
 
+const bring = (row: PostedMessage, until: number, db: Database): Promise<Taken> =>
+  persist(async isFirst => (!isFirst && await findArrived(row, db)) || await send(row, isFirst), until, db, row.fail !== FAILED_BY.sending)
+
+const tellWindows = (row: PostedMessage, changed: number[], db: Database) =>
+  raise('updateMessageList', { ...chatOf(row, db.userId), changed })
+
+async function fail(row: PostedMessage, error: unknown, db: Database): Promise<void> {
+  underWay.delete(row.uuid)
+  if (db.closed)
+    return
+  await updateMessageState(row.id, 0, (isRefusal(error) && REASONS[error.message]) || FAILED_BY.sending, db)
+  tellWindows(row, [row.messageId], db)
+}
+
 async function deliver(row: PostedMessage, until: number, db: Database): Promise<void> {
-  const tell = (messageId: number) => raise('updateMessageList', { ...chatOf(row, db.userId), changed: [messageId] })
   try {
     const { messageId, timestamp } = await bring(row, until, db)
-    await updateMessageId(messageId, row.id, timestamp, 0, FAILED_BY.nothing, db)
+    const moved = await updateMessageId(messageId, row.id, timestamp, 0, FAILED_BY.nothing, db)
     underWay.delete(row.uuid)
     takeUpEarly()
-    tell(messageId)
+    tellWindows(row, [messageId, ...moved], db)
     tellRobot(row, messageId, db).catch(error => console.debug('robot', error))
   }
   catch (error) {
-    underWay.delete(row.uuid)
-    if (db.closed)
-      return
-    await updateMessageState(row.id, 0, (isRefusal(error) && REASONS[error.message]) || FAILED_BY.sending, db)
-    tell(row.messageId)
+    await fail(row, error, db)
   }
 }
 
-/** The messages of a chat go out one after the other: two texts never change places. */
+/** The messages of a chat go out one after the other: two texts never change places, nor do two pictures. */
 const lanes = new WeakMap<Database, Map<string, ReturnType<typeof turns>>>()
 
-function laneOf(row: PostedMessage, db: Database): ReturnType<typeof turns> {
+function laneOf(row: PostedMessage, db: Database, what: 'messages' | 'files'): ReturnType<typeof turns> {
   const ofDatabase = lanes.get(db) ?? new Map<string, ReturnType<typeof turns>>()
   lanes.set(db, ofDatabase)
-  const chat = chatCode(chatOf(row, db.userId))
-  const lane = ofDatabase.get(chat) ?? turns()
-  ofDatabase.set(chat, lane)
+  const name = `${what} ${chatCode(chatOf(row, db.userId))}`
+  const lane = ofDatabase.get(name) ?? turns()
+  ofDatabase.set(name, lane)
   return lane
+}
+
+/** What a message speaks of arrives before it. Texts don't wait for that, and a file that fails holds nobody up. */
+function deliverAfterFiles(row: PostedMessage, files: string[], db: Database): Promise<void> {
+  const upload = prepareUpload(row.uuid, files)
+  return laneOf(row, db, 'files')(async () => {
+    try {
+      await persist(upload, Date.now() + PATIENCE_MS, db)
+    }
+    catch (error) {
+      return fail(row, error, db)
+    }
+    await laneOf(row, db, 'messages')(() => deliver(row, Date.now() + PATIENCE_MS, db))
+  })
 }
 
 /**
@@ -136,7 +164,10 @@ export async function postMessage(row: PostedMessage): Promise<void> {
   underWay.add(row.uuid)
   const db = database()
   const until = Date.now() + PATIENCE_MS
-  const delivered = laneOf(row, db)(() => deliver(row, until, db))
+  const files = filesOf(row)
+  const delivered = files.length
+    ? deliverAfterFiles(row, files, db)
+    : laneOf(row, db, 'messages')(() => deliver(row, until, db))
   await listOwn(row, db)
   await delivered
 }

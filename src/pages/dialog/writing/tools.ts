@@ -1,15 +1,21 @@
 import type { ChatHeader } from '../window/header'
 import type { Tool } from '@/components/writing/tool'
 import type { PoiPick } from '@/features/map/places'
+import FileIcon from '~icons/mingcute/folder-line'
 import CardIcon from '~icons/mingcute/idcard-line'
 import PlaceIcon from '~icons/mingcute/location-line'
 import VoiceCallIcon from '~icons/mingcute/phone-line'
+import PictureIcon from '~icons/mingcute/pic-line'
 import VideoCallIcon from '~icons/mingcute/video-camera-line'
+import VideoIcon from '~icons/mingcute/video-line'
 import { FORMAT } from '@/data/formats'
 import { positionOf } from '@/features/map/places'
 import { askPage } from '@/frame/navigation'
+import { useMedia } from './media'
 
 export function useTools({ peer, isGroup, reply }: ChatHeader, send: (format: number, content: string) => Promise<void>): Tool[] {
+  const { sendPictures, sendVideo, sendFile } = useMedia(send)
+
   const call = (kind: 'voice' | 'video') => async () => {
     if (reply.value.remove === 1)
       return
@@ -32,8 +38,11 @@ export function useTools({ peer, isGroup, reply }: ChatHeader, send: (format: nu
   }
 
   return [
+    { name: '图片', icon: PictureIcon, open: sendPictures },
+    { name: '视频', icon: VideoIcon, open: sendVideo },
     { name: '语音通话', icon: VoiceCallIcon, open: call('voice') },
     { name: '视频通话', icon: VideoCallIcon, open: call('video') },
+    { name: '文件', icon: FileIcon, open: sendFile },
     { name: '位置', icon: PlaceIcon, open: sendPlace },
     { name: '名片', icon: CardIcon, open: sendPeople },
   ]

@@ -1,0 +1,194 @@
+import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test'
+import { Buffer } from 'node:buffer'
+import { writeFileSync } from 'node:fs'
+import { chat, chatWith } from './chats'
+import { appOf, button, dev, follow, newFriends, onPage, onTop, panel, requestsTo } from './people'
+import { expect, test } from './test'
+
+const MB = 1024 * 1024
+
+const messages = (page: Page) => chat(page).getByRole('article')
+const pictures = (page: Page) => messages(page).getByRole('button', { name: '查看图片' })
+const again = (message: Locator) => message.getByRole('button', { name: '重新发送' })
+const fault = (request: APIRequestContext, data: object) => dev(request, 'fault', data)
+
+async function twoFriends(request: APIRequestContext, browser: Browser) {
+  const [me, other] = await newFriends(request, '陈雨', '林晓峰')
+  return { me, other, mine: await appOf(browser, me, chatWith(other)), theirs: await appOf(browser, other, chatWith(me)) }
+}
+
+interface PickedFile { name: string, mimeType: string, buffer: Buffer }
+
+/** Pictures that are told apart by their widths */
+async function draw(page: Page, widths: number[], height = 300): Promise<PickedFile[]> {
+  const addresses = await page.evaluate(([widths, height]) => widths.map((width) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width, height })
+    const context = canvas.getContext('2d')!
+    context.fillStyle = `hsl(${width % 360} 60% 60%)`
+    context.fillRect(0, 0, width, height)
+    return canvas.toDataURL('image/jpeg')
+  }), [widths, height] as const)
+  return addresses.map((address, at) => ({ name: `${widths[at]}.jpg`, mimeType: 'image/jpeg', buffer: Buffer.from(address.split(',')[1], 'base64') }))
+}
+
+async function openTool(page: Page, name: string) {
+  const tool = page.getByRole('button', { name, exact: true })
+  if (!await tool.isVisible())
+    await page.getByRole('button', { name: '更多' }).click()
+  return tool
+}
+
+async function pick(page: Page, name: string, files: PickedFile[] | string) {
+  const tool = await openTool(page, name)
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), tool.click()])
+  await chooser.setFiles(files)
+}
+
+/** The width of each picture as it was taken, in the order in which the chat shows them */
+const widthsOf = (page: Page) => pictures(page).locator('img').evaluateAll(images => Promise.all((images as HTMLImageElement[]).map(async (image) => {
+  image.loading = 'eager'
+  await image.decode()
+  return image.naturalWidth
+})))
+
+test('nine pictures stand at once and arrive in their order', async ({ browser, request }) => {
+  const { mine, theirs } = await twoFriends(request, browser)
+  const widths = [310, 320, 330, 340, 350, 360, 370, 380, 390]
+  const nine = await draw(mine, widths)
+
+  const huge = test.info().outputPath('huge.jpg')
+  writeFileSync(huge, Buffer.alloc(11 * MB))
+  await pick(mine, '图片', huge)
+  await expect(mine.getByText('上传图片不能超过10M！')).toBeVisible()
+  await expect(messages(mine)).toHaveCount(0)
+
+  // The first is the slowest: none overtakes it.
+  await fault(request, { path: '/file/upload/signed', mode: 'slow', ms: 1500, times: 2 })
+  await pick(mine, '图片', nine)
+  await expect(pictures(mine)).toHaveCount(9)
+  await expect(mine.getByRole('progressbar', { name: '发送中' }).first()).toBeVisible()
+  await expect(pictures(theirs)).toHaveCount(9)
+  expect(await widthsOf(theirs)).toEqual(widths)
+  expect(await widthsOf(mine)).toEqual(widths)
+  await expect(mine.getByRole('progressbar', { name: '发送中' })).toHaveCount(0)
+
+  await pictures(theirs).nth(3).click()
+  await expect(theirs.getByRole('dialog').locator('.pswp__item[aria-hidden=false] .pswp__img').last()).toHaveJSProperty('naturalWidth', 340)
+  await panel(theirs, 'back')
+  await expect(theirs.getByRole('dialog')).toHaveCount(0)
+})
+
+test('what fails is marked, holds nobody up, and leaves once from the copy kept here', async ({ browser, request }) => {
+  const { mine, theirs } = await twoFriends(request, browser)
+  const posts = async () => (await requestsTo(request, '/message')).filter(({ path }) => path === '/message').length
+
+  await fault(request, { path: '/file/upload/signed', mode: 'refuse', message: '上传失败', times: 1 })
+  await pick(mine, '图片', await draw(mine, [310, 320]))
+  await expect(again(messages(mine).first())).toBeVisible()
+  await expect(pictures(theirs)).toHaveCount(1)
+  expect(await widthsOf(theirs)).toEqual([320])
+  expect(await posts()).toBe(1)
+
+  // The page closes in the middle: nothing that was picked is lost.
+  await fault(request, { path: '/file/upload/signed', mode: 'slow', ms: 5000, times: 2 })
+  await pick(mine, '图片', await draw(mine, [330]))
+  await expect(pictures(mine)).toHaveCount(3)
+  await mine.reload()
+  await expect(pictures(mine)).toHaveCount(3)
+  await expect(again(messages(mine).last())).toBeVisible()
+  expect(await widthsOf(mine)).toEqual([310, 320, 330])
+  await expect(pictures(theirs)).toHaveCount(1)
+
+  await again(messages(mine).last()).dblclick()
+  await expect(pictures(theirs)).toHaveCount(2)
+  await again(messages(mine).first()).click()
+  await expect(pictures(theirs)).toHaveCount(3)
+  expect(await widthsOf(theirs)).toEqual([320, 330, 310])
+  await expect(mine.getByRole('button', { name: '重新发送' })).toHaveCount(0)
+  expect(await posts()).toBe(3)
+
+  // A connection that breaks off is waited for.
+  await fault(request, { path: '/file/upload/sign', mode: 'drop', times: 2 })
+  await pick(mine, '图片', await draw(mine, [340]))
+  await expect(pictures(theirs)).toHaveCount(4)
+})
+
+test('a video of 61 s shows its frame and length and plays; a longer one is refused', async ({ browser, request }) => {
+  const { mine, theirs } = await twoFriends(request, browser)
+  await pick(mine, '视频', 'e2e/files/62s.webm')
+  await expect(mine.getByText('上传视频不能超过61秒！')).toBeVisible()
+  await expect(messages(mine)).toHaveCount(0)
+
+  await pick(mine, '视频', 'e2e/files/61s.webm')
+  const video = messages(theirs).getByRole('button', { name: '播放视频 01:01' })
+  await expect(video).toContainText('01:01')
+  await expect.poll(() => video.locator('img').first().evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(64)
+
+  await follow(video)
+  const player = onTop(theirs).locator('video')
+  await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
+  await button(theirs, '返回').click()
+  await expect(video).toBeVisible()
+})
+
+test('a file comes, pauses and goes on; it is sent again without an upload', async ({ browser, request }) => {
+  const { mine, theirs } = await twoFriends(request, browser)
+  const sendFile = async (file: PickedFile) => {
+    await follow(await openTool(mine, '文件'))
+    await onPage(mine, 'pages/dialog/fileList')
+    const [chooser] = await Promise.all([mine.waitForEvent('filechooser'), button(mine, '本地文件').click()])
+    await chooser.setFiles(file)
+    await follow(onTop(mine).getByRole('button', { name: new RegExp(file.name) }))
+  }
+  const text = (content: string) => ({ name: '报告.txt', mimeType: 'text/plain', buffer: Buffer.from(content.padEnd(2048, '.')) })
+
+  await follow(await openTool(mine, '文件'))
+  await expect(onTop(mine).getByText('暂未收到任何文件')).toBeVisible()
+  await follow(button(mine, '关闭'))
+  await pick(mine, '图片', await draw(mine, [310]))
+  await expect(pictures(theirs)).toHaveCount(1)
+  await sendFile(text('第一'))
+  await sendFile(text('第二'))
+  await sendFile({ name: '大.bin', mimeType: '', buffer: Buffer.alloc(3 * MB) })
+  await expect(messages(mine).last()).toBeVisible()
+
+  const files = messages(theirs).getByRole('button', { name: '文件 报告.txt' })
+  await expect(files).toHaveCount(2)
+  const contents: string[] = []
+  for (const at of [0, 1]) {
+    await follow(files.nth(at))
+    await expect(onTop(theirs).getByText('文件大小: 2.00KB')).toBeVisible()
+    await button(theirs, '下载文件').click()
+    const [saved] = await Promise.all([theirs.waitForEvent('download'), button(theirs, '打开文件').click()])
+    expect(saved.suggestedFilename()).toBe('报告.txt')
+    const stream = await saved.createReadStream()
+    contents.push(Buffer.concat(await stream.toArray()).toString().slice(0, 2))
+    await panel(theirs, 'back')
+  }
+  expect(contents).toEqual(['第一', '第二'])
+
+  const uploads = async () => (await requestsTo(request, '/file/upload/signed')).length
+  const before = await uploads()
+  await follow(await openTool(theirs, '文件'))
+  await follow(onTop(theirs).getByRole('button', { name: /报告.txt/ }).first())
+  await expect(messages(mine).getByRole('button', { name: '文件 报告.txt' })).toHaveCount(3)
+  expect(await uploads()).toBe(before)
+})
+
+test('a chat that goods have opened sends them with one tap', async ({ browser, request }) => {
+  const { other, mine, theirs } = await twoFriends(request, browser)
+  const context = { type: 1, chatId: other.user.id, chatName: '山地车卖家', coverImage: '/static/wallpaper.svg', description: '九成新的山地车', price: '￥680.00' }
+  // The app listens to other services once it has nothing more urgent to load.
+  await expect(async () => {
+    await panel(mine, 'goods', { context })
+    await expect(onTop(mine).getByRole('heading', { name: '山地车卖家' })).toBeVisible({ timeout: 1000 })
+  }).toPass()
+  await expect(onTop(mine).getByText('九成新的山地车')).toBeVisible()
+  await onTop(mine).getByRole('textbox', { name: '消息' }).click()
+  await expect(onTop(mine).getByText('九成新的山地车')).toBeHidden()
+
+  await panel(mine, 'goods', { context })
+  await button(mine, '发送商品').click()
+  await expect(button(mine, '发送商品')).toBeHidden()
+  await expect(messages(theirs)).toHaveCount(1)
+})

@@ -1,0 +1,20 @@
+import type { Download } from '../files/downloads'
+import type { FileContent } from './media'
+import { toast } from '@/frame/overlays'
+import { usePage } from '@/frame/page'
+import { downloadOf } from '../files/downloads'
+import { addressOfFile } from './media'
+
+/** The file that a download page was opened for */
+export function useFileDownload(): { file: Pick<FileContent, 'name' | 'size'>, download: Download, open: () => Promise<void> } {
+  const { file = '', name = '', size = '' } = usePage().query
+  const download = downloadOf(file, `${addressOfFile(file)}?name=${encodeURIComponent(name)}`)
+  return {
+    file: { name, size: Number(size) || 0 },
+    download,
+    open: () => download.open(name).catch((error) => {
+      console.debug('file', error)
+      toast('文件打开失败，请重新下载')
+    }),
+  }
+}

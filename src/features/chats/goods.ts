@@ -1,0 +1,35 @@
+import type { Id } from '@/common/ids'
+import { jump_url } from '@/frame/navigation'
+import { topPage } from '@/frame/stack'
+import { useRoot } from '@/store/root'
+
+/** What the idle-goods service hands to a chat: something that is sold, or an order */
+export interface GoodsContext {
+  /** 1 goods, 2 an order, 3 nothing to send */
+  type: number
+  coverImage: string
+  description?: string
+  price: Id
+  quantity?: Id
+  /** With whom to talk about it */
+  chatId: Id
+  chatName: string
+  [field: string]: unknown
+}
+
+const GOODS = 1
+const NOTHING = 3
+const CHAT_PAGE = 'pages/dialog/index'
+const CUSTOMER_SERVICE = 1
+
+export const isGoods = ({ type }: Pick<GoodsContext, 'type'>): boolean => Number(type) === GOODS
+
+/** Opens the chat with the seller or the buyer; what it is about waits there for one tap. */
+export function chatAboutGoods(context: GoodsContext): void {
+  const isChat = topPage()?.route.path === CHAT_PAGE
+  jump_url(`/${CHAT_PAGE}`, { id: context.chatId, action: 0, user_name: context.chatName, userType: CUSTOMER_SERVICE }, isChat ? 'redirectTo' : 'navigateTo')
+  // A chat that was left has put its own card away.
+  const root = useRoot()
+  root.leave_used_chat_obj = context
+  root.leave_used_chat_show = Number(context.type) !== NOTHING
+}

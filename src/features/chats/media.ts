@@ -1,0 +1,95 @@
+import type { PictureSize } from '@/platform/pictureSize'
+import { readJson } from '@/common/json'
+import { siteinfo } from '@/config/siteinfo'
+import { FORMAT } from '@/data/formats'
+
+/** The server's space for what chats carry */
+export const [BUCKET] = siteinfo.chatImage.split('/').slice(-2)
+export const addressOfFile = (name: string): string => siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(name)
+
+export interface PictureContent {
+  bucket: string
+  image: string
+  oh: number
+  ow: number
+  th: number
+  tw: number
+  /** The small copy */
+  thumb: string
+}
+
+export interface VideoContent {
+  bucket: string
+  /** In bytes */
+  size: number
+  /** In seconds */
+  duration: number
+  /** 0: wider than high */
+  mode: 0 | 1
+  video: string
+  /** The poster */
+  image: string
+  height: number
+  width: number
+}
+
+export interface FileContent {
+  bucket: string
+  /** What the server calls it */
+  file: string
+  /** What people call it */
+  name: string
+  size: number
+}
+
+/** What the file picker hands back: a file of an earlier message, which the server has, or one of this device */
+export type ChosenFile = { type: 'fileHis' } & FileContent | { type: 'fileSend', file: File }
+
+interface Content {
+  content: string
+}
+
+const LONGEST_NAME = 200
+const MISSING = 480
+
+const text = (value: unknown, longest = LONGEST_NAME) => typeof value === 'string' ? value.slice(0, longest) : ''
+const size = (value: unknown) => Math.max(0, Number(value) || 0)
+
+/** What others sent is taken for what it should be, not for what it says. */
+const sizes = (width: unknown, height: unknown): PictureSize => ({ width: size(width) || MISSING, height: size(height) || MISSING })
+
+export function readPicture({ content }: Content): { image: string, thumb: string } & PictureSize | undefined {
+  const { image, thumb, ow, oh } = readJson<Record<string, unknown>>(content) ?? {}
+  const full = text(image) || text(thumb)
+  return full ? { image: full, thumb: text(thumb) || full, ...sizes(ow, oh) } : undefined
+}
+
+export function readVideoMessage({ content }: Content): { video: string, poster: string, duration: number } & PictureSize | undefined {
+  const { video, image, duration, width, height } = readJson<Record<string, unknown>>(content) ?? {}
+  return text(video) ? { video: text(video), poster: text(image), duration: Math.round(size(duration)), ...sizes(width, height) } : undefined
+}
+
+export function readFile({ content }: Content): FileContent | undefined {
+  const { bucket, file, name, size: bytes } = readJson<Record<string, unknown>>(content) ?? {}
+  return text(file) ? { bucket: text(bucket), file: text(file), name: text(name), size: size(bytes) } : undefined
+}
+
+/** The files that a message speaks of: they arrive before it. */
+export function filesOf(message: Content & { format: number }): string[] {
+  switch (message.format) {
+    case FORMAT.picture: {
+      const picture = readPicture(message)
+      return picture ? [picture.thumb, picture.image] : []
+    }
+    case FORMAT.video: {
+      const video = readVideoMessage(message)
+      return video ? [video.poster, video.video] : []
+    }
+    case FORMAT.file: {
+      const file = readFile(message)
+      return file ? [file.file] : []
+    }
+    default:
+      return []
+  }
+}
