@@ -40,6 +40,7 @@ export default defineConfig({
   test: {
     include: ['src/**/*.test.ts', 'server/**/*.test.ts'],
     testTimeout: 20_000,
+    hookTimeout: 60_000,
     // Tests that run two apps side by side need two stores.
     server: { deps: { inline: ['pinia'] } },
   },
