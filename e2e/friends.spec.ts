@@ -1,6 +1,6 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
-import { appOf, ask, button, dev, field, hint, newPerson, onTop, tab } from './people'
+import { appOf, ask, button, dev, field, follow, hint, newPerson, onTop, tab } from './people'
 import { expect, test } from './test'
 
 const book = (page: Page) => page.getByRole('tab', { name: '通讯录' })
@@ -97,4 +97,19 @@ test('a refusal waits until the server has taken it, and whoever was blocked rea
   await hint(hers, '您已被对方拉黑')
   await expect(greeting).toHaveValue('再试一次')
   await expect(button(hers, '申请添加对方为朋友')).toBeEnabled()
+})
+
+test('an accepted friend is there, also when nothing more can be learnt about them', async ({ browser, request }) => {
+  const { anna, bo, his } = await twoStrangers(request, browser)
+  await ask(request, anna, 'POST', '/friend/apply/0', { id: bo.user.id, message: '我是安娜' })
+  await expect(book(his)).toContainText('1', { timeout: 30_000 })
+  await dev(request, 'fault', { path: `/user/${anna.user.id}`, mode: 'drop', times: 1000 })
+  await his.goto('/#/pages/friend/news')
+  await follow(button(his, '接受安娜'))
+  await button(his, '保存').click()
+  await expect(onTop(his).getByText('已同意')).toBeVisible()
+  await follow(button(his, '返回'))
+  await expect(his.getByRole('tabpanel', { name: '消息' }).getByRole('listitem')).toContainText('安娜')
+  await book(his).click()
+  await expect(his.getByRole('tabpanel', { name: '通讯录' })).toContainText('安娜')
 })

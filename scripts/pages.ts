@@ -35,7 +35,12 @@ const QUERIES: Record<string, string[]> = {
   'pages/group/robotList': ['gid=1'],
   'pages/map/index': ['longitude=120.1551&latitude=30.2741&name=安和书店'],
   'pages/map/see_map': ['longitude=120.1551&latitude=30.2741&name=安和书店&address=青湖巷517号'],
+  'pages/member/emoticonsDetail': ['id=2'],
+  // Leads back at once.
+  'pages/member/group': [],
+  'pages/member/groupHis': ['id=1'],
   'pages/member/permission': ['id=2'],
+  'pages/member/personalHisSearch': ['id=2'],
   'pages/member/user_data_setting': ['id=2&isFri=true', 'id=30&isFri=false', 'id=system'],
   'pages/member/user_info': ['uid=2', 'uid=30'],
   'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],

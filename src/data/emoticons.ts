@@ -1,5 +1,5 @@
 import type { EmoticonItemRow, EmoticonRow } from './types'
-import type { EmoticonPackage } from '@/api/account'
+import type { EmoticonItemRecord, EmoticonPackage } from '@/api/account'
 import type { Id } from '@/common/ids'
 import { EmoticonItemTable, EmoticonTable } from '@/db/contactTables'
 import { insert, select } from '@/db/records'
@@ -12,6 +12,16 @@ export function emoticonNet(db = database()): Promise<EmoticonRow[]> {
 
 export function emoticonItemNet(emoticonId: Id, db = database()): Promise<EmoticonItemRow[]> {
   return select(EmoticonItemTable, { emoticonId }, db)
+}
+
+/** The packs whose pictures haven't come yet */
+export async function emptyPacks(db = database()): Promise<number[]> {
+  const rows = await db.all<{ id: number }>('SELECT id FROM Emoticons WHERE id NOT IN (SELECT emoticonId FROM EmoticonItems)')
+  return rows.map(({ id }) => id)
+}
+
+export async function insertEmoticonItem(items: EmoticonItemRecord[], db = database()): Promise<void> {
+  await insert(EmoticonItemTable, items, db)
 }
 
 /** Keeps a pack with its pictures. */

@@ -13,6 +13,9 @@ export interface CountedPage<T> {
   totalElements: number
 }
 
+/** A list that comes in one piece */
+export const whole = <T>(content: T[] = []): CountedPage<T> => ({ content, totalElements: content.length })
+
 export interface PagerOptions<T> {
   pageSize?: number
   /** What makes an item the same one; its `id` when not given */

@@ -1,17 +1,26 @@
+import type { UserRecord } from '@/api/account'
 import { agreeFriend, FindUserById } from '@/api/friend'
 import { userCustomerInfo } from '@/api/login'
-import { editApply, setApplyUnread } from '@/data/friendRequests'
+import { sameId } from '@/common/ids'
+import { editApply, findApply, setApplyUnread } from '@/data/friendRequests'
 import { storeMessages } from '@/data/receive'
-import { insertFriend, setUserAlias } from '@/data/users'
+import { findUser, insertFriend, setUserAlias } from '@/data/users'
 import { useUser } from '@/store/user'
 
 const ACCEPTED = 1
 
+/** Their whole record, or what is known of them here: the server's news of the friendship brings the rest. */
+async function recordOf(uid: number, remark: string): Promise<UserRecord> {
+  const whole = await FindUserById(uid).catch(() => undefined)
+  if (whole?.data)
+    return whole.data
+  const known = await findUser(uid) ?? (await findApply()).find(({ id }) => sameId(id, uid))
+  return { ...known, id: uid, name: known?.name || remark }
+}
+
 async function welcome(uid: number, remark: string, since: number): Promise<void> {
-  const { data: friend } = await FindUserById(uid)
-  if (!friend)
-    throw new Error(`no user ${uid}`)
-  const { data: service } = await userCustomerInfo(uid)
+  const friend = await recordOf(uid, remark)
+  const service = (await userCustomerInfo(uid, true).catch(() => undefined))?.data
   await insertFriend(friend)
   await editApply(uid, { status: ACCEPTED })
   await storeMessages([{
@@ -20,7 +29,7 @@ async function welcome(uid: number, remark: string, since: number): Promise<void
     receiver: uid,
     format: 0,
     content: `你已添加了${friend.name}，现在可以开始聊天了。`,
-    title: JSON.stringify({ name: service.customerName, userType: service.isCustomer ? '1' : '3' }),
+    title: JSON.stringify({ name: service?.customerName ?? friend.name, userType: service?.isCustomer ? '1' : '3' }),
     // Stands above the first word, which both sides get.
     timestamp: since - 1,
     isLocal: 1,
