@@ -148,5 +148,7 @@ export function inspect(): string[] {
     if (Math.min(width, height) < SMALLEST_TARGET - 2)
       faults.add(`too small to tap (${Math.round(width)} × ${Math.round(height)}): ${nameOf(target)}`)
   }
+  // Whoever looks next finds the page as it opened, not with a row half below its bar.
+  document.querySelectorAll('.phone .scroller').forEach(scroller => scroller.scrollTo(0, 0))
   return [...faults]
 }

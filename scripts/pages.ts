@@ -19,6 +19,9 @@ export const FORMS = {
  * Ids are those of the seeded world, ORIGIN is the address of its server.
  */
 const QUERIES: Record<string, string[]> = {
+  'pages/album/detail': ['aid=1'],
+  'pages/album/details': ['id=1&type=comment', 'id=1'],
+  'pages/album/index': ['', 'uid=1', 'uid=2'],
   'pages/album/selectPersonnel': ['type=groupCreate&navTitle=创建群聊'],
   'pages/aliyun_web/aliyun_web': ['id=1'],
   'pages/dialog/atUser': ['id=1'],

@@ -21,7 +21,7 @@ import { openSession } from '../signIn/sessions'
 import { setPassword } from '../world/logins'
 import { befriend, users } from '../world/people'
 import { sessions } from '../world/sessions'
-import { fillFriends, fillGroups, fillMessages } from './fill'
+import { fillFriends, fillGroups, fillMessages, fillMoments } from './fill'
 import { faults, received } from './requests'
 
 function found(id: number) {
@@ -86,6 +86,8 @@ export function dev({ open }: Routes) {
     fillGroups(id, fields.number('groups', 0), fields.number('members', 20))
     if (messages)
       fillMessages(id, chats, messages)
+    if (fields.has('moments'))
+      fillMoments(id, fields.number('moments'))
   })
 
   open.post('/dev/fault', ({ fields }) => {

@@ -1,8 +1,11 @@
+import { ALL_FRIENDS, LIKE, MOMENT_TYPE } from '@/api/moment'
 import { nextId } from '../messaging/ids'
 import { keep } from '../messaging/queues'
+import { drawnPicture } from '../pictures/drawn'
 import { addUser } from '../signIn/accounts'
 import { groups, MEMBER, members, OWNER } from '../world/groups'
 import { messages } from '../world/messages'
+import { entries, moments } from '../world/moments'
 import { befriend, friendsOf, users } from '../world/people'
 
 const TEXTS = ['好的', '晚点回你', '这张照片拍得真好', '明天见', '刚到家', '哈哈哈哈', '我看看日程再说', '路上堵车，会晚十分钟', '收到', '周末一起吃饭吧']
@@ -45,5 +48,25 @@ export function fillMessages(userId: number, chats: number, count: number): void
     const [sender, timestamp, content] = [friends[at % friends.length], start + at * APART_MS, TEXTS[at % TEXTS.length]]
     const { id } = messages.add({ id: nextId(), action: '0', sender, receiver: userId, format: 0, content, title: '', timestamp })
     keep(userId, { id, action: '0', sender: String(sender), receiver: String(userId), extra: '', title: '', content, format: 0, timestamp })
+  }
+}
+
+/** Moments of the user's friends, each with three pictures and two likes */
+export function fillMoments(userId: number, count: number): void {
+  const friends = fillFriends(userId, 10)
+  const picture = (at: number) => ({ bucket: 'album', image: drawnPicture('sea', at % 40), ow: 960, oh: 720, tw: 480, th: 360 })
+  for (let at = 0; at < count; at++) {
+    const createTime = Date.now() - (count - at) * APART_MS
+    const { id: momentId } = moments.add({
+      uid: friends[at % friends.length],
+      type: MOMENT_TYPE.pictures,
+      text: TEXTS[at % TEXTS.length],
+      content: JSON.stringify([at, at + 1, at + 2].map(picture)),
+      metadata: '{}',
+      visibleType: ALL_FRIENDS,
+      visibleList: [],
+      createTime,
+    })
+    friends.slice(0, 2).forEach(uid => entries.add({ momentId, uid, type: LIKE, deleted: false, createTime }))
   }
 }

@@ -28,6 +28,7 @@ const drawings: Record<string, (id: number) => string | undefined> = {
     const official = officials.get(id)
     return official && drawLogo(official.sign ?? 'talk', id)
   },
+  'moment-wallpaper': id => drawScene('hills', id),
   'robot-logo': id => drawLogo(robots.get(id)?.sign ?? 'robot', id),
   'emoticon-item': emoticonOf,
   'emoticon-logo': id => emoticonOf(emoticonItemsOf(id).at(0)?.id ?? 0),
@@ -51,5 +52,5 @@ export function drawn(bucket: string, name: string): Picture | undefined {
   if (scene)
     return rasterise(drawScene(...scene), SCENE_WIDTH)
   const drawing = drawings[bucket]?.(Number(name))
-  return drawing === undefined ? undefined : rasterise(drawing)
+  return drawing === undefined ? undefined : rasterise(drawing, bucket === 'moment-wallpaper' ? SCENE_WIDTH : undefined)
 }

@@ -1,35 +1,95 @@
 import type { CommentRow, MomentRecordRow, MomentRow } from './types'
+import type { MomentComment, MomentPost } from '@/api/moment'
 import type { SocketPacket } from '@/api/packet'
 import type { Id } from '@/common/ids'
 import type { Where } from '@/db/conditions'
 import type { NewRow } from '@/db/definition'
+import type { Database, SqlValue } from '@/db/engine'
 import type { Changed } from '@/db/records'
-import { whereClause } from '@/db/conditions'
+import { readJson } from '@/common/json'
+import { IN_LIST, list } from '@/db/conditions'
 import { CommentTable, MomentRecordTable, MomentTable } from '@/db/messageTables'
-import { insert, remove, select, update } from '@/db/records'
+import { insert, remove, select, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
+import { getOwned } from '@/store/cache'
 
 type NewComment = NewRow<typeof CommentTable>
-type NewMoment = NewRow<typeof MomentTable> & { commentList?: NewComment[] }
 
-export type Moment = MomentRow & { commentList: CommentRow[] }
+/** A moment's place in time; the newest comes first. */
+export type Mark = Pick<MomentRow, 'createTime' | 'id'>
 
-/** One page of the moments that this device has seen, newest first, with their comments */
-export async function getFzList(page = 0, size = 20, where: Where<typeof MomentTable> = {}, db = database()): Promise<Moment[]> {
-  const { sql, values } = whereClause(MomentTable, where)
-  const moments = await db.all<MomentRow>(`SELECT * FROM Moments${sql} ORDER BY createTime DESC, id DESC LIMIT ? OFFSET ?`, [...values, size, page * size])
-  const comments: CommentRow[] = await select(CommentTable, { momentId: { in: moments.map(({ id }) => id) } }, db)
-  return moments.map(moment => ({ ...moment, commentList: comments.filter(({ momentId }) => momentId === moment.id).reverse() }))
+/** Moments that follow each other, of one author or of everybody whom the user wants to read */
+export interface Stretch {
+  uid?: number
+  /** It begins behind this one; without it with the newest. */
+  behind?: Mark
+  /** It ends with this one; without it with the oldest. */
+  last?: Mark
 }
 
-export async function insertFzList(moments: NewMoment[], db = database()): Promise<void> {
+export type StoredMoment = MomentRow & { commentList: CommentRow[] }
+
+/** What lists of moments are made of */
+export const MOMENT_TABLES = ['Moments', 'Comments', 'Users', 'Friends', 'Boths', 'MomentPermision'] as const
+
+const OWN_OR_OF_FRIENDS = `(uid = ? OR uid IN (SELECT id FROM Friends UNION SELECT id FROM Boths))
+  AND uid NOT IN (SELECT targetId FROM MomentPermision WHERE type = 1) AND uid NOT ${IN_LIST}`
+
+function within({ uid, behind, last }: Stretch, { userId }: Database): { sql: string, values: SqlValue[] } {
+  const apart = [...getOwned('blacklist', userId) ?? [], ...getOwned('blacklistedList', userId) ?? []]
+  return {
+    sql: [
+      uid === undefined ? OWN_OR_OF_FRIENDS : 'uid = ?',
+      ...behind ? ['(createTime, id) < (?, ?)'] : [],
+      ...last ? ['(createTime, id) >= (?, ?)'] : [],
+    ].join(' AND '),
+    values: [
+      ...uid === undefined ? [userId, list(apart)] : [uid],
+      ...[behind, last].flatMap(mark => mark ? [mark.createTime, mark.id] : []),
+    ],
+  }
+}
+
+async function withComments(moments: MomentRow[], db: Database): Promise<StoredMoment[]> {
+  const comments = await db.all<CommentRow>(`SELECT * FROM Comments WHERE momentId ${IN_LIST} ORDER BY id`, [list(moments.map(({ id }) => id))])
+  return moments.map(moment => ({ ...moment, commentList: comments.filter(({ momentId }) => momentId === moment.id) }))
+}
+
+/** The moments of a stretch that this device has seen, newest first, with what stands under them */
+export async function getFzList(stretch: Stretch = {}, most = -1, db = database()): Promise<StoredMoment[]> {
+  const { sql, values } = within(stretch, db)
+  return withComments(await db.all(`SELECT * FROM Moments WHERE ${sql} ORDER BY createTime DESC, id DESC LIMIT ?`, [...values, most]), db)
+}
+
+export async function findMoment(id: Id, db = database()): Promise<StoredMoment | undefined> {
+  const moment = await selectFirst(MomentTable, { id }, db)
+  return moment && (await withComments([moment], db))[0]
+}
+
+export const findEntry = (id: Id, db = database()): Promise<CommentRow | undefined> => selectFirst(CommentTable, { id }, db)
+
+/** The place has no columns of its own: it stands among what is known of the moment's making. */
+function rowOf({ commentList: _, lng, lat, address, addressName, ...moment }: MomentPost): NewRow<typeof MomentTable> {
+  const location = addressName || address ? { lng, lat, address, addressName } : {}
+  return { ...moment, metadata: JSON.stringify({ ...readJson(moment.metadata), location }) }
+}
+
+export interface Gone {
+  moments: Id[]
+  comments: Id[]
+}
+
+/** Takes over what the server says, and drops what it no longer has. */
+export async function insertFzList(moments: MomentPost[], gone: Gone = { moments: [], comments: [] }, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
-    await insert(MomentTable, moments.map(({ commentList: _, ...moment }) => moment), tx)
+    await remove(MomentTable, { id: { in: gone.moments } }, tx)
+    await remove(CommentTable, { id: { in: gone.comments } }, tx)
+    await insert(MomentTable, moments.map(rowOf), tx)
     await insertComment(moments.flatMap(({ commentList = [] }) => commentList), tx)
   })
 }
 
-export async function insertComment(comments: NewComment[], db = database()): Promise<void> {
+export async function insertComment(comments: (NewComment | MomentComment)[], db = database()): Promise<void> {
   await insert(CommentTable, comments.map(comment => ({ ...comment, deleted: comment.deleted === true || comment.deleted === 1 })), db)
 }
 
@@ -40,6 +100,15 @@ export async function deleteComment(id: Id, db = database()): Promise<void> {
 /** Marks a comment as deleted; it stays because others have replied to it. */
 export async function updateComment(id: Id, db = database()): Promise<void> {
   await update(CommentTable, { id }, { deleted: 1 }, db)
+}
+
+/** An entry was taken back: it keeps its place while replies refer to it. Nothing tells of it any more. */
+export async function takeEntryBack(id: Id, db = database()): Promise<void> {
+  await db.transaction(async (tx) => {
+    const answered = await selectFirst(CommentTable, { parentId: id }, tx)
+    await (answered ? updateComment(id, tx) : deleteComment(id, tx))
+    await deleteMomentRecords(id, tx)
+  })
 }
 
 export async function deleteMoment(id: Id, db = database()): Promise<void> {

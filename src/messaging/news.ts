@@ -4,9 +4,6 @@ declare module '@/frame/news' {
   interface News {
     /** A message is here and about to be stored: an open window may show it already. */
     messageComes: SocketPacket
-    /** Somebody commented on a moment, liked it, or took the comment back. */
-    updateMoment: { action: '502' | '503', comment: object }
-    updateMomentNumber: SocketPacket
     /** An official account offers other things now. */
     officialMenuChanged: number
     /** The user with this id is typing in the chat that stands on the screen. */

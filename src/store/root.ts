@@ -11,7 +11,6 @@ import { classics } from './skins'
 export const useRoot = defineStore('root', {
   state: () => ({
     html_url: siteinfo.html_url,
-    mapKey: siteinfo.mapKey,
     TX_sdk_appID: siteinfo.roomEngineAppId,
 
     /** Preferences, mirrored in storage. */

@@ -31,8 +31,6 @@ export const useUser = defineStore('user', {
     /** An account switch is under way: the welcome page is only a step of it. */
     isChangeAccount: false,
     videoLoading: false as false | string,
-    albumDetails: {} as Record<string, unknown>,
-    visibleOjb: { list: [] as unknown[] },
   }),
   actions: {
     SET_TOKEN(token: string) {

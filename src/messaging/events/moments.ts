@@ -1,8 +1,7 @@
 import type { SocketPacket } from '@/api/packet'
 import { getFzCom, getFzD } from '@/api/moment'
 import { sameId } from '@/common/ids'
-import { deleteMoment, insertFzList, insertMomentRecords } from '@/data/moments'
-import { raise } from '@/frame/news'
+import { deleteMoment, insertComment, insertFzList, insertMomentRecords, takeEntryBack } from '@/data/moments'
 import { useUser } from '@/store/user'
 import { answerTo } from '../lane'
 
@@ -19,7 +18,7 @@ async function commented(notice: SocketPacket): Promise<void> {
   if (!comment)
     return
   await insertMomentRecords([{ ...notice, isMe: 1, uid: comment.uid }])
-  raise('updateMoment', { action: '502', comment })
+  await insertComment([comment])
 }
 
 /** Every event of the friend circle is kept as a notice. */
@@ -39,7 +38,6 @@ export async function happened(packet: SocketPacket): Promise<void> {
     await deleteMoment(packet.sender)
   }
   else if (action === 503 && isMe === 2) {
-    raise('updateMoment', { action: '503', comment: packet })
-    raise('updateMomentNumber', packet)
+    await takeEntryBack(notice.content!)
   }
 }

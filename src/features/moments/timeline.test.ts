@@ -1,0 +1,77 @@
+import type { MomentPost } from '@/api/moment'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import { getFzList as ask } from '@/api/moment'
+import { storeAccountData } from '@/data/accountData'
+import { getFzList, insertComment, insertFzList } from '@/data/moments'
+import { signInForTest } from '@/data/testAccount'
+import { useTimeline } from './timeline'
+
+vi.mock('@/api/moment', async original => ({ ...await original<object>(), getFzList: vi.fn() }))
+
+let me = 10
+const FRIEND = 2
+const post = (id: number, uid = FRIEND, likes: number[] = []): MomentPost => ({
+  id,
+  uid,
+  type: 3,
+  text: `第${id}条`,
+  metadata: '{}',
+  createTime: id * 1000,
+  commentList: likes.map(like => ({ id: like, momentId: id, uid: 3, type: 2, createTime: id * 1000 })),
+})
+
+/** The server's next answer, and what happens while it is on its way */
+function answers(data: MomentPost[], countPage: number, meanwhile?: () => Promise<unknown>) {
+  vi.mocked(ask).mockImplementationOnce(async () => {
+    await meanwhile?.()
+    return { code: 200, message: '', data, countPage, page: { countPage } }
+  })
+}
+
+const shown = async () => (await getFzList()).map(({ id, commentList }) => [id, ...commentList.map(entry => entry.id)])
+
+function open() {
+  const scope = effectScope()
+  const timeline = scope.run(() => useTimeline())!
+  return { timeline, settled: () => vi.waitFor(() => expect(timeline.loading.value).toBe(false)), scope }
+}
+
+beforeEach(async () => {
+  await signInForTest(++me, '我')
+  await storeAccountData({ friendList: [{ id: FRIEND, name: '朋友' }] })
+  await insertFzList([post(5, FRIEND, [50, 51]), post(4), post(3, me), post(2), post(1), post(9, 99)])
+})
+
+it('drops what the server no longer has, and nothing that came while it answered', async () => {
+  answers([post(5, FRIEND, [51]), post(2)], 2, async () => {
+    await insertFzList([post(6)])
+    await insertComment([{ id: 52, momentId: 5, uid: me, type: 2, createTime: 1 }])
+  })
+  const { timeline, settled, scope } = open()
+  await vi.waitFor(async () => expect(await shown()).toEqual([[6], [5, 51, 52], [3], [2], [1]]))
+  await settled()
+  expect(timeline.ended.value).toBe(false)
+
+  answers([], 2)
+  await timeline.more()
+  expect(await shown()).toEqual([[6], [5, 51, 52], [3], [2]])
+  expect(timeline.ended.value).toBe(true)
+  scope.stop()
+})
+
+it('goes on in the store when the server can\'t be reached', async () => {
+  await insertFzList(Array.from({ length: 45 }, (_, at) => post(100 + at)))
+  vi.mocked(ask).mockRejectedValue(new Error('offline'))
+  const { timeline, settled, scope } = open()
+  await nextTick()
+  await vi.waitFor(() => expect(timeline.items.value[0]?.last?.id).toBe(125))
+  await settled()
+  await timeline.more()
+  await timeline.more()
+  expect(timeline.ended.value).toBe(true)
+  const stretches = await Promise.all(timeline.items.value.map(stretch => getFzList(stretch)))
+  expect(stretches.map(({ length }) => length)).toEqual([20, 20, 10])
+  expect(stretches.flat().map(({ id }) => id)).toEqual((await getFzList()).map(({ id }) => id))
+  scope.stop()
+})
