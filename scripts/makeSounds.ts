@@ -77,10 +77,12 @@ const sounds = {
   'msg.mp3': play(0.6, [{ at: 0, pitch: G5, lasts: 0.3 }, { at: 0.09, pitch: C6, lasts: 0.5 }]),
   'close.wav': play(0.5, [{ at: 0, pitch: G5, lasts: 0.3 }, { at: 0.12, pitch: C5, lasts: 0.4 }]),
   'camera.wav': shutter(),
+  'livekit/meeting_other_joined.wav': play(0.5, [{ at: 0, pitch: C5, loud: 0.2, lasts: 0.25 }, { at: 0.1, pitch: E5, loud: 0.2, lasts: 0.4 }]),
+  'livekit/meeting_other_left.wav': play(0.5, [{ at: 0, pitch: E5, loud: 0.2, lasts: 0.25 }, { at: 0.1, pitch: C5, loud: 0.2, lasts: 0.4 }]),
 }
 
 const folder = fileURLToPath(new URL('../public/static/music/', import.meta.url))
-mkdirSync(folder, { recursive: true })
+mkdirSync(`${folder}livekit`, { recursive: true })
 for (const [name, samples] of Object.entries(sounds)) {
   if (name.endsWith('.wav'))
     writeFileSync(folder + name, wav(samples))

@@ -49,7 +49,8 @@ const QUERIES: Record<string, string[]> = {
   'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
   'pages/officialAccount/about': ['id=2', 'id=3'],
   'pages/officialAccount/index': ['id=2&action=200'],
-  // These stand only as long as a call.
+  // These stand only as long as a call or a meeting.
+  'pages/livekit/metting': [],
   'pages/rtc/group': [],
   'pages/rtc/index': [],
   'pages/rtc/invite': ['type=voices&id=1'],

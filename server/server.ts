@@ -12,6 +12,7 @@ import { watchRequests } from './dev/requests'
 import { filesFolder, LARGEST, openFiles } from './files/store'
 import { mount } from './kernel'
 import { answer } from './messaging/lines'
+import { serveRoom } from './messaging/rooms'
 import { seedWorld } from './seed/world'
 import { admitShells } from './shells'
 import { closeWorld, keepWorld, loadWorld } from './world/collection'
@@ -28,8 +29,8 @@ export interface ServerOptions {
   live?: boolean
 }
 
-/** On the channel an app says little; what it writes goes to the endpoints. */
-const LARGEST_SAYING = 4096
+/** On the channel an app says little; what it writes goes to the endpoints. In a meeting devices describe themselves at length. */
+const LARGEST_SAYING = 65_536
 
 export async function startServer({ port, world, dist, development, live = false }: ServerOptions): Promise<FastifyInstance> {
   const areas = await findAreas()
@@ -44,7 +45,10 @@ export async function startServer({ port, world, dist, development, live = false
   if (development)
     watchRequests(server)
   server.register(async scope => mount(scope, development ? [...areas, dev] : areas))
-  server.register(async scope => scope.get('/im', { websocket: true }, answer))
+  server.register(async (scope) => {
+    scope.get('/im', { websocket: true }, answer)
+    scope.get('/meeting', { websocket: true }, serveRoom)
+  })
   if (dist)
     serveBuiltApp(server, dist)
   else

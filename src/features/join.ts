@@ -8,6 +8,7 @@ import { keepIndex } from './search/indexing'
 /** What takes the packets of a feature */
 const takers: Partial<Record<keyof typeof relays, () => Promise<Relay>>> = {
   checkCall: async () => callPlugin ? (await import('./calls/nativeRtc')).checkNativeCall : (await import('./calls/packets')).checkCall,
+  checkLiveKit: () => import('./meetings/packets').then(({ checkLiveKit }) => checkLiveKit),
 }
 
 for (const [name, load] of Object.entries(takers))

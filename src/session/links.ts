@@ -55,7 +55,7 @@ const CHARITY_PAGES: Record<string, string> = { 0: '/pages/index/revitalization_
 const KINDS: Record<string, Kind> = {
   0: { needs: ['i'], open: ({ i, u }) => open('/pages/member/user_info', { uid: i, userKey: u }) },
   1: { needs: ['i', 'ui'], open: joinGroup },
-  2: { needs: ['i'], open: ({ i }) => open('/pages/livekit/metting', { roomTag: i }) },
+  2: { needs: ['i'], open: ({ i }) => open('/pages/livekit/playing', { tag: i }) },
   3: { needs: ['i'], open: ({ i }) => open('/pages/live/live_swiper_room', { id: i }) },
   5: { needs: ['i'], open: ({ i }) => open('/pages/merchant/offline_merchant_details', { id: i }) },
   6: { needs: ['i', 'ty'], open: ({ i, ty }) => openBound(() => CHARITY_PAGES[ty] && get_miniProgram(MINI_PROGRAMS.charity, get_page_url(CHARITY_PAGES[ty], { id: i }))) },

@@ -43,6 +43,8 @@ export class OwnDevices {
   constructor(private readonly size: PictureSize) {}
 
   async open({ microphone, camera }: { microphone: boolean, camera: boolean }): Promise<void> {
+    if (!microphone && !camera)
+      return
     const tracks = this.mine(await capture({ sound: microphone || undefined, picture: camera ? this.wish() : undefined }))
     const { media } = this
     media.sound = tracks.find(({ kind }) => kind === 'audio')

@@ -1,0 +1,85 @@
+import type { WebSocket } from 'ws'
+import type { RoomHeard, RoomNews, RoomSaid } from '@/features/meetings/wire'
+import { randomBytes } from 'node:crypto'
+import { readJson } from '@/common/json'
+import { findMeeting } from '../world/meetings'
+import { users } from '../world/people'
+
+interface Place {
+  uid: number
+  tag: string
+}
+
+interface Seat extends Place {
+  socket: WebSocket
+}
+
+/** Who may enter which room */
+const tokens = new Map<string, Place>()
+const seats = new Set<Seat>()
+
+export function ticketFor(uid: number, tag: string): string {
+  const token = randomBytes(24).toString('base64url')
+  tokens.set(token, { uid, tag })
+  return token
+}
+
+const inRoom = (tag: string) => [...seats].filter(seat => seat.tag === tag)
+export const isInRoom = (tag: string, uid: number): boolean => inRoom(tag).some(seat => seat.uid === uid)
+
+const tell = ({ socket }: Seat, heard: RoomHeard) => socket.send(JSON.stringify(heard))
+
+/** Tells everybody in the room, or only one of them. */
+export function publish(tag: string, news: RoomNews, only?: number): void {
+  inRoom(tag).filter(({ uid }) => only === undefined || uid === only).forEach(seat => tell(seat, { hear: 'news', news }))
+}
+
+export function publishMetadata(tag: string, metadata: object): void {
+  inRoom(tag).forEach(seat => tell(seat, { hear: 'metadata', metadata: JSON.stringify(metadata) }))
+}
+
+const personOf = ({ uid }: Place) => ({ id: uid, name: users.get(uid)?.name ?? '' })
+
+function leave(seat: Seat): void {
+  if (seats.delete(seat))
+    inRoom(seat.tag).forEach(other => tell(other, { hear: 'left', id: seat.uid }))
+  seat.socket.close()
+}
+
+/** A ticket is good for one entrance, as long as the meeting lasts. */
+function enter(socket: WebSocket, token: string): Seat | undefined {
+  const place = tokens.get(token)
+  tokens.delete(token)
+  const meeting = place && findMeeting(place.tag)
+  if (!meeting || meeting.hasEnded) {
+    socket.close()
+    return undefined
+  }
+  // One person sits in a room once; another device takes the seat.
+  inRoom(place.tag).filter(({ uid }) => uid === place.uid).forEach(leave)
+  const others = inRoom(place.tag)
+  const seat = { ...place, socket }
+  seats.add(seat)
+  tell(seat, { hear: 'metadata', metadata: JSON.stringify({ muted: meeting.isMuted }) })
+  tell(seat, { hear: 'entered', people: others.map(personOf) })
+  others.forEach(other => tell(other, { hear: 'joined', ...personOf(seat) }))
+  return seat
+}
+
+export function closeRoom(tag: string): void {
+  inRoom(tag).forEach(leave)
+}
+
+/** Serves one device that enters a meeting. */
+export function serveRoom(socket: WebSocket): void {
+  let seat: Seat | undefined
+  socket.on('message', (text) => {
+    const said = readJson<RoomSaid>(String(text))
+    if (said?.say === 'enter' && !seat)
+      seat = enter(socket, String(said.token))
+    else if (said?.say === 'signal' && seat)
+      inRoom(seat.tag).filter(({ uid }) => uid === Number(said.to)).forEach(other => tell(other, { hear: 'signal', from: seat!.uid, signal: said.signal }))
+  })
+  socket.on('close', () => seat && leave(seat))
+  socket.on('error', () => socket.terminate())
+}

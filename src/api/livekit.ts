@@ -1,0 +1,59 @@
+import type { CallMemberMap } from './webrtc'
+import type { Id } from '@/common/ids'
+import { ajax } from './client'
+
+export interface MeetingRoomInfo {
+  /** The host */
+  uid: number
+  name: string
+  title: string
+  description: string
+  /** The meeting's number */
+  tag: string
+  /** The host has closed every microphone. */
+  muted: boolean
+  /** When it was booked for, as "2024年05月06日 10:30"; empty for a quick meeting */
+  dueTime: string
+  /** Who was invited so far */
+  member: CallMemberMap
+  createAt: number
+}
+
+export interface Booking {
+  title: string
+  description: string
+  dueTime: string
+}
+
+const MEETING = '/livekit/meeting'
+const post = <T = unknown>(path: string, data: object = {}, params?: Record<string, unknown>) =>
+  ajax<T>({ url: `${MEETING}/${path}`, method: 'POST', data, params, isJson: true, needToken: true })
+
+/** Answers the number of a new meeting: a quick one, or one that is booked. */
+export const createMeet = (booking?: Booking) => post<string | undefined>('create', booking)
+export const getRoomInfo = (roomTag: string) => ajax<MeetingRoomInfo>({ url: `${MEETING}/room`, params: { roomTag }, needToken: true })
+/** With it the media client enters the meeting's room. */
+export const getRoomToken = (roomTag: string) => ajax<string>({ url: `${MEETING}/token`, params: { roomTag }, needToken: true })
+
+export interface Invitation {
+  roomTag: string
+  member: CallMemberMap
+}
+
+export const callMeet = (invitation: Invitation) => post('ring', invitation)
+/** Rings those who are wanted later. */
+export const callMeetAgain = (invitation: Invitation) => post('invite', invitation)
+export const rejectMeet = (roomTag: string) => post('reject', {}, { roomTag })
+export const finishMeet = (roomTag: string) => post('finish', {}, { roomTag })
+export const kickOutMeet = (roomTag: string, uid: Id) => post('kick-out', { roomTag, uid })
+export const sendMessage = (roomTag: string, content: string) => post('message', { roomTag, content })
+
+/** Off is done; on is a question to the attendee. */
+export const setMemberMicOff = (roomTag: string, uid: Id) => post('member/audio-off', { roomTag, uid })
+export const setMemberMicOn = (roomTag: string, uid: Id) => post('member/audio-on', { roomTag, uid })
+export const setMemberCamOff = (roomTag: string, uid: Id) => post('member/camera-off', { roomTag, uid })
+export const setMemberCamOn = (roomTag: string, uid: Id) => post('member/camera-on', { roomTag, uid })
+
+/** Every microphone but the host's */
+export const setMicOff = (roomTag: string) => post('room/mute', {}, { roomTag })
+export const setMicOn = (roomTag: string) => ajax({ url: `${MEETING}/room/mute`, method: 'DELETE', params: { roomTag }, isJson: true, needToken: true })

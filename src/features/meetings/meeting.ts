@@ -1,0 +1,231 @@
+import type { Room, RoomPerson } from './room'
+import type { RoomNews } from './wire'
+import type { MeetingRoomInfo } from '@/api/livekit'
+import type { CallMemberMap } from '@/api/webrtc'
+import { shallowReactive } from 'vue'
+import * as api from '@/api/livekit'
+import { readJson } from '@/common/json'
+import { formatTime } from '@/common/time'
+import { siteinfo } from '@/config/siteinfo'
+import { clockText } from '@/features/calls/clock'
+import { readNames } from '@/features/calls/records'
+import { OwnDevices } from '@/features/media/ownMedia'
+import { confirm, toast } from '@/frame/overlays'
+import { createPlayer } from '@/platform/player'
+import { createLivekitMessage } from './records'
+
+/** A tile: somebody who is in the room, or who has been asked to come */
+export interface Attendee {
+  readonly id: number
+  readonly name: string
+  person?: RoomPerson
+}
+
+export interface ChatLine {
+  id: number
+  uid: number
+  name: string
+  text: string
+}
+
+export interface MeetingState {
+  step: 'entering' | 'in' | 'over'
+  info?: MeetingRoomInfo
+  seconds: number
+  /** Somebody wrote while the chat was closed. */
+  hasUnread: boolean
+  isChatOpen: boolean
+}
+
+export interface Wish {
+  microphone: boolean
+  camera: boolean
+}
+
+const PICTURE = { width: 640, height: 480 }
+const SOUNDS = { joined: '/static/music/livekit/meeting_other_joined.wav', left: '/static/music/livekit/meeting_other_left.wav' }
+const LONGEST_LINE = 5000
+
+/** One stay in a meeting, from the door to the record of it. However it ends, the devices go off and it is written down once. */
+export class Meeting {
+  readonly state = shallowReactive<MeetingState>({ step: 'entering', seconds: 0, hasUnread: false, isChatOpen: false })
+  readonly attendees = shallowReactive(new Map<number, Attendee>())
+  readonly lines = shallowReactive<ChatLine[]>([])
+  readonly devices = new OwnDevices(PICTURE)
+
+  /** Everybody who was there, for the record */
+  private readonly seen: CallMemberMap
+  private readonly player = createPlayer({ playing() {}, ended() {}, failed() {} })
+  private room?: Room
+  private clock?: ReturnType<typeof setInterval>
+  private enterTime = ''
+  private lastLine = 0
+
+  constructor(private readonly me: { id: number, name: string }) {
+    this.seen = { [me.id]: me.name }
+  }
+
+  get isHost(): boolean {
+    return this.state.info?.uid === this.me.id
+  }
+
+  get number(): string {
+    return this.state.info?.tag ?? ''
+  }
+
+  /** Goes in. Rejects when the server doesn't let the user in; nothing is kept of that. */
+  async enter(number: string, wish: Wish, invited: CallMemberMap = {}): Promise<void> {
+    const { data: info } = await api.getRoomInfo(number)
+    this.state.info = info
+    this.invite(invited)
+    await this.openDevices(wish)
+    const { data: token } = await api.getRoomToken(number)
+    const open = siteinfo.livekit_host ? (await import('./liveRoom')).enterLive : (await import('./meshRoom')).enterMesh
+    const room = await open({ token, me: this.me.id, own: this.devices.media }, {
+      joined: person => this.joined(person),
+      left: id => this.left(id),
+      news: news => this.hear(news),
+      metadata: text => this.follow(text),
+      lost: () => this.leave('会议连接已断开'),
+    })
+    // The user may have turned back at the door.
+    if (this.state.step === 'over')
+      return room.leave()
+    this.room = room
+    this.state.step = 'in'
+    this.enterTime = formatTime(undefined, 'yyyy-mm-dd hh:MM:ss')
+    const start = Date.now()
+    this.clock = setInterval(() => this.state.seconds = Math.round((Date.now() - start) / 1000), 1000)
+    if (Object.keys(invited).length)
+      await api.callMeet({ roomTag: number, member: invited })
+  }
+
+  leave(say = ''): void {
+    const { state } = this
+    if (state.step === 'over')
+      return
+    const wasIn = state.step === 'in'
+    state.step = 'over'
+    clearInterval(this.clock)
+    this.room?.leave()
+    this.devices.close()
+    if (say)
+      toast(say)
+    if (wasIn)
+      this.keep().catch(error => console.error('meeting record', error))
+  }
+
+  /** Ends it for all. */
+  async finish(): Promise<void> {
+    await api.finishMeet(this.number)
+    this.leave()
+  }
+
+  async addPeople(people: CallMemberMap): Promise<void> {
+    await api.callMeetAgain({ roomTag: this.number, member: people })
+    this.invite(people)
+  }
+
+  /** One who hasn't come yet is only forgotten. */
+  async remove({ id, person }: Attendee): Promise<void> {
+    if (person)
+      await api.kickOutMeet(this.number, id)
+    else
+      this.attendees.delete(id)
+  }
+
+  async muteAll(isMuted: boolean): Promise<void> {
+    await (isMuted ? api.setMicOff : api.setMicOn)(this.number)
+    this.state.info = { ...this.state.info!, muted: isMuted }
+  }
+
+  async say(text: string): Promise<void> {
+    await api.sendMessage(this.number, text)
+    this.write(this.me.id, this.me.name, text)
+  }
+
+  private async openDevices(wish: Wish): Promise<void> {
+    const microphone = wish.microphone && (this.isHost || !this.state.info?.muted)
+    try {
+      await this.devices.open({ ...wish, microphone })
+    }
+    catch (error) {
+      console.debug('devices', error)
+      // Without a picture one can still talk, and without both still listen.
+      await this.devices.open({ microphone, camera: false }).catch(() => toast('设备占用或者没有设备'))
+    }
+  }
+
+  private keep(): Promise<void> {
+    const { uid, name, tag, title, description, dueTime } = this.state.info!
+    return createLivekitMessage({ roomTag: tag, uid, name, title, description, dueTime, member: this.seen, callTime: clockText(this.state.seconds), enterTime: this.enterTime })
+  }
+
+  private invite(people: CallMemberMap): void {
+    for (const [key, name] of Object.entries(people)) {
+      const id = Number(key)
+      if (id !== this.me.id && !this.attendees.has(id))
+        this.attendees.set(id, { id, name })
+    }
+  }
+
+  private joined(person: RoomPerson): void {
+    const { id, name } = person
+    this.attendees.set(id, { id, name, person })
+    this.seen[id] = name
+    if (this.state.step === 'in')
+      this.player.play(SOUNDS.joined)
+  }
+
+  private left(id: number): void {
+    if (this.attendees.delete(id))
+      this.player.play(SOUNDS.left)
+  }
+
+  /** Closing the microphones closes them; letting them open leaves each as it is. */
+  private follow(metadata: string): void {
+    const muted = readJson<{ muted?: boolean }>(metadata)?.muted === true
+    this.state.info = { ...this.state.info!, muted }
+    if (muted && !this.isHost)
+      this.devices.setMicrophone(false)
+  }
+
+  private write(uid: number, name: string, text: string): void {
+    this.lines.push({ id: ++this.lastLine, uid, name, text: text.slice(0, LONGEST_LINE) })
+  }
+
+  private async hear({ fromUid, action, content = '' }: RoomNews): Promise<void> {
+    if (fromUid === this.me.id)
+      return
+    switch (action) {
+      case 'MESSAGE':
+        this.write(fromUid, this.attendees.get(fromUid)?.name ?? this.seen[fromUid] ?? '', String(content))
+        this.state.hasUnread ||= !this.state.isChatOpen
+        return
+      case 'REJECT':
+        // Another device of somebody who is here refuses nothing for him.
+        return void (this.attendees.get(fromUid)?.person || this.attendees.delete(fromUid))
+      case 'INVITE':
+        return this.invite(readNames(content))
+      case 'REMOVE':
+        return this.leave('您已被移出会议')
+      case 'FINISH':
+        return this.leave('会议已结束')
+      case 'AUDIO_OFF':
+        return this.devices.setMicrophone(false)
+      case 'CAMERA_OFF':
+        return this.devices.setCamera(false)
+      case 'AUDIO_ON':
+      case 'CAMERA_ON':
+        return this.grant(action === 'AUDIO_ON')
+    }
+  }
+
+  /** Only the user opens the user's devices. */
+  private async grant(isSound: boolean): Promise<void> {
+    const agreed = await confirm(isSound ? '主持人想要您解除静音' : '主持人想要您开启视频', { title: isSound ? '解除静音' : '开启视频' })
+    if (!agreed || this.state.step !== 'in')
+      return
+    await (isSound ? this.devices.setMicrophone(true) : this.devices.setCamera(true)).catch(() => toast('设备占用或者没有设备'))
+  }
+}

@@ -1,0 +1,40 @@
+import type { SocketPacket } from '@/api/packet'
+import { sameId } from '@/common/ids'
+import { raise } from '@/frame/news'
+import { navigate, pages } from '@/frame/stack'
+import { callPlugin } from '@/platform/callPlugin'
+import { useUser } from '@/store/user'
+
+declare module '@/frame/news' {
+  interface News {
+    /** The user has joined or put off the meeting with this number on another device. */
+    meetingSettled: { tag: string, text: string }
+  }
+}
+
+const RING = '600'
+const SETTLED: Record<string, string> = { 603: '已经在其他设备加入', 604: '已经在其他设备拒绝' }
+const RING_PAGE = 'pages/livekit/playing'
+
+function ring({ sender, action, content, timestamp }: SocketPacket): void {
+  const user = useUser()
+  const tag = String(content ?? '')
+  const isShown = pages.some(({ route, query }) => route.path === RING_PAGE && query.tag === tag)
+  if (user.onLine || !tag || isShown)
+    return
+  if (!callPlugin) {
+    navigate('navigateTo', `/${RING_PAGE}`, { params: { tag } })
+    return
+  }
+  user.onLine = true
+  user.callId = Number(sender)
+  callPlugin.onReceiveMeetingRing({ sender, action: String(action), content, timestamp }).catch(error => console.error('call plug-in', error))
+}
+
+/** Takes the packets of meetings. What happens inside of one comes by its room. */
+export function checkLiveKit(packet: SocketPacket): void {
+  if (sameId(packet.action, RING))
+    ring(packet)
+  else if (SETTLED[packet.action])
+    raise('meetingSettled', { tag: String(packet.content ?? ''), text: SETTLED[packet.action] })
+}

@@ -1,0 +1,14 @@
+import type { MeetingRoomInfo } from '@/api/livekit'
+import { rejectMeet } from '@/api/livekit'
+import { findCallRoomTag } from '@/data/calls'
+import { useUser } from '@/store/user'
+import { createLivekitMessage } from './records'
+
+/** The user doesn't come now, and finds the meeting again in the list. What is kept of an earlier stay stays. */
+export async function putOff(info: MeetingRoomInfo): Promise<void> {
+  const { tag, member } = info
+  const { id, name } = useUser().user!
+  await rejectMeet(tag)
+  if (!await findCallRoomTag(tag))
+    await createLivekitMessage({ ...info, roomTag: tag, member: { [id]: name, ...member }, callTime: '00:00:00' })
+}

@@ -1,0 +1,27 @@
+import type { Signal } from '@/features/media/peer'
+
+/** What happened in a meeting, as its server tells those who are in the room */
+export interface RoomNews {
+  /** On whose behalf */
+  fromUid: number
+  action: 'MESSAGE' | 'REJECT' | 'INVITE' | 'REMOVE' | 'FINISH' | 'AUDIO_ON' | 'AUDIO_OFF' | 'CAMERA_ON' | 'CAMERA_OFF'
+  /** A chat line, or the names of those who are invited by their ids */
+  content?: string
+}
+
+/**
+ * Where no media server stands, the devices of a meeting have lines to each other, and the local server is the room:
+ * it lets in, tells who comes and goes, and carries what they say to each other before they hear each other.
+ */
+export type RoomSaid
+  = | { say: 'enter', token: string }
+    | { say: 'signal', to: number, signal: Signal }
+
+export type RoomHeard
+  /** The room as it is; whoever is there already speaks first. */
+  = | { hear: 'entered', people: { id: number, name: string }[] }
+    | { hear: 'joined', id: number, name: string }
+    | { hear: 'left', id: number }
+    | { hear: 'signal', from: number, signal: Signal }
+    | { hear: 'news', news: RoomNews }
+    | { hear: 'metadata', metadata: string }
