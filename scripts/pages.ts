@@ -24,6 +24,8 @@ const QUERIES: Record<string, string[]> = {
   'pages/album/index': ['', 'uid=1', 'uid=2'],
   'pages/album/selectPersonnel': ['type=groupCreate&navTitle=创建群聊'],
   'pages/aliyun_web/aliyun_web': ['id=1'],
+  'pages/complaint/complaint_add': ['id=2&type_id=100'],
+  'pages/complaint/index': ['id=2'],
   'pages/dialog/atUser': ['id=1'],
   'pages/dialog/index': ['id=2&action=0', 'id=1&action=3'],
   'pages/dialog/share': ['mid=1'],

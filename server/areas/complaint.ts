@@ -1,0 +1,38 @@
+import type { Call, Routes } from '../kernel'
+import type { ComplaintGoal, ComplaintType } from '@/api/complaint'
+import { findFile } from '../files/store'
+import { Refusal } from '../refusal'
+import { complaints, reasonsFor } from '../world/complaints'
+
+const LONGEST = 200
+const MOST_PICTURES = 9
+
+function goalOf({ fields }: Call): ComplaintGoal {
+  const goal = fields.number('goal', 0)
+  return goal === 1 || goal === 2 || goal === 3 ? goal : 0
+}
+
+/** Evidence is what the one who complains has sent for it. */
+function evidence({ actor, fields }: Call): string[] {
+  const pictures = fields.list<string>('img', []).map(String)
+  const isOwn = (address: string) => {
+    const [, bucket = '', name = ''] = address.split('/')
+    return bucket === 'complaint' && findFile(bucket, name)?.uid === actor.id
+  }
+  if (pictures.length > MOST_PICTURES || !pictures.every(isOwn))
+    throw new Refusal('图片无效，请重新上传')
+  return pictures
+}
+
+export function complaint(route: Routes) {
+  route.get('/complaint/typeList', (call): ComplaintType[] => reasonsFor(goalOf(call)))
+  route.post('/complaint/add', (call) => {
+    const { actor, fields } = call
+    const [goal, typeId, content] = [goalOf(call), fields.number('typeId'), fields.text('content')]
+    if (!reasonsFor(goal).some(({ id }) => id === typeId))
+      throw new Refusal('请选择原因')
+    if (!content || content.length > LONGEST)
+      throw new Refusal(content ? `内容不能超过${LONGEST}个字` : '请输入内容')
+    complaints.add({ uid: actor.id, fid: fields.number('fid'), goal, typeId, content, img: evidence(call), createTime: Date.now() })
+  })
+}
