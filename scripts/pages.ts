@@ -47,12 +47,18 @@ const QUERIES: Record<string, string[]> = {
   'pages/member/permission': ['id=2'],
   'pages/member/personalHisSearch': ['id=2'],
   'pages/member/user_data_setting': ['id=2&isFri=true', 'id=30&isFri=false', 'id=system'],
+  'pages/member/agreement': ['type=privacy', 'type=trainTicketService', 'type=greenPoints', 'type=EDI'],
+  'pages/member/real_name_add': ['flag=0&isLive=true'],
+  // It only says that there is nothing yet, and goes.
+  'pages/member/scancode': [],
   'pages/member/user_info': ['uid=2', 'uid=30'],
   'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
   'pages/officialAccount/about': ['id=2', 'id=3'],
   'pages/officialAccount/index': ['id=2&action=200'],
   // These stand only as long as a call or a meeting.
   'pages/livekit/metting': [],
+  'pages/member/webView': ['url=ORIGIN%2Fsite%2Fnews'],
+  // These stand only as long as a call.
   'pages/rtc/group': [],
   'pages/rtc/index': [],
   'pages/rtc/invite': ['type=voices&id=1'],

@@ -4,6 +4,8 @@ import { Refusal } from '../refusal'
 import { endSessionsOf } from '../signIn/sessions'
 import { emoticonItemsOf, emoticons, emoticonSubscriptionsOf } from '../world/emoticons'
 import { groups, membershipsOf, membersOf, robotsOf } from '../world/groups'
+import { ideas, ideasOf } from '../world/ideas'
+import { identities } from '../world/identities'
 import { followsOf, officialMenusOf, officials } from '../world/officials'
 import { departmentMembersOf, departmentsOf, organizationOf } from '../world/organization'
 import { boundPartner, partners } from '../world/partners'
@@ -90,6 +92,8 @@ export function account(route: Routes) {
       if (account)
         partners.change(account.id, { uid: 0 })
     }
+    identities.remove(actor.id)
+    ideasOf(actor.id).forEach(({ id }) => ideas.remove(id))
     users.change(actor.id, { telephone: '', name: '已注销用户', motto: '', email: '', banned: Date.now() })
     endSessionsOf(actor.id)
   })

@@ -1,5 +1,6 @@
 import type { Extended, Routes } from '../kernel'
 import type { AccountExists, KvtToken, SignInReply } from '@/api/login'
+import type { TaskProgress } from '@/api/user'
 import type { KvtUser, KvtVipUser } from '@/store/cache'
 import { randomBytes } from 'node:crypto'
 import { Refusal } from '../refusal'
@@ -17,6 +18,10 @@ function accountOfTelephone(telephone: string) {
     throw new Refusal('该手机号未注册Quorvel账号')
   return account
 }
+
+/** What only people answer */
+const QUESTIONS = [['3 + 5 = ?', '8'], ['7 × 2 = ?', '14'], ['20 - 9 = ?', '11']] as const
+const questionFor = ({ id }: { id: number }) => QUESTIONS[id % QUESTIONS.length]
 
 export function kvt(route: Routes) {
   /** Whether the number of a code sign-in leads to a user; without one a password is set first. */
@@ -72,5 +77,10 @@ export function kvt(route: Routes) {
     const telephone = fields.text('area_code', '') + fields.text('telephone')
     takeCode('boundKvtCode', telephone, fields.text('code'))
     bindPartner(accountOfTelephone(telephone), actor.id)
+  })
+  route.get('/kvt/taskProgress', ({ actor }): TaskProgress => ({ maxTimes: 1, times: 0, flag: true, q: questionFor(actor)[0], desc: '' }))
+  route.get('/kvt/verifyAnswer', ({ actor, fields }) => {
+    if (fields.text('answer').trim() !== questionFor(actor)[1])
+      throw new Refusal('答案错误，请重新输入')
   })
 }

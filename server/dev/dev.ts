@@ -77,7 +77,8 @@ export function dev({ open }: Routes) {
   })
 
   open.post('/dev/packet', ({ fields }) => {
-    channel.deliver(found(fields.number('userId')).id, { ...fields.record<Packet>('packet'), timestamp: Date.now() })
+    const packet = fields.record<Packet>('packet')
+    channel.deliver(found(fields.number('userId')).id, { ...packet, timestamp: packet.timestamp ?? Date.now() })
   })
   open.post('/dev/fill', ({ fields }) => {
     const { id } = found(fields.number('userId'))

@@ -1,9 +1,11 @@
 import type { Picture } from './raster'
 import type { SceneName } from './scenes'
 import { emoticonItems, emoticonItemsOf } from '../world/emoticons'
+import { followedPlaces } from '../world/followedPlaces'
 import { membersOf, robots } from '../world/groups'
 import { officials } from '../world/officials'
 import { users } from '../world/people'
+import { drawCode } from './codes'
 import { drawEmoticon, FIGURES } from './emoticons'
 import { drawLogo } from './logos'
 import { drawFigure, drawGroup, drawPortrait } from './portraits'
@@ -30,6 +32,14 @@ const drawings: Record<string, (id: number) => string | undefined> = {
   },
   'moment-wallpaper': id => drawScene('hills', id),
   'robot-logo': id => drawLogo(robots.get(id)?.sign ?? 'robot', id),
+  'follow-us-icon': (id) => {
+    const place = followedPlaces.get(id)
+    return place && drawLogo(place.sign, id)
+  },
+  'follow-us-code': (id) => {
+    const place = followedPlaces.get(id)
+    return place && drawCode(place.address)
+  },
   'emoticon-item': emoticonOf,
   'emoticon-logo': id => emoticonOf(emoticonItemsOf(id).at(0)?.id ?? 0),
 }

@@ -2,6 +2,9 @@ import { verifierOf } from '../signIn/passwords'
 import { partners } from '../world/partners'
 import { SEEDED_PASSWORD, telephoneOf } from './people'
 
+/** Whose identity the sister platform has checked */
+const CHECKED: Record<string, string> = { KM100001: '11010119900307123X', KM100002: '330106198811020018' }
+
 /** Accounts elsewhere: of a user who has bound it, of one who hasn't, and of somebody who isn't here yet. */
 export async function seedPartners(): Promise<void> {
   const accounts: ['kvt' | 'qv', string, string, string, number][] = [
@@ -13,5 +16,5 @@ export async function seedPartners(): Promise<void> {
   ]
   const verifiers = await Promise.all(accounts.map(([, username]) => verifierOf(SEEDED_PASSWORD, username)))
   accounts.forEach(([platform, username, name, telephone, uid], at) =>
-    partners.add({ platform, username, name, telephone, uid, verifier: verifiers[at], autoDays: uid ? 180 : 0, convertNum: uid ? 1280 : 0 }))
+    partners.add({ platform, username, name, telephone, uid, verifier: verifiers[at], cardNo: CHECKED[username], autoDays: uid ? 180 : 0, convertNum: uid ? 1280 : 0 }))
 }

@@ -2,7 +2,9 @@ import { clearWorld } from '../world/collection'
 import { seedCustomerService } from './customerService'
 import { seedDynamics } from './dynamics'
 import { seedEmoticons } from './emoticons'
+import { seedFollowedPlaces } from './followedPlaces'
 import { seedGroups } from './groups'
+import { seedIdeas } from './ideas'
 import { seedMessages } from './messages'
 import { seedMoments } from './moments'
 import { seedOfficials } from './officials'
@@ -11,7 +13,7 @@ import { seedPartners } from './partners'
 import { seedPeople } from './people'
 
 /** What each subject begins with, in the order in which one needs another */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFollowedPlaces, seedIdeas]
 
 /** Empties the world and fills it anew. */
 export async function seedWorld(): Promise<void> {

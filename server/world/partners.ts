@@ -9,6 +9,8 @@ export interface PartnerAccount extends Stored {
   username: string
   name: string
   telephone: string
+  /** Of the identity card that the platform has checked */
+  cardNo?: string
   verifier: Verifier
   /** The user here that it is bound to; 0: none */
   uid: number

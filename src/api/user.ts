@@ -6,13 +6,19 @@ import { ajax } from './client'
 import { transformOf } from './password'
 
 /** The signed-in user's own record */
-export const getUserInfo = () => ajax<CurrentUser>({ url: '/user/getUserInfo', needToken: true, quiet: true })
+export const getUserInfo = (quiet = true) => ajax<CurrentUser>({ url: '/user/getUserInfo', needToken: true, quiet })
 
 const edit = (url: string, params: Record<string, unknown>) => ajax({ url, method: 'PATCH', params, needToken: true })
 export const editName = (name: string) => edit('/user/name', { name })
 export const editMotto = (motto: string) => edit('/user/motto', { motto })
 /** 0 female, 1 male */
 export const editGender = (gender: number) => edit('/user/gender', { gender })
+
+/** Each turns one setting around; what it is then, the own record tells. */
+const turn = (url: string) => () => ajax({ url, needToken: true })
+export const setFriendVerify = turn('/friend/setFriendVerify')
+export const setPhoneAdd = turn('/friend/setPhoneAdd')
+export const setGroupAdd = turn('/friend/setGroupAdd')
 
 /** The sister-platform account that the user has bound; without a `kvtUsername` there is none. */
 export const kvtUser = () => ajax<KvtUser>({ url: '/kvt/kvtUser', needToken: true, quiet: true })
@@ -72,6 +78,22 @@ export async function pwdVerify(password: string): Promise<void> {
   const { telephone } = useUser().user!
   await ajax({ url: '/user/pwdVerify', method: 'POST', data: { password: await transformOf(password, telephone) }, needToken: true })
 }
+
+/** How far the user has come with today's tasks */
+export interface TaskProgress {
+  /** 1: there is no task. */
+  maxTimes: number
+  times: number
+  /** false: what was watched last doesn't count. */
+  flag: boolean
+  /** A question that only people answer */
+  q: string
+  desc: string
+}
+
+export const taskProgress = (deviceId: string) => ajax<TaskProgress>({ url: '/kvt/taskProgress', params: { deviceId }, needToken: true })
+/** Rejects when it isn't the answer to that question. */
+export const verifyAnswer = (answer: string) => ajax({ url: '/kvt/verifyAnswer', params: { answer }, needToken: true })
 
 /** Binds the Quorvel account that goes by this name and password. */
 export async function kvtBind(kvtUsername: string, password: string): Promise<void> {

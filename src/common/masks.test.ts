@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { isURL } from './links'
-import { get_email_js, get_mobile_js, replace } from './masks'
+import { EncryptCert, EncryptName, get_email_js, get_mobile_js, replace } from './masks'
 
 it.each([
   ['13800138000', '138****8000'],
@@ -40,4 +40,24 @@ it('answers at once about a long text that only begins like an address', () => {
   expect(isURL(`https://${'a/'.repeat(50_000)}?`)).toBe(false)
   expect(isURL(`https://${'a'.repeat(100_000)}?`)).toBe(false)
   expect(performance.now() - start).toBeLessThan(500)
+})
+
+it.each([
+  ['李雷', '李*'],
+  ['韩梅梅', '韩*梅'],
+  ['司马相如', '司**如'],
+  ['李', '李'],
+  ['', ''],
+])('hides the name %s', (name, masked) => {
+  expect(EncryptName(name)).toBe(masked)
+})
+
+it.each([
+  ['11010119900307123X', '1***** ******** ***X'],
+  ['110101900307123', '1***** ******** ***3'],
+  ['12345678', '1******8'],
+  ['1A345678', '1A345678'],
+  ['12', '12'],
+])('hides the identity number %s', (number, masked) => {
+  expect(EncryptCert(number)).toBe(masked)
 })

@@ -1,4 +1,4 @@
-import { hint_text } from '@/frame/overlays'
+import { hint_text, whileLoading } from '@/frame/overlays'
 import { CARD, withPermission } from '@/frame/permissions'
 import { savePicture } from '@/platform/album'
 
@@ -18,4 +18,12 @@ export async function saveBase64Img(address: string): Promise<void> {
     await new Promise(resolve => setTimeout(resolve, SAY_AFTER_MS))
     hint_text('已保存到相册', 'success')
   })
+}
+
+const SHARP = 2
+
+/** Saves a part of a page as it stands there. */
+export async function savePoster(element: HTMLElement): Promise<void> {
+  const address = await whileLoading('生成中...', import('html-to-image').then(({ toPng }) => toPng(element, { pixelRatio: SHARP })))
+  await saveBase64Img(address)
 }

@@ -15,7 +15,15 @@ interface ImportMetaEnv {
   readonly VITE_TURN_USERNAME?: string
   readonly VITE_TURN_PASSWORD?: string
   readonly VITE_STUN_HOST?: string
+  readonly VITE_COMPANY?: string
+  readonly VITE_COMPANY_ENGLISH?: string
+  readonly VITE_COMPANY_ADDRESS?: string
+  readonly VITE_COMPANY_EMAIL?: string
   readonly VITE_ICP?: string
+  readonly VITE_ICP_URL?: string
+  readonly VITE_GAME_URL?: string
+  readonly VITE_NEWS_URL?: string
+  readonly VITE_QUESTION_URL?: string
   readonly VITE_DOWNLOAD_URL?: string
   readonly VITE_ROBOT_DOCS?: string
   readonly VITE_ROBOT_WEBHOOK?: string

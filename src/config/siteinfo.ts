@@ -65,11 +65,22 @@ export const siteinfo = {
   appid: '__MINI__7D0E2F4',
   versionName: '4.7.7',
   versionCode: 407007,
+  /** Who runs the service; stands in the agreements and under "关于". */
+  company: env.VITE_COMPANY || 'Mivora团队',
+  companyEnglish: env.VITE_COMPANY_ENGLISH || 'Mivora',
+  companyAddress: env.VITE_COMPANY_ADDRESS || '',
+  companyEmail: env.VITE_COMPANY_EMAIL || '',
+  /** The number under which the service is registered, and where anybody can look it up */
   icp: env.VITE_ICP || '',
   /** Tells programmers how a group's robot is spoken with; no page leads there without it. */
   robotDocs: env.VITE_ROBOT_DOCS || '',
   /** Stands in the form of a new robot. */
   robotWebhook: env.VITE_ROBOT_WEBHOOK || '',
+  icpUrl: env.VITE_ICP_URL || 'https://beian.miit.gov.cn/',
+  gameUrl: env.VITE_GAME_URL || `${env.VITE_BASE_URL || origin}/site/game`,
+  newsUrl: env.VITE_NEWS_URL || `${env.VITE_BASE_URL || origin}/site/news`,
+  /** Where the pictures of questions stand; ends in "code/". */
+  questionUrl: env.VITE_QUESTION_URL || `${env.VITE_BASE_URL || origin}/site/code/`,
   /** Where phones fetch a new version */
   downloadUrl: env.VITE_DOWNLOAD_URL || `${origin}/download`,
   isShowConsole: env.DEV ?? true,

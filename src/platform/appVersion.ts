@@ -8,3 +8,12 @@ export async function installedVersion(): Promise<number> {
   const { App } = await import('@capacitor/app')
   return Math.max(siteinfo.versionCode, Number((await App.getInfo()).build) || 0)
 }
+
+/** Its name, as people read it */
+export async function installedVersionName(): Promise<string> {
+  if (!onPhone)
+    return siteinfo.versionName
+  const { App } = await import('@capacitor/app')
+  const { build, version } = await App.getInfo()
+  return Number(build) > siteinfo.versionCode ? version : siteinfo.versionName
+}

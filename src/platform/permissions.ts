@@ -8,6 +8,8 @@ export type PermissionState = 'granted' | 'refused' | 'blocked' | 'ask'
 /** What the panel plays in place of the browser's own answer */
 const played = new Map<string, PermissionState>()
 onPanel('permission', ({ name, state }) => played.set(name, state))
+// Whoever says where the phone is has allowed it to tell.
+onPanel('position', ({ at }) => at ? played.set('position', 'granted') : played.delete('position'))
 export const isPlayed = (name: PermissionName): boolean => played.has(name)
 
 const FROM_PLUGIN: Record<string, PermissionState> = {
@@ -27,7 +29,8 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
   if (name === 'position') {
     const { Geolocation } = await import('@capacitor/geolocation')
     const states = await (ask ? Geolocation.requestPermissions() : Geolocation.checkPermissions())
-    return FROM_PLUGIN[states.location]
+    // Knowing roughly where the phone is does too.
+    return states.coarseLocation === 'granted' ? 'granted' : FROM_PLUGIN[states.location]
   }
   if (name === 'microphone')
     return ofBrowser(name, ask)
@@ -36,14 +39,29 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
 }
 
 const MEDIA = { camera: { video: true }, microphone: { audio: true } }
+/** What browsers ask the user for, as they call it */
+const ASKED = { camera: 'camera', microphone: 'microphone', position: 'geolocation' }
+const isAsked = (name: PermissionName): name is keyof typeof ASKED => name in ASKED
+
+const FIND_MS = 10_000
+
+/** A browser asks when it is asked where it is. One that doesn't know is allowed to tell all the same. */
+function askPosition(): Promise<PermissionState> {
+  return new Promise((resolve) => {
+    const refused = ({ code, PERMISSION_DENIED }: GeolocationPositionError) => resolve(code === PERMISSION_DENIED ? 'blocked' : 'granted')
+    navigator.geolocation.getCurrentPosition(() => resolve('granted'), refused, { maximumAge: Infinity, timeout: FIND_MS })
+  })
+}
 
 async function ofBrowser(name: PermissionName, ask: boolean): Promise<PermissionState> {
-  if (name !== 'camera' && name !== 'microphone')
+  if (!isAsked(name))
     return 'granted'
   if (!ask) {
-    const status = await navigator.permissions.query({ name: name as globalThis.PermissionName }).catch(() => undefined)
+    const status = await navigator.permissions.query({ name: ASKED[name] as globalThis.PermissionName }).catch(() => undefined)
     return status?.state === 'granted' ? 'granted' : 'ask'
   }
+  if (name === 'position')
+    return askPosition()
   try {
     const stream = await navigator.mediaDevices.getUserMedia(MEDIA[name])
     stream.getTracks().forEach(track => track.stop())

@@ -17,8 +17,8 @@ function keepOwnRecord(user: CurrentUser): void {
   setUserAlls(user)
 }
 
-export async function get_userInfo(): Promise<CurrentUser> {
-  const { data } = await getUserInfo()
+export async function get_userInfo(quiet = true): Promise<CurrentUser> {
+  const { data } = await getUserInfo(quiet)
   keepOwnRecord(data)
   return data
 }

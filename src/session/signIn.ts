@@ -1,12 +1,12 @@
 import type { SignInReply } from '@/api/login'
 import type { CurrentUser } from '@/store/cache'
 import { ApiError } from '@/api/client'
-import { hint_text, showLoading, toast } from '@/frame/overlays'
+import { hint_text, showLoading } from '@/frame/overlays'
 import { ENTRY_PAGE, WELCOME_PAGE } from '@/frame/routes'
 import { navigate } from '@/frame/stack'
 import { setUserAll } from '@/store/token'
 import { useUser } from '@/store/user'
-import { loadAccountData } from './accountData'
+import { loadAccountData, tellRefused } from './accountData'
 import { getBlackList } from './blackList'
 import { inTurn } from './queue'
 import { get_kvt_user } from './records'
@@ -94,8 +94,7 @@ async function giveUp(error: unknown): Promise<never> {
     console.error('account data', error)
     throw told('本地数据没有保存，请重试')
   }
-  if (error.code)
-    toast('验证失败，请重新登录。')
+  tellRefused(error)
   throw error
 }
 

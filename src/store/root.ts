@@ -61,6 +61,9 @@ export const useRoot = defineStore('root', {
     vq_web_view: '',
     visible_content: {} as Record<string, unknown>,
     follow_us_obj: {} as Record<string, unknown>,
+    /** What a person is asked who has to show that he is one: a text, or the name of a picture at `q_val_url` */
+    q_val: '',
+    q_val_url: siteinfo.questionUrl,
     dynamics_user_obj: {} as Record<string, unknown>,
     payment_method_obj: {} as Record<string, unknown>,
     kvt_login_obj: {} as Record<string, unknown>,
