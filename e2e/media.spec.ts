@@ -2,7 +2,7 @@ import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test
 import { Buffer } from 'node:buffer'
 import { writeFileSync } from 'node:fs'
 import { chat, chatWith } from './chats'
-import { appOf, button, dev, follow, newFriends, onPage, onTop, panel, requestsTo } from './people'
+import { appOf, button, dev, follow, hint, newFriends, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
 const MB = 1024 * 1024
@@ -166,6 +166,15 @@ test('a file comes, pauses and goes on; it is sent again without an upload', asy
     await panel(theirs, 'back')
   }
   expect(contents).toEqual(['第一', '第二'])
+
+  await open(theirs, '/pages/member/currency')
+  await button(theirs, '清除缓存 4.01KB').click()
+  await hint(theirs, '缓存清理完成')
+  await expect(button(theirs, '清除缓存 0B')).toBeVisible()
+  await panel(theirs, 'back')
+  await follow(files.first())
+  await expect(button(theirs, '下载文件')).toBeVisible()
+  await panel(theirs, 'back')
 
   const uploads = async () => (await requestsTo(request, '/file/upload/signed')).length
   const before = await uploads()

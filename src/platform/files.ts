@@ -15,8 +15,24 @@ export interface Fetching {
 const STILL_MS = 20_000
 const NO_SUCH_RANGE = 416
 
+/** Each download on its way: how to stop it, and its end */
+const underWay = new Map<() => void, Promise<unknown>>()
+let clearing: Promise<unknown> = Promise.resolve()
+
+/** Gives the room of all copies back. What comes at that moment is stopped, and whoever still wants it begins anew. */
+export function clearFiles(): Promise<void> {
+  const cleared = (async () => {
+    underWay.forEach((_, stop) => stop())
+    await Promise.allSettled(underWay.values())
+    await (await shelf()).clear()
+  })()
+  clearing = cleared.catch(() => {})
+  return cleared
+}
+
 /** Brings a file here, from where an earlier try has ended. Rejects when it doesn't arrive whole. */
 export async function fetchFile(name: string, address: string, { progress, signal }: Fetching = {}): Promise<void> {
+  await clearing
   const files = await shelf()
   let kept = await files.arrived(name)
   let waiting: Uint8Array<ArrayBuffer>[] = []
@@ -28,13 +44,11 @@ export async function fetchFile(name: string, address: string, { progress, signa
     kept += piece.size
   }
 
-  await untilStill(STILL_MS, async (moved, stalled) => {
-    signal?.throwIfAborted()
-    // Phones of some years ago can't join two signals.
-    const request = new AbortController()
-    const end = () => request.abort()
-    signal?.addEventListener('abort', end)
-    stalled.addEventListener('abort', end)
+  // Phones of some years ago can't join two signals.
+  const request = new AbortController()
+  const end = () => request.abort()
+
+  async function bring(moved: () => void): Promise<void> {
     try {
       const reply = await fetch(address, { signal: request.signal, headers: kept ? { Range: `bytes=${kept}-` } : {} })
       const goesOn = kept > 0 && reply.status !== 200 && reply.status !== NO_SUCH_RANGE
@@ -66,7 +80,19 @@ export async function fetchFile(name: string, address: string, { progress, signa
       await write()
       throw error
     }
+  }
+
+  await untilStill(STILL_MS, async (moved, stalled) => {
+    signal?.throwIfAborted()
+    signal?.addEventListener('abort', end)
+    stalled.addEventListener('abort', end)
+    const coming = bring(moved)
+    underWay.set(end, coming)
+    try {
+      await coming
+    }
     finally {
+      underWay.delete(end)
       signal?.removeEventListener('abort', end)
     }
   })

@@ -12,7 +12,9 @@ export interface Shelf {
   append: (name: string, from: number, piece: Blob) => Promise<void>
   complete: (name: string, type: string) => Promise<void>
   remove: (name: string) => Promise<void>
-  /** Removes them all. */
+  /** The bytes that all of them take */
+  size: () => Promise<number>
+  /** Removes them all. Only `clearFiles` may: what is on its way would go on without its beginning. */
   clear: () => Promise<void>
   /** Hands a file to the program that this device has for it; rejects when there is none. */
   open: (name: string, title: string) => Promise<void>
@@ -25,6 +27,8 @@ interface Piece {
   from: number
   data: Blob
 }
+
+const sum = (sizes: number[]) => sizes.reduce((total, size) => total + size, 0)
 
 function ofBrowser(): Shelf {
   const { read, write } = indexedFiles(() => 'downloads', { pieces: ['name', 'from'], whole: 'name' })
@@ -57,6 +61,10 @@ function ofBrowser(): Shelf {
         store('whole').delete(name)
         store('pieces').delete(allOf(name))
       })
+    },
+    async size() {
+      const pieces = await read<Piece[]>('pieces', store => store.getAll())
+      return sum(pieces.map(({ data }) => data.size))
     },
     async clear() {
       shown.forEach(address => URL.revokeObjectURL(address))
@@ -110,6 +118,10 @@ async function ofPhone(): Promise<Shelf> {
     },
     async remove(name) {
       await Promise.all([drop(coming(name)), drop(place(name))])
+    },
+    async size() {
+      const { files } = await Filesystem.readdir({ path: FOLDER, directory: Directory.Data }).catch(() => ({ files: [] }))
+      return sum(files.map(({ size }) => size))
     },
     clear: () => Filesystem.rmdir({ path: FOLDER, directory: Directory.Data, recursive: true }).catch(() => {}),
     async open(name) {

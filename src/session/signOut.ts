@@ -6,8 +6,8 @@ import { whileLoading } from '@/frame/overlays'
 import { WELCOME_PAGE } from '@/frame/routes'
 import { navigate, topPage } from '@/frame/stack'
 import { setTabBadge, tabBar } from '@/frame/tabBar'
+import { clearFiles } from '@/platform/files'
 import { eraseIndexed, outboxOf } from '@/platform/indexed'
-import { shelf } from '@/platform/shelf'
 import { removeItemsOf, removeItemsOfUser } from '@/store/cache'
 import { emptyStores } from '@/store/reset'
 import { forgetAccount } from '@/store/token'
@@ -86,6 +86,6 @@ export async function cancelAccount(): Promise<void> {
   await remove_user()
   removeItemsOf(id)
   await quietly('database', () => eraseDb(id))
-  await quietly('files', async () => (await shelf()).clear())
+  await quietly('files', clearFiles)
   await quietly('outbox', async () => void await eraseIndexed(outboxOf(id)))
 }

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { localName } from '@/api/download'
-import { fetchFile } from '@/platform/files'
+import { clearFiles, fetchFile } from '@/platform/files'
 import { shelf } from '@/platform/shelf'
 
 /** One file on its way to this device. It goes on when the page that began it has been left. */
@@ -89,4 +89,12 @@ export function downloadOf(key: string, address: string): Download {
   if (!known.has(key))
     known.set(key, begin(key, address))
   return known.get(key)!
+}
+
+export const downloadsSize = async (): Promise<number> => (await shelf()).size()
+
+/** Gives the room of all copies back: whoever wants one again fetches it again. */
+export async function clearDownloads(): Promise<void> {
+  await clearFiles()
+  known.clear()
 }
