@@ -55,7 +55,7 @@ test('one chat is searched by word, by member and by day', async ({ browser, req
 
   const rows = onTop(page).getByRole('article')
   await field(page, '搜索').fill('晚饭')
-  await expect(rows).toHaveCount(10)
+  await expect(rows.first()).toContainText('第23顿晚饭')
   await expect(async () => {
     await rows.last().scrollIntoViewIfNeeded()
     expect(await rows.count()).toBe(23)
