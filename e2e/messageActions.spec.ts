@@ -1,4 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
+import { Buffer } from 'node:buffer'
+import { toBuffer } from 'qrcode'
 import { chat, chatOfGroup, chatWith, message, say, sentence } from './chats'
 import { appOf, ask, button, dev, hint, newFriends, onPage, onTop } from './people'
 import { expect, test } from './test'
@@ -16,6 +18,18 @@ async function hold(place: Locator) {
   await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + width / 2, y: y + height / 2 }] })
   await expect(page.getByRole('menu')).toBeVisible()
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+}
+
+/** A finger that rests on the picture before the user */
+async function holdPicture(page: Page) {
+  const finger = await page.context().newCDPSession(page)
+  // While the viewer opens it doesn't listen.
+  await expect(async () => {
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: 195, y: 420 }] })
+    await page.waitForTimeout(1000)
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await expect(page.getByRole('button', { name: '识别二维码' })).toBeVisible({ timeout: 500 })
+  }).toPass()
 }
 
 async function choose(page: Page, text: string | RegExp, action: string) {
@@ -198,4 +212,27 @@ test('an invitation goes to chats and friends who were ticked on two pages, and 
   const carls = await appOf(browser, carl, chatWith(me))
   await expect(message(carls, '会议邀请')).toContainText('123456')
   expect(await ask(request, bo, 'GET', `/message/lookup/p2p?id=${me.user.id}`)).toHaveLength(1)
+})
+
+test('a picture on which a finger rests has its code read as a scanned one is', async ({ browser, request }) => {
+  const [me, anna] = await newFriends(request, '陈雨', '安娜')
+  const plain = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
+  const pictures = { 'plain.png': plain, 'code.png': await toBuffer(`http://localhost/share/pages/index/user?t=0&i=${anna.user.id}`, { width: 300 }) }
+  for (const [name, buffer] of Object.entries(pictures)) {
+    const reply = await request.post(`/file/chat-space/${name}`, { headers: { 'access-token': anna.token }, multipart: { file: { name, mimeType: 'image/png', buffer } } })
+    expect(await reply.json()).toMatchObject({ code: 200 })
+    await ask(request, anna, 'POST', '/message', { uid: me.user.id, content: JSON.stringify({ bucket: 'chat-space', image: name, thumb: name, ow: 300, oh: 300, tw: 300, th: 300 }), format: 1 })
+  }
+  const page = await appOf(browser, me, chatWith(anna))
+  const shown = button(page, '查看图片')
+  await shown.first().click()
+  await holdPicture(page)
+  await page.getByRole('button', { name: '识别二维码' }).click()
+  await expect(page.getByText('无效二维码')).toBeVisible()
+  await page.getByRole('button', { name: '关闭' }).click()
+  await shown.last().click()
+  await holdPicture(page)
+  await page.getByRole('button', { name: '识别二维码' }).click()
+  await onPage(page, 'pages/member/user_info')
+  await expect(onTop(page).getByText('安娜').first()).toBeVisible()
 })

@@ -7,6 +7,16 @@ const HOLD_MS = 400
 /** A finger that moves further scrolls. */
 const STILL_PX = 10
 
+/** Takes the click that ends the touch under way, if one does: it is meant for nobody. */
+export function swallowClick(): void {
+  const swallow = (click: Event) => {
+    click.stopPropagation()
+    click.preventDefault()
+  }
+  addEventListener('click', swallow, { capture: true, once: true })
+  addEventListener('pointerdown', () => removeEventListener('click', swallow, { capture: true }), { capture: true, once: true })
+}
+
 const handlers = new WeakMap<HTMLElement, Handler | undefined>()
 
 function watchFinger(element: HTMLElement): void {

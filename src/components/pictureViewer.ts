@@ -2,6 +2,7 @@ import type PhotoSwipe from 'photoswipe'
 import type { SlideData } from 'photoswipe'
 import { topPage } from '@/frame/stack'
 import { readPictureSize } from '@/platform/pictureSize'
+import { swallowClick } from './longPress'
 
 type Size = Pick<SlideData, 'width' | 'height'>
 
@@ -29,8 +30,51 @@ export interface ViewedPicture extends Size {
   msrc?: string
 }
 
-/** Shows pictures full-screen: swipe, pinch and double tap; the back key, a tap and a pull close them. */
-export async function previewPictures(pictures: ViewedPicture[], current = 0): Promise<void> {
+const HOLD_MS = 450
+/** A finger that moves further swipes. */
+const STILL_PX = 10
+
+/** Tells when one finger rests on a picture. What it answers says whether the tap that ends now was that. */
+function followHolds(viewer: PhotoSwipe, held: () => void): () => boolean {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let from: { x: number, y: number } | undefined
+  let was = false
+  const letGo = () => clearTimeout(timer)
+  viewer.on('pointerDown', ({ originalEvent: { clientX: x, clientY: y } }) => {
+    letGo()
+    // A second finger pinches.
+    if (!from) {
+      timer = setTimeout(() => {
+        was = true
+        held()
+      }, HOLD_MS)
+    }
+    from = { x, y }
+    was = false
+  })
+  viewer.on('pointerMove', ({ originalEvent: { clientX, clientY } }) => {
+    if (from && Math.hypot(clientX - from.x, clientY - from.y) > STILL_PX)
+      letGo()
+  })
+  viewer.on('pointerUp', () => {
+    letGo()
+    from = undefined
+    // The finger lifts over what it has opened: that is no tap beside it.
+    if (was)
+      swallowClick()
+  })
+  viewer.on('destroy', letGo)
+  return () => was
+}
+
+/** Sheets and hints stand above it. */
+const LAYER = '2900'
+
+/**
+ * Shows pictures full-screen: swipe, pinch and double tap; the back key, a tap and a pull close them. `held` hears on
+ * which one a finger rests, and how to close them.
+ */
+export async function previewPictures(pictures: ViewedPicture[], current = 0, held?: (src: string, close: () => void) => void): Promise<void> {
   const page = topPage()
   const frame = document.querySelector<HTMLElement>('#app > .phone')!
   const first = pictures[current]
@@ -52,12 +96,17 @@ export async function previewPictures(pictures: ViewedPicture[], current = 0): P
     bgOpacity: 1,
     loop: false,
     tapAction: 'close',
+    trapFocus: false,
     arrowPrev: false,
     arrowNext: false,
     zoom: false,
     closeTitle: '关闭',
     errorMsg: '图片没有加载出来',
   })
+  if (held) {
+    const wasHold = followHolds(viewer, () => held(viewer.currSlide!.data.src!, () => viewer.close()))
+    viewer.options.tapAction = () => wasHold() || viewer.close()
+  }
   measureLate(viewer)
   viewer.addFilter('placeholderSrc', (none, { data }) => data.msrc || none)
 
@@ -75,6 +124,9 @@ export async function previewPictures(pictures: ViewedPicture[], current = 0): P
     page.hooks.unload.delete(leave)
   })
   viewer.init()
+  viewer.element!.style.setProperty('--pswp-root-z-index', LAYER)
+  // The browser's own menu would end the touch.
+  viewer.element!.addEventListener('contextmenu', event => held && event.preventDefault())
 }
 
 export const previewImage = (urls: string[], current = 0): Promise<void> => previewPictures(urls.map(src => ({ src })), current)

@@ -7,6 +7,7 @@ import { addressOfFile, readPicture } from '@/features/chats/media'
 import { shownAddress } from '@/features/chats/shownAddress'
 import { findLocalAddress } from '@/features/files/outbox'
 import { previewPictures } from '../pictureViewer'
+import { actOnPicture } from './heldPicture'
 
 /** What hasn't left yet is only here. */
 async function viewed(row: MessageRow): Promise<ViewedPicture> {
@@ -36,6 +37,6 @@ export function usePictureOpener(): (row: MessageRow) => Promise<void> {
   return async (row) => {
     const rows = (await readAll()).filter(readPicture)
     const at = rows.findIndex(({ id }) => id === row.id)
-    await previewPictures(await Promise.all((at < 0 ? [row] : rows).map(viewed)), Math.max(0, at))
+    await previewPictures(await Promise.all((at < 0 ? [row] : rows).map(viewed)), Math.max(0, at), actOnPicture)
   }
 }

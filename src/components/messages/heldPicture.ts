@@ -1,0 +1,31 @@
+import { chooseAction, hint_text, toast, whileLoading } from '@/frame/overlays'
+import { CARD, withPermission } from '@/frame/permissions'
+import { savePicture } from '@/platform/album'
+import { readCode } from '@/platform/scan'
+import { openScanned } from '@/session/links'
+
+async function findCode(address: string): Promise<string | undefined> {
+  const reply = await fetch(address)
+  return reply.ok ? readCode(await reply.blob()) : undefined
+}
+
+async function save(address: string): Promise<void> {
+  await withPermission(CARD.photos, async () => {
+    const name = address.split(/[?#]/)[0].split('/').at(-1)!
+    await savePicture(address, name).then(() => toast('已保存到相册', 'success'), () => hint_text('保存失败，请重试'))
+  })
+}
+
+/** What a picture offers on which a finger rests: its code does what a scanned one does. */
+export async function actOnPicture(address: string, close: () => void): Promise<void> {
+  const chosen = await chooseAction(['识别二维码', '保存到相册'])
+  if (chosen === 1)
+    return save(address)
+  if (chosen !== 0)
+    return
+  const text = await whileLoading('识别中...', findCode(address).catch(() => undefined))
+  if (!text)
+    return toast('无效二维码')
+  close()
+  await openScanned(text)
+}
