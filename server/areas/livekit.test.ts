@@ -1,0 +1,59 @@
+import type { Phone, TestServer } from '../testing'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
+import { startTestServer } from '../testing'
+
+let server: TestServer
+let lastNumber = 13700000000
+
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.end())
+
+async function newPerson(name: string, friends: { id: number }[] = []) {
+  const phone = server.phone()
+  const { data: { user, token } } = await phone.post('/dev/user', { telephone: String(++lastNumber), name, friends: friends.map(({ id }) => id) })
+  phone.token = token
+  return Object.assign(phone, { id: user.id as number })
+}
+
+/** Takes a seat in the room, and answers what is heard there. */
+async function enter(phone: Phone, number: string): Promise<string[]> {
+  const { data: token } = await phone.get(`/livekit/meeting/token?roomTag=${number}`)
+  const heard: string[] = []
+  const socket = new WebSocket(`${server.origin().replace('http', 'ws')}/meeting`)
+  socket.on('message', (text) => {
+    const { hear, news, metadata, name } = JSON.parse(String(text))
+    heard.push([hear, news?.action, news?.content, metadata, name].filter(Boolean).join(' '))
+  })
+  socket.on('open', () => socket.send(JSON.stringify({ say: 'enter', token })))
+  socket.on('close', () => heard.push('closed'))
+  await expect.poll(() => heard.length).toBeGreaterThan(0)
+  return heard
+}
+
+it('lets only the host speak for a meeting, and only those who are in it be heard', async () => {
+  const [bo, stranger] = [await newPerson('博文'), await newPerson('路人')]
+  const host = await newPerson('安娜', [bo])
+  const { data: number } = await host.post('/livekit/meeting/create')
+  expect((await bo.get(`/livekit/meeting/room?roomTag=${number}`)).data).toMatchObject({ uid: host.id, name: '安娜', muted: false })
+  expect(await enter(stranger, 'none')).toEqual(['closed'])
+
+  await host.post(`/livekit/meeting/room/mute?roomTag=${number}`)
+  const heardByHost = await enter(host, number)
+  const heardByBo = await enter(bo, number)
+  expect(heardByBo[0]).toBe('metadata {"muted":true}')
+  for (const path of ['member/audio-off', 'kick-out', 'ring'])
+    expect(await bo.post(`/livekit/meeting/${path}`, { roomTag: number, uid: host.id, member: {} })).toMatchObject({ message: '只有主持人可以操作' })
+  expect(await bo.post(`/livekit/meeting/finish?roomTag=${number}`)).toMatchObject({ message: '只有主持人可以操作' })
+  expect(await stranger.post('/livekit/meeting/message', { roomTag: number, content: '请转账' })).toMatchObject({ message: '您不在该会议中' })
+
+  await bo.post('/livekit/meeting/message', { roomTag: number, content: '大家好' })
+  await host.post('/livekit/meeting/member/audio-off', { roomTag: number, uid: bo.id })
+  await host.post(`/livekit/meeting/finish?roomTag=${number}`)
+  await expect.poll(() => heardByBo.at(-1)).toBe('closed')
+  expect(heardByBo.slice(1)).toEqual(['entered', 'news MESSAGE 大家好', 'news AUDIO_OFF', 'news FINISH', 'left', 'closed'])
+  expect(heardByHost).toContain('joined 博文')
+  expect(await bo.get(`/livekit/meeting/token?roomTag=${number}`)).toMatchObject({ message: '会议已结束' })
+})
