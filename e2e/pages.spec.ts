@@ -87,7 +87,8 @@ for (const folder of new Set(builtPages().map(folderOf))) {
         await onPage(page, path)
         await onTop(page).locator('.scroller > *').first().waitFor({ state: 'attached' })
         await rest(page)
-        for (const fault of [...await page.evaluate(inspect), ...await brokenRules(page)])
+        // The second one scrolls.
+        for (const fault of [...await brokenRules(page), ...await page.evaluate(inspect)])
           note(fault)
         await expect(async () => {
           await (isTab ? open(page, `/${below}`) : panel(page, 'back'))

@@ -42,7 +42,11 @@ export async function appOf(browser: Browser, person: Person, address = '/'): Pr
 
 /** What the panel around the app does: the back key, a refused permission, the app sent to the back. */
 export function panel(page: Page, type: string, message: object = {}): Promise<void> {
-  return page.evaluate(data => window.postMessage(data, location.origin), { source: 'mivora-panel', type, ...message })
+  return page.evaluate(data => new Promise((resolve) => {
+    // The app listens since before, and has obeyed by then.
+    window.addEventListener('message', () => resolve(), { once: true })
+    window.postMessage(data, location.origin)
+  }), { source: 'mivora-panel', type, ...message })
 }
 
 /** Opens a page above the others, as a link would. */

@@ -223,6 +223,17 @@ test('a switch that fails ends on a welcome page with its two buttons', async ({
   await expect(button(page, '注册')).toBeVisible()
 })
 
+test('another way of signing in and back, and the next code still has to wait', async ({ page, request }) => {
+  await page.goto('/#/pages/auth/index')
+  await field(page, '请输入用户名/手机号').fill('13800000003')
+  await button(page, '短信验证码登录').click()
+  await codeFor(page, request, () => button(page, '获取验证码').click())
+  await button(page, '密码登录').click()
+  await button(page, '短信验证码登录').click()
+  await expect(onTop(page).getByRole('timer')).toHaveText(/^(?:60|5\d|4\d)s$/)
+  await expect(button(page, '获取验证码')).toHaveCount(0)
+})
+
 test('all of a large account is there after the first sign-in, also when the page was reloaded in the middle of it', async ({ page, request }) => {
   const { user } = await newPerson(request, '林夏')
   await dev(request, 'fill', { userId: user.id, friends: 3000, groups: 39, members: 30 })

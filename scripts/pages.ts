@@ -15,7 +15,8 @@ export const FORMS = {
 }
 
 /**
- * What pages are opened with that need to know something; each way counts as a page of its own.
+ * What pages are opened with that need to know something; each way counts as a page of its own, and
+ * those without any are part of something longer, such as a call: an address can't open them.
  * Ids are those of the seeded world, ORIGIN is the address of its server.
  */
 const QUERIES: Record<string, string[]> = {
@@ -26,6 +27,8 @@ const QUERIES: Record<string, string[]> = {
   'pages/aliyun_web/aliyun_web': ['id=1'],
   'pages/complaint/complaint_add': ['id=2&type_id=100'],
   'pages/complaint/index': ['id=2'],
+  'pages/auth/kvt_password': [],
+  'pages/auth/uso_emergencial': [],
   'pages/dialog/atUser': ['id=1'],
   'pages/dialog/index': ['id=2&action=0', 'id=1&action=3'],
   'pages/dialog/share': ['mid=1'],
@@ -73,9 +76,6 @@ const QUERIES: Record<string, string[]> = {
   'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],
 }
 
-/** They only stand while somebody is signing in, and close again when they are opened by their address. */
-const WITHIN_SIGN_IN = ['pages/auth/kvt_password', 'pages/auth/uso_emergencial']
-
 /** Pages for people without a sign-in */
 const isForStrangers = (path: string) => path.startsWith('pages/auth/') || path.startsWith('pages/aliyun_web/')
 
@@ -89,10 +89,15 @@ export interface BuiltPage {
   forStrangers: boolean
 }
 
+const isBuilt = (path: string) => existsSync(`src/${path}.vue`)
+
+/** Those that still open a plain page */
+export const plainRoutes = () => routes.filter(({ path }) => !isBuilt(path))
+
 /** Every page that is more than a plain one with its title, and that an address opens */
 export function builtPages(): BuiltPage[] {
   return routes
-    .filter(({ path }) => existsSync(`src/${path}.vue`) && !WITHIN_SIGN_IN.includes(path))
+    .filter(({ path }) => isBuilt(path))
     .flatMap(({ path, title, tab }) => (QUERIES[path] ?? ['']).map(query => ({
       path,
       query,

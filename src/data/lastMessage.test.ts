@@ -36,6 +36,8 @@ it.each<[string, Row]>([
   ['说点什么吧', group({ Messagesaction: '300', badge: 4, content: '您已加入群聊' })],
   ['说点什么吧', chat({ content: null, Messagesname: null, Messagessender: null })],
   ['小明退出群聊', group({ Messagesaction: '302', content: '<span class="text-blue">小明</span>退出群聊<br/>' })],
+  ['系统通知_转账', chat({ type: 'system', Messagesaction: '2', content: '系统通知&nbsp;转账' })],
+  ['小明：日报 来了', group({ Messagesaction: '4', content: '日报<br/>来了' })],
   ['小红评论了你', chat({ type: 'interaction', Messagesaction: '6', content: json({ type: 3, childType: 30, businessContent: json({ sendUserName: '小红' }) }) })],
   ['你领取了自己的红包, 你的红包已被领完', chat({ format: 63, content: json({ sendUId: ME, getUid: String(ME), isOver: 1 }) })],
   ['[1条]一篇好文', chat({ badge: 1, format: 6, content: json({ title: '一篇好文' }) })],
@@ -45,6 +47,11 @@ it.each<[string, Row]>([
   ['[文章]', chat({ format: 7, content: 'null', title: '{' })],
 ])('reads %s', (expected, row) => {
   expect(line(row)).toBe(expected)
+})
+
+it('draws faces in what was said, never in a name', () => {
+  const pieces = lastMessage(group({ title: '{"name":"[小]{微笑}"}', content: '早{微笑}' }) as ConversationRow)
+  expect(pieces.map(piece => piece.kind === 'face' ? piece.kind : 'text' in piece && piece.text)).toEqual(['[小]{微笑}：', '早', 'face'])
 })
 
 it('reads a quoted message by its own author', () => {

@@ -4,6 +4,7 @@ import type { MessageRow } from './types'
 import type { TextPiece } from '@/common/text'
 import { readFields } from '@/common/foreign'
 import { sameId } from '@/common/ids'
+import { readMarkup } from '@/common/markup'
 import { splitText } from '@/common/text'
 import { useUser } from '@/store/user'
 import { isOwn, knownName } from './authors'
@@ -42,9 +43,6 @@ const GROUP_CALLS = [910, 911]
 
 /** What happened, told by the server: the line names people by itself. */
 const isNotice = (action: number) => [2, 5, 100].includes(action) || (action > JOINED && action < 399 && !RECALLED.includes(action))
-
-/** Notices and robots may send a few marks that give a line its shape. */
-const withoutMarks = (content: string) => content.replace(/<\/?(?:br|div|span)\b[^<>]*>/gi, '')
 
 const INTERACTIONS: Record<string, string> = {
   '1 10': '赞了你的作品',
@@ -99,7 +97,7 @@ function call(action: number, { type, text }: Content, callTime: string | null, 
 function said(action: number, format: number, text: string, callTime: string | null, unread: boolean): string {
   const content = readContent(text)
   if (action === ROBOT && !format)
-    return withoutMarks(text)
+    return readMarkup(text)
   if (RECALLED.includes(action))
     return `${GAP}撤回了一条消息`
   const tag = listedAs(format)
@@ -138,7 +136,8 @@ export function labelOf({ action, format, content, callTime }: MessageRow): stri
   return headline(format, readContent(content), useUser().user?.id) ?? said(Number(action), format, content, callTime, false)
 }
 
-function preview(row: ListedChat | MessageRow): string {
+/** What stands as it is, names among it, and behind it what was said */
+function preview(row: ListedChat | MessageRow): [plain: string, said?: string] {
   const me = useUser().user?.id
   const listed = 'Messagesaction' in row
   const action = Number(listed ? row.Messagesaction : row.action)
@@ -147,21 +146,23 @@ function preview(row: ListedChat | MessageRow): string {
   // Foreign text is cut before anything is looked for in it.
   const content = format === FORMAT.text ? row.content?.slice(0, LONGEST) : row.content
   if (!content || action === JOINED)
-    return EMPTY
+    return [EMPTY]
   if (action === INTERACTION)
-    return interaction(content)
+    return [interaction(content)]
   if (isNotice(action))
-    return withoutMarks(content)
+    return ['', readMarkup(content)]
   const badge = listed ? row.badge : 0
   const count = badge > 0 ? `[${badge}条]` : ''
   const alone = headline(format, readContent(content), me)
   if (alone !== undefined)
-    return count + alone
+    return [count, alone]
   const author = calledIn(row)
-  return `${count}${author && `${author}：`}${said(action, format, content, callTime, !!count)}`
+  return [`${count}${author && `${author}：`}`, said(action, format, content, callTime, !!count)]
 }
 
 /** One line about the latest message of a chat, or about a quoted message; content that can't be read never breaks a list. */
 export function lastMessage(row: ListedChat | MessageRow): TextPiece[] {
-  return splitText(preview(row).slice(0, LONGEST).replace(/\s*\n\s*/g, ' '))
+  const [plain, said = ''] = preview(row).map(text => text!.slice(0, LONGEST).replace(/\s*\n\s*/g, ' '))
+  const pieces = splitText(said.trimEnd())
+  return plain ? [{ kind: 'text', text: plain }, ...pieces] : pieces
 }

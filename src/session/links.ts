@@ -92,14 +92,22 @@ export async function openScanned(text: string): Promise<void> {
 /** A link that opens the app waits until somebody is signed in; a newer one takes its place. */
 export function followLinks(): void {
   let newest = ''
+  let opening = ''
   onNews('launchLink', async (text) => {
+    // Phones bring the link that starts the app along twice.
+    if (text === opening)
+      return
     newest = text
     await whenReady()
     if (newest !== text)
       return
     newest = ''
     const link = readLaunchLink(text)
-    if (link)
-      get_applyGroup(link)
+    if (!link)
+      return
+    opening = text
+    await get_applyGroup(link)
+    if (opening === text)
+      opening = ''
   })
 }

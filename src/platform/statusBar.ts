@@ -1,0 +1,13 @@
+import { onPhone } from './shell'
+
+const GROUNDS = { dark: '#F8F8F8', light: '#0F1015' }
+
+/** The phone's own line above the app is read against the page below it, whatever the phone's mode is. */
+export async function setStatusText(text: 'dark' | 'light'): Promise<void> {
+  // A browser chooses the text by the ground that it is given.
+  document.querySelector<HTMLMetaElement>('meta[name=theme-color]')!.content = GROUNDS[text]
+  if (!onPhone)
+    return
+  const { StatusBar, Style } = await import('@capacitor/status-bar')
+  await StatusBar.setStyle({ style: text === 'dark' ? Style.Light : Style.Dark })
+}
