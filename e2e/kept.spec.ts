@@ -1,5 +1,5 @@
-import { chat, chatWith } from './chats'
-import { appOf, ask, button, dev, follow, hint, newFriends, onPage, onTop, open, requestsTo } from './people'
+import { chat, chatOfGroup, chatWith } from './chats'
+import { appOf, ask, button, dev, field, follow, hint, newFriends, onPage, onTop, open, requestsTo } from './people'
 import { expect, test } from './test'
 
 test('a pack of the shop comes with its pictures, at once or later, and a friend sees what is sent from it', async ({ browser, request }) => {
@@ -59,4 +59,73 @@ test('what the server keeps of a chat comes page by page, and goes on after a fa
   await open(page, '/pages/member/group')
   await expect(page.getByText('暂未开放')).toBeVisible()
   await onPage(page, 'pages/member/personalHisSearch')
+})
+
+test('favourites are found by what can be read on them, open, go on to a friend and a group, and can be given up', async ({ browser, request }) => {
+  const [anna, bo] = await newFriends(request, '安娜', '博文')
+  const groupId = await ask(request, anna, 'POST', '/group', { name: '散步', idList: [bo.user.id] })
+  const keep = (format: number, content: object | string) =>
+    ask(request, anna, 'POST', '/note/copy', { format, content: typeof content === 'string' ? content : JSON.stringify(content), extra: '{"subtitle":"陈晨"}' })
+  await keep(0, '明早七点出发')
+  await keep(1, { bucket: 'chat-space', image: 'drawn-sea-1.png', thumb: 'drawn-sea-1.png', ow: 960, oh: 720, tw: 480, th: 360 })
+  await keep(2, { file: 'voice.wav', length: 3 })
+  await keep(4, { bucket: 'chat-space', file: 'abc', name: '行程.pdf', size: 1536 })
+  await keep(5, { name: '安和书店', address: '青湖巷517号', latitude: 30.27, longitude: 120.15 })
+  await keep(6, { title: '十条步道', url: 'javascript:alert(1)' })
+
+  const page = await appOf(browser, anna, '/#/pages/member/collection')
+  const cards = onTop(page).getByRole('article')
+  await expect(cards).toHaveCount(6)
+  for (const [tab, found] of [['文档', '行程.pdf'], ['位置', '安和书店'], ['文字', '明早七点出发'], ['全部', '']]) {
+    await onTop(page).getByRole('tab', { name: tab }).click()
+    await expect(cards).toContainText(found ? [found] : Array.from({ length: 6 }, () => '陈晨'))
+  }
+  const keyword = field(page, '输入关键字搜索')
+  // A key of the record isn't what anybody reads.
+  await keyword.fill('bucket')
+  await expect(onTop(page).getByText('暂无收藏记录')).toBeVisible()
+  await keyword.fill('517')
+  await expect(cards).toContainText(['安和书店'])
+  await follow(onTop(page).getByRole('button', { name: '位置：安和书店' }))
+  await onPage(page, 'pages/map/see_map')
+  await follow(button(page, '返回'))
+  await keyword.fill('')
+
+  let opened = 0
+  page.on('popup', () => opened++)
+  await cards.filter({ hasText: '十条步道' }).getByRole('button').first().click()
+  await follow(cards.filter({ hasText: '行程.pdf' }).getByRole('button').first())
+  await onPage(page, 'pages/dialog/fileDownload')
+  expect(opened).toBe(0)
+  await follow(button(page, '返回'))
+
+  const choose = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
+  await cards.filter({ hasText: '明早七点出发' }).getByRole('button', { name: '更多' }).click()
+  await choose('转发')
+  await follow(button(page, '选择联系人'))
+  await onTop(page).getByRole('checkbox', { name: '博文' }).click()
+  await follow(button(page, '返回'))
+  await follow(button(page, '选择群聊'))
+  await onTop(page).getByRole('checkbox', { name: '散步' }).click()
+  await dev(request, 'fault', { path: '/message/forward', mode: 'refuse', message: '请稍后再试' })
+  await button(page, '确定(2)').click()
+  await hint(page, '请稍后再试')
+  await button(page, '确定(2)').click()
+  await hint(page, '转发成功')
+  await onPage(page, 'pages/member/collection')
+  const his = await appOf(browser, bo, chatWith(anna))
+  await expect(chat(his).getByRole('article')).toContainText('明早七点出发')
+  await his.goto(chatOfGroup(groupId))
+  await expect(chat(his).getByRole('article').last()).toContainText('明早七点出发')
+
+  const held = cards.filter({ hasText: '明早七点出发' })
+  await held.click({ delay: 600, position: { x: 20, y: 20 } })
+  await dev(request, 'fault', { path: '/note', mode: 'refuse', message: '请稍后再试' })
+  await choose('取消收藏')
+  await hint(page, '请稍后再试')
+  await held.click({ delay: 600, position: { x: 20, y: 20 } })
+  await choose('取消收藏')
+  await hint(page, '已取消收藏')
+  await expect(cards).toHaveCount(5)
+  expect(await ask(request, anna, 'GET', '/note/list')).toHaveLength(5)
 })

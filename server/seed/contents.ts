@@ -22,3 +22,5 @@ export const place = (name: string, address: string, latitude: number, longitude
   made(FORMAT.place, { name, address, latitude, longitude, image: '' })
 
 export const card = (id: number, name: string): Content => made(FORMAT.person, { id, name })
+
+export const link = (title: string, url: string): Content => made(FORMAT.link, { title, url })

@@ -2,6 +2,7 @@ import { clearWorld } from '../world/collection'
 import { seedCustomerService } from './customerService'
 import { seedDynamics } from './dynamics'
 import { seedEmoticons } from './emoticons'
+import { seedFavourites } from './favourites'
 import { seedFollowedPlaces } from './followedPlaces'
 import { seedGroups } from './groups'
 import { seedIdeas } from './ideas'
@@ -13,7 +14,7 @@ import { seedPartners } from './partners'
 import { seedPeople } from './people'
 
 /** What each subject begins with, in the order in which one needs another */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFollowedPlaces, seedIdeas]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas]
 
 /** Empties the world and fills it anew. */
 export async function seedWorld(): Promise<void> {

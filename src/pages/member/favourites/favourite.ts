@@ -1,0 +1,19 @@
+import type { Favourite } from '@/api/note'
+import type { MessageRow } from '@/data/types'
+import { readFields } from '@/common/foreign'
+import { FORMAT } from '@/data/formats'
+import { asRow } from '@/features/forwarding/handOn'
+
+/** A favourite as the message that it was */
+export const rowOf = ({ id, format, content, createTime }: Favourite): MessageRow =>
+  asRow({ id, action: '0', sender: 0, extra: 0, name: '', format: Number(format), content, timestamp: Number(createTime) })
+
+/** Who wrote it */
+export const authorOf = ({ extra }: Favourite): string => readFields(extra, { subtitle: 'text' })?.subtitle ?? ''
+
+/** What can be read on its card: it is found by nothing else. */
+export function seenText(favourite: Favourite): string {
+  const { format, content } = favourite
+  const fields = Number(format) === FORMAT.text ? { content } : readFields(content, { name: 'text', address: 'text', title: 'text', url: 'text' })
+  return [...Object.values(fields ?? {}), authorOf(favourite)].join('\n').toLowerCase()
+}
