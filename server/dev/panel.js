@@ -72,6 +72,24 @@ for (const form of document.querySelectorAll('form')) {
   }
 }
 
+/** What the app says to the system's tray; a tap brings the app to the front. */
+window.addEventListener('message', ({ data, source }) => {
+  if (source !== app.contentWindow || data?.source !== 'mivora-app' || data.type !== 'notice')
+    return
+  const { title, text, payload } = data
+  const key = `${payload.type} ${payload.id}`
+  const notice = element('button', { onclick: () => {
+    find('tray').replaceChildren()
+    const away = document.querySelector('[data-turn="hide show"]')
+    if (away.ariaPressed === 'true')
+      away.click()
+    tell('notice', { payload })
+  } }, element('b', {}, title), element('small', {}, text))
+  notice.dataset.key = key
+  find('tray').querySelector(`[data-key="${key}"]`)?.remove()
+  find('tray').append(notice)
+})
+
 async function showPeople() {
   const people = await ask('people')
   find('people').replaceChildren(...people.map(({ id, name, telephone, banned }) => element(

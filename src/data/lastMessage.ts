@@ -132,7 +132,7 @@ function calledIn(row: ListedChat | MessageRow): string {
 }
 
 /** What a message is, without its author */
-export function labelOf({ action, format, content, callTime }: MessageRow): string {
+export function labelOf({ action, format, content, callTime }: Pick<MessageRow, 'action' | 'format' | 'content' | 'callTime'>): string {
   return headline(format, readContent(content), useUser().user?.id) ?? said(Number(action), format, content, callTime, false)
 }
 

@@ -7,6 +7,7 @@ import { keepIndex } from './search/indexing'
 
 /** What takes the packets of a feature */
 const takers: Partial<Record<keyof typeof relays, () => Promise<Relay>>> = {
+  pushMessage: async () => (await import('./notices/pushMessage')).pushMessage,
   checkCall: async () => callPlugin ? (await import('./calls/nativeRtc')).checkNativeCall : (await import('./calls/packets')).checkCall,
   checkLiveKit: () => import('./meetings/packets').then(({ checkLiveKit }) => checkLiveKit),
 }

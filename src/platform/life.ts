@@ -1,4 +1,4 @@
-import { onPanel } from './panel'
+import { onPanel, panel } from './panel'
 import { onPhone } from './shell'
 
 export interface LifeListener {
@@ -36,6 +36,6 @@ export async function followLife(listener: LifeListener): Promise<void> {
 export async function leaveToBack(): Promise<void> {
   if (onPhone)
     await (await import('@capacitor/app')).App.minimizeApp()
-  else if (window.parent !== window)
-    window.parent.postMessage({ source: 'mivora-app', type: 'minimised' }, location.origin)
+  else
+    panel?.postMessage({ source: 'mivora-app', type: 'minimised' }, location.origin)
 }

@@ -8,7 +8,8 @@ export interface PanelMessages {
   hide: object
   show: object
   link: { text: string }
-  notice: { payload: { type: string, id: string | number } }
+  /** As the push service hands it over: a record, or its text */
+  notice: { payload: unknown }
   keyboard: { height: number }
   /** The number of the card in the phone */
   sim: { telephone: string }
@@ -20,6 +21,9 @@ export interface PanelMessages {
   goods: { context: object }
   signIn: { token: string, user: object }
 }
+
+/** The window of the panel, where the app stands in it */
+export const panel = typeof window !== 'undefined' && window.parent !== window ? window.parent : undefined
 
 type Listener = (message: never) => void
 const listeners = new Map<keyof PanelMessages, Set<Listener>>()

@@ -1,7 +1,7 @@
-import { onPanel } from './panel'
+import { onPanel, panel } from './panel'
 import { onPhone } from './shell'
 
-export type PermissionName = 'photos' | 'camera' | 'position' | 'microphone' | 'calendar' | 'overlay'
+export type PermissionName = 'photos' | 'camera' | 'position' | 'microphone' | 'calendar' | 'overlay' | 'notices'
 /** blocked: refused for good, only the system's settings help */
 export type PermissionState = 'granted' | 'refused' | 'blocked' | 'ask'
 
@@ -32,6 +32,10 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
     // Knowing roughly where the phone is does too.
     return states.coarseLocation === 'granted' ? 'granted' : FROM_PLUGIN[states.location]
   }
+  if (name === 'notices') {
+    const { LocalNotifications } = await import('@capacitor/local-notifications')
+    return FROM_PLUGIN[(await (ask ? LocalNotifications.requestPermissions() : LocalNotifications.checkPermissions())).display]
+  }
   if (name === 'microphone')
     return ofBrowser(name, ask)
   // The calendar and the floating window ask by their own operations.
@@ -53,7 +57,13 @@ function askPosition(): Promise<PermissionState> {
   })
 }
 
+const FROM_BROWSER: Record<NotificationPermission, PermissionState> = { granted: 'granted', denied: 'blocked', default: 'ask' }
+
 async function ofBrowser(name: PermissionName, ask: boolean): Promise<PermissionState> {
+  if (name === 'notices' && panel)
+    return 'granted'
+  if (name === 'notices')
+    return 'Notification' in window ? FROM_BROWSER[ask ? await Notification.requestPermission() : Notification.permission] : 'blocked'
   if (!isAsked(name))
     return 'granted'
   if (!ask) {

@@ -1,4 +1,5 @@
 import type { NoticePayload } from '@/platform/notices'
+import { readFields } from '@/common/foreign'
 import { chatKey, openChat, sameChat } from '@/data/chatKind'
 import { jump_url } from '@/frame/navigation'
 import { clearNotices, followNotices } from '@/platform/notices'
@@ -6,8 +7,24 @@ import { useUser } from '@/store/user'
 import { whenReady } from './state'
 
 const LIVE_ROOM = '1200'
+const OFFICIAL = 200
 const OPEN_AFTER_MS = 1500
 const isCall = (type: NoticePayload['type']) => Number(type) >= 900 && Number(type) < 1000
+
+/** Push services hand the text over as it is, or written as a text within a text. */
+export function readPayload(given: unknown): NoticePayload | undefined {
+  let payload = given
+  if (typeof given === 'string' && !readFields(given, {})) {
+    try {
+      payload = JSON.parse(given.startsWith('"') ? given : `"${given}"`)
+    }
+    catch {
+      return undefined
+    }
+  }
+  const { type, id } = readFields(payload, { type: 'text', id: 'text' }) ?? {}
+  return type && id ? { type, id } : undefined
+}
 
 /** Opens what a tapped notice tells of: a live room, or the chat of that id. It is for who is signed in now, and for nobody after him. */
 export async function push_two_jump({ type, id }: NoticePayload): Promise<void> {
@@ -24,8 +41,14 @@ export async function push_two_jump({ type, id }: NoticePayload): Promise<void> 
   // What still rings shows itself above every page; of what was missed the chat tells.
   else if (isCall(type))
     user.onLine || jump_url('/pages/dialog/index', { id, action: 0 })
+  else if (Number(type) === OFFICIAL)
+    jump_url('/pages/officialAccount/index', { id, action: type })
   else if (!sameChat(openChat(), chatKey(id, type)))
     jump_url('/pages/dialog/index', { id, action: type })
 }
 
-export const openTappedNotices = (): Promise<void> => followNotices(push_two_jump)
+export const openTappedNotices = (): Promise<void> => followNotices((given) => {
+  const payload = readPayload(given)
+  if (payload)
+    push_two_jump(payload)
+})

@@ -8,6 +8,7 @@ import { navigate, topPage } from '@/frame/stack'
 import { setTabBadge, tabBar } from '@/frame/tabBar'
 import { clearFiles } from '@/platform/files'
 import { eraseIndexed, outboxOf } from '@/platform/indexed'
+import { clearNotices } from '@/platform/notices'
 import { removeItemsOf, removeItemsOfUser } from '@/store/cache'
 import { emptyStores } from '@/store/reset'
 import { forgetAccount } from '@/store/token'
@@ -41,6 +42,7 @@ export async function forgetUser(): Promise<void> {
   emptyStores()
   tabBar.list.forEach((_, tab) => setTabBadge(tab, 0))
   raise('setAppBadge', 0)
+  await quietly('notices', clearNotices)
 }
 
 export function reopenWelcome(): void {

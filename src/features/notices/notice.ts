@@ -1,0 +1,69 @@
+import type { SocketPacket } from '@/api/packet'
+import type { DisturbRow, NewMessage } from '@/data/types'
+import type { Notice } from '@/platform/notices'
+import { sameId } from '@/common/ids'
+import { splitText } from '@/common/text'
+import { knownName } from '@/data/authors'
+import { findGroup } from '@/data/groups'
+import { labelOf } from '@/data/lastMessage'
+import { getMessageNameAlias, glance } from '@/data/messageRow'
+import { readNames } from '@/features/calls/records'
+
+const LONGEST = 300
+const USER = 1
+const GROUP = 2
+const OFFICIAL = 4
+
+/** Which row of the muted silences an action; robots and calls of several always sound. */
+const MUTED_BY: Record<string, number> = { 0: USER, 3: GROUP, 200: OFFICIAL, 900: USER, 901: USER }
+
+const CALLS: Record<string, { kind: string, ofSeveral?: boolean }> = {
+  900: { kind: '音频' },
+  901: { kind: '视频' },
+  910: { kind: '音频', ofSeveral: true },
+  911: { kind: '视频', ofSeveral: true },
+}
+/** The `state` of a call that nobody can take any more */
+const MISSED = 0
+
+/** What the list of chats says of a message, in letters alone */
+function lineOf(message: NewMessage): string {
+  const pieces = splitText(labelOf(message).slice(0, LONGEST))
+  return pieces.map((piece) => {
+    if (piece.kind === 'break')
+      return ' '
+    return piece.kind === 'face' ? piece.code.replace(/\{(.*)\}/, '[$1]') : piece.text
+  }).join('').replaceAll('\u00A0\u00A0', '')
+}
+
+async function wordsOf(packet: SocketPacket): Promise<Pick<Notice, 'title' | 'text'> | undefined> {
+  const { action, sender, content } = packet
+  const call = CALLS[action]
+  if (call && sameId(packet.state, MISSED))
+    return undefined
+  if (call?.ofSeveral)
+    return { title: `${call.kind}通话`, text: `您收到来自${readNames(content)[String(sender)] ?? ''} ${call.kind}会议` }
+  if (Number(action) === 200)
+    return { title: '公众号消息', text: '您收到一条公众号消息' }
+  if (!call && ![0, 3, 4].includes(Number(action)))
+    return undefined
+
+  const message = glance(packet)
+  const { alias, name, titleObj } = await getMessageNameAlias(packet)
+  const author = knownName(message) || alias || name || titleObj.name || ''
+  if (call)
+    return { title: `${call.kind}通话`, text: `您收到来自${author} ${call.kind} 通话 ` }
+  if (Number(action) === 0)
+    return { title: author, text: lineOf(message) }
+  return { title: (await findGroup(sender))?.name ?? '', text: `${author}：${lineOf(message)}` }
+}
+
+/** What a packet tells somebody who isn't looking; nothing when it is no news, or comes from whom the user has muted. */
+export async function noticeOf(packet: SocketPacket, muted: Pick<DisturbRow, 'targetId' | 'type'>[]): Promise<Notice | undefined> {
+  const { action, sender } = packet
+  if (muted.some(({ targetId, type }) => type === MUTED_BY[action] && sameId(targetId, sender)))
+    return undefined
+  const words = await wordsOf(packet)
+  // Robots speak in the chat of their group.
+  return words && { ...words, payload: { type: sameId(action, 4) ? '3' : String(action), id: String(sender) } }
+}

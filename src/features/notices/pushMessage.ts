@@ -1,0 +1,55 @@
+import type { SocketPacket } from '@/api/packet'
+import { findDisturbs } from '@/data/muting'
+import { onNews } from '@/frame/news'
+import { confirm } from '@/frame/overlays'
+import { inFront } from '@/frame/stack'
+import { callPlugin } from '@/platform/callPlugin'
+import { clearNotices, showNotice } from '@/platform/notices'
+import { grantOf, request } from '@/platform/permissions'
+import { shell } from '@/platform/shell'
+import { getItem, setItem } from '@/store/cache'
+import { useUser } from '@/store/user'
+import { noticeOf } from './notice'
+
+declare module '@/store/cache' {
+  interface Stored {
+    /** The user of this device has been asked whether notices may be shown. */
+    noticesAsked: boolean
+  }
+}
+
+/** Something came while nobody looked, and nothing could tell of it. */
+let missed = false
+
+/** The phone's own screen for calls rings by itself; on an iPhone it says nothing of a call between two. */
+function ringsByItself({ action }: SocketPacket): boolean {
+  return !!callPlugin && Number(action) >= 900 && (Number(action) >= 910 || shell !== 'ios')
+}
+
+/** Tells of a packet on the phone's screen while the app is in the back. */
+export async function pushMessage(packet: SocketPacket): Promise<void> {
+  if (inFront.value || ringsByItself(packet))
+    return
+  const notice = await noticeOf(packet, await findDisturbs())
+  if (!notice || inFront.value)
+    return
+  if (await grantOf('notices') === 'granted')
+    await showNotice(notice)
+  else
+    missed = true
+}
+
+/** Whoever comes back and finds news knows what notices are good for: then, and once, the app asks for them. */
+async function offerNotices(): Promise<void> {
+  if (!missed || getItem('noticesAsked') || !useUser().token || await grantOf('notices') !== 'ask')
+    return
+  missed = false
+  setItem('noticesAsked', true)
+  if (await confirm('您离开时收到了新消息。要在应用处于后台时通知您吗？', { title: '消息通知', confirmText: '通知我', cancelText: '暂不' }))
+    await request('notices')
+}
+
+onNews('appShow', () => {
+  clearNotices().catch(error => console.debug('notices', error))
+  offerNotices().catch(error => console.debug('notices', error))
+})
