@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
-import { chat, message, say, sentence } from './chats'
+import { Buffer } from 'node:buffer'
+import { chat, chatWith, holdPicture, message, say, sendPicture, sentence } from './chats'
 import { appOf, ask, button, field, follow, hint, newFriends, newPerson, onPage, onTop, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
@@ -120,12 +121,17 @@ test('nineteen members fit into a profile; robots and cards let in nobody uninvi
 
   const theirs = await appOf(browser, guest)
   const invite = (m: string) => panel(theirs, 'link', { text: `kvtim://${JSON.stringify({ t: 1, i: group, ui: me.user.id, m })}` })
-  const { mark } = await ask(request, me, 'GET', `/group/${group}`)
-  expect(mark).toBeTruthy()
   await invite('made-up')
   await agree(theirs, '加入')
   await hint(theirs, '邀请已失效')
-  await invite(mark)
+  await row(page, '群二维码').click()
+  const code = await onTop(page).getByAltText('二维码').getAttribute('src')
+  await follow(button(page, '返回'))
+  await sendPicture(request, me, guest, 'card.png', Buffer.from(code!.split(',')[1], 'base64'))
+  await theirs.goto(`/?again${chatWith(me).slice(1)}`)
+  await button(theirs, '查看图片').click()
+  await holdPicture(theirs)
+  await theirs.getByRole('button', { name: '识别二维码' }).click()
   await agree(theirs, '加入')
   await expect(chat(theirs).getByRole('heading', { name: '大群' })).toBeVisible()
   await expect(onTop(page).getByRole('heading', { name: '群信息(20)' })).toBeVisible()

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { Buffer } from 'node:buffer'
 import { toBuffer } from 'qrcode'
-import { chat, chatOfGroup, chatWith, message, say, sentence } from './chats'
+import { chat, chatOfGroup, chatWith, holdPicture, message, say, sendPicture, sentence } from './chats'
 import { appOf, ask, button, dev, hint, newFriends, onPage, onTop } from './people'
 import { expect, test } from './test'
 
@@ -18,18 +18,6 @@ async function hold(place: Locator) {
   await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + width / 2, y: y + height / 2 }] })
   await expect(page.getByRole('menu')).toBeVisible()
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-}
-
-/** A finger that rests on the picture before the user */
-async function holdPicture(page: Page) {
-  const finger = await page.context().newCDPSession(page)
-  // While the viewer opens it doesn't listen.
-  await expect(async () => {
-    await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: 195, y: 420 }] })
-    await page.waitForTimeout(1000)
-    await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-    await expect(page.getByRole('button', { name: '识别二维码' })).toBeVisible({ timeout: 500 })
-  }).toPass()
 }
 
 async function choose(page: Page, text: string | RegExp, action: string) {
@@ -219,9 +207,7 @@ test('a picture on which a finger rests has its code read as a scanned one is', 
   const plain = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
   const pictures = { 'plain.png': plain, 'code.png': await toBuffer(`http://localhost/share/pages/index/user?t=0&i=${anna.user.id}`, { width: 300 }) }
   for (const [name, buffer] of Object.entries(pictures)) {
-    const reply = await request.post(`/file/chat-space/${name}`, { headers: { 'access-token': anna.token }, multipart: { file: { name, mimeType: 'image/png', buffer } } })
-    expect(await reply.json()).toMatchObject({ code: 200 })
-    await ask(request, anna, 'POST', '/message', { uid: me.user.id, content: JSON.stringify({ bucket: 'chat-space', image: name, thumb: name, ow: 300, oh: 300, tw: 300, th: 300 }), format: 1 })
+    await sendPicture(request, anna, me, name, buffer)
   }
   const page = await appOf(browser, me, chatWith(anna))
   const shown = button(page, '查看图片')

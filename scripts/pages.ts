@@ -72,7 +72,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/search/chat_persons': ['id=1&uid=2&name=陈雨'],
   'pages/search/chat_type': ['id=2&type=2&format=5'],
   'pages/search/queryIndex': ['type=4&queryValue=的'],
-  'pages/share/index': ['type=0&id=1'],
+  'pages/share/index': ['type=0&id=1', 'type=1&id=2'],
   'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],
 }
 

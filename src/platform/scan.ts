@@ -39,9 +39,26 @@ async function ownDetector(): Promise<Detector> {
 
 const detector = async () => await systemDetector() ?? await ownDetector()
 
+/** What is transparent would read as black; and a code wants room around it, of which a picture may have none. */
+const ROOM = 0.06
+
+async function onPaper(picture: Blob): Promise<ImageBitmap> {
+  const bitmap = await createImageBitmap(picture)
+  const room = Math.ceil(Math.max(bitmap.width, bitmap.height) * ROOM)
+  const canvas = document.createElement('canvas')
+  canvas.width = bitmap.width + 2 * room
+  canvas.height = bitmap.height + 2 * room
+  const pen = canvas.getContext('2d')!
+  pen.fillStyle = '#fff'
+  pen.fillRect(0, 0, canvas.width, canvas.height)
+  pen.drawImage(bitmap, room, room)
+  bitmap.close()
+  return createImageBitmap(canvas)
+}
+
 /** The text of the QR code in a picture; nothing when there is none. */
 export async function readCode(picture: Blob): Promise<string | undefined> {
-  const bitmap = await createImageBitmap(picture)
+  const bitmap = await onPaper(picture)
   try {
     return (await (await detector()).detect(bitmap)).at(0)?.rawValue
   }
