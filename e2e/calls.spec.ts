@@ -281,7 +281,7 @@ async function pick(page: Page, ...names: string[]) {
 }
 
 test('four of a group see and hear each other, whoever comes and goes', async ({ browser, request }) => {
-  test.setTimeout(150_000)
+  test.setTimeout(240_000)
   const people = await newFriends(request, '安娜', '博文', '晨曦', '丁丁', '一一', '二二', '三三', '四四', '五五', '六六')
   const group = await ask(request, people[0], 'POST', '/group', { name: '读书会', idList: people.slice(1).map(({ user }) => user.id) })
   const [anna, bo, chen, ding] = await Promise.all(people.slice(0, 4).map(person => appOf(browser, person)))

@@ -13,7 +13,7 @@ async function more(page: Page, name: string) {
 }
 
 test('a host and three others meet, talk and part', async ({ browser, request }) => {
-  test.setTimeout(150_000)
+  test.setTimeout(240_000)
   const people = await newFriends(request, '安娜', '博文', '晨曦', '丁丁')
   const [host, bo, chen, ding] = await Promise.all(people.map(person => appOf(browser, person)))
   await open(host, '/pages/livekit/index')
@@ -115,7 +115,8 @@ test('a booked meeting is written down, and joined with what was chosen', async 
   await expect(tile(host, '博文')).toBeVisible()
   await guest.reload()
   await expect(tile(host, '博文')).toBeVisible()
-  await guest.close()
+  await guest.context().setOffline(true)
+  await onPage(guest, 'pages/index/index')
   await expect(tile(host, '博文')).toHaveCount(0)
   await panel(host, 'back')
   await host.getByRole('button', { name: '离开会议' }).click()

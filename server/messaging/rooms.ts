@@ -2,6 +2,7 @@ import type { WebSocket } from 'ws'
 import type { RoomHeard, RoomNews, RoomSaid } from '@/features/meetings/wire'
 import { randomBytes } from 'node:crypto'
 import { readJson } from '@/common/json'
+import { SILENCE_MS } from '@/features/meetings/wire'
 import { findMeeting } from '../world/meetings'
 import { users } from '../world/people'
 
@@ -73,13 +74,21 @@ export function closeRoom(tag: string): void {
 /** Serves one device that enters a meeting. */
 export function serveRoom(socket: WebSocket): void {
   let seat: Seat | undefined
+  const silence = setTimeout(() => socket.terminate(), SILENCE_MS)
   socket.on('message', (text) => {
+    silence.refresh()
     const said = readJson<RoomSaid>(String(text))
-    if (said?.say === 'enter' && !seat)
+    if (said?.say === 'beat')
+      socket.send(JSON.stringify({ hear: 'beat' } satisfies RoomHeard))
+    else if (said?.say === 'enter' && !seat)
       seat = enter(socket, String(said.token))
     else if (said?.say === 'signal' && seat)
       inRoom(seat.tag).filter(({ uid }) => uid === Number(said.to)).forEach(other => tell(other, { hear: 'signal', from: seat!.uid, signal: said.signal }))
   })
-  socket.on('close', () => seat && leave(seat))
+  socket.on('close', () => {
+    clearTimeout(silence)
+    if (seat)
+      leave(seat)
+  })
   socket.on('error', () => socket.terminate())
 }

@@ -3,6 +3,7 @@ import type { RoomHeard, RoomSaid } from './wire'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { Peer } from '@/features/media/peer'
+import { BEAT_MS, SILENCE_MS } from './wire'
 
 /** Without a media server each device has a line to each other one. */
 export const enterMesh: EnterRoom = ({ token, me, own }, listener) => new Promise<Room>((resolve, reject) => {
@@ -26,8 +27,13 @@ export const enterMesh: EnterRoom = ({ token, me, own }, listener) => new Promis
       listener.left(id)
   }
 
+  const beat = setInterval(say, BEAT_MS, { say: 'beat' })
+  let silence: ReturnType<typeof setTimeout>
+
   function leave() {
     isOver = true
+    clearInterval(beat)
+    clearTimeout(silence)
     peers.forEach(peer => peer.close())
     socket.close()
   }
@@ -50,17 +56,27 @@ export const enterMesh: EnterRoom = ({ token, me, own }, listener) => new Promis
     }
   }
 
-  socket.onopen = () => say({ say: 'enter', token })
-  socket.onmessage = ({ data }) => {
-    const heard = readJson<RoomHeard>(data)
-    if (heard && !isOver)
-      hear(heard)
-  }
-  socket.onclose = () => {
+  function lose() {
     reject(new Error('the room let nobody in'))
     if (isOver)
       return
     leave()
     listener.lost()
   }
+
+  function listen() {
+    clearTimeout(silence)
+    silence = setTimeout(lose, SILENCE_MS)
+  }
+
+  listen()
+  socket.onopen = () => say({ say: 'enter', token })
+  socket.onmessage = ({ data }) => {
+    const heard = readJson<RoomHeard>(data)
+    if (!heard || isOver)
+      return
+    listen()
+    hear(heard)
+  }
+  socket.onclose = lose
 })

@@ -16,6 +16,7 @@ export interface RoomNews {
 export type RoomSaid
   = | { say: 'enter', token: string }
     | { say: 'signal', to: number, signal: Signal }
+    | { say: 'beat' }
 
 export type RoomHeard
   /** The room as it is; whoever is there already speaks first. */
@@ -25,3 +26,8 @@ export type RoomHeard
     | { hear: 'signal', from: number, signal: Signal }
     | { hear: 'news', news: RoomNews }
     | { hear: 'metadata', metadata: string }
+    | { hear: 'beat' }
+
+/** Each side says so often that it is there, and takes the other for gone after so much silence. */
+export const BEAT_MS = 4000
+export const SILENCE_MS = 15_000
