@@ -49,3 +49,58 @@ it('shows somebody\'s posts to all but those who don\'t want to see each other',
     expect(await posts()).not.toEqual([])
   }
 })
+
+it('lets each see what the author has chosen, in every feed and by its number', async () => {
+  const [author, friend, stranger] = [await signIn(1), await signIn(2), await signIn(40)]
+  const post = async (visibleType: number, userList: number[] = []) => {
+    const text = `只给${visibleType}`
+    expect((await author.post('/momentNew/publishDynamic', { text, type: 'arr', content: [], visibleType, userList })).code).toBe(200)
+    return (await author.get('/momentNew/meList?currentPage=1')).data.content.find((one: DynamicPost) => one.text === text).id
+  }
+  const sees = async (phone: typeof author, id: number) => {
+    const feeds = await Promise.all(['recommendList', 'friendList', 'followList'].map(feed => phone.get(`/momentNew/${feed}?currentPage=1&total=0`)))
+    const listed = feeds.some(({ data }) => data.content.some((one: DynamicPost) => one.id === id))
+    const single = (await phone.get(`/momentNew/dynamicDetails?momentId=${id}`)).code === 200
+    expect(single).toBe(listed)
+    return single
+  }
+  const seen = async (id: number) => [await sees(author, id), await sees(friend, id), await sees(stranger, id)]
+  expect(await seen(await post(0))).toEqual([true, true, true])
+  expect(await seen(await post(1))).toEqual([true, true, false])
+  expect(await seen(await post(2))).toEqual([true, false, false])
+  expect(await seen(await post(3, [2]))).toEqual([true, true, false])
+  const hidden = await post(4, [2])
+  expect(await seen(hidden)).toEqual([true, false, false])
+  for (const path of ['/momentNewLike/giveLike', '/momentTranspond/transpond', '/momentNew/delMomentNew'])
+    expect((await friend.get(`${path}?momentId=${hidden}`)).code).toBe(500)
+})
+
+it('tells the author once what others did, and what was said keeps its place', async () => {
+  const [author, reader] = [await signIn(31), await signIn(32)]
+  await author.post('/momentNew/publishDynamic', { text: '早', type: 'arr', content: [], visibleType: 0 })
+  const { id } = (await author.get('/momentNew/meList?currentPage=1')).data.content[0]
+  const like = async () => (await reader.get(`/momentNewLike/giveLike?momentId=${id}`)).data
+  expect([await like(), await like(), await like()]).toEqual([1, 0, 1])
+
+  const say = (phone: typeof author, content: string, commentId: number | '' = '') =>
+    phone.post('/momentCommentNew/publishComment', { momentId: id, parentId: commentId, commentId, content, type: commentId ? 1 : 0, recoverUid: '' })
+  expect((await say(reader, ' ')).code).toBe(500)
+  expect((await say(reader, '沙发')).data).toBe(1)
+  const comments = async () => (await author.get(`/momentCommentNew/commentList?momentId=${id}&currentPage=1`)).data.content
+  const [sofa] = await comments()
+  expect((await say(author, '欢迎', sofa.id)).data).toBe(2)
+  const [reply] = (await author.get(`/momentCommentNew/commentChildList?parentId=${sofa.id}&currentPage=1`)).data.content
+  expect(reply).toMatchObject({ content: '欢迎', uid: 31 })
+  await say(reader, '谢谢', reply.id)
+  expect((await author.get(`/momentCommentNew/commentChildList?parentId=${sofa.id}&currentPage=1`)).data.content[1]).toMatchObject({ recoverUid: 31, recoverName: expect.any(String) })
+
+  const notices = async (type: number) => (await author.get(`/messageInteract/interactList?type=${type}&currentPage=1`)).data.content
+  expect(await notices(1)).toHaveLength(1)
+  expect((await notices(3)).map(({ childType, messageInteractContent: { commentContent } }: any) => [childType, commentContent])).toEqual([[31, '谢谢'], [30, '沙发']])
+
+  expect((await author.get(`/momentCommentNew/delComment?commentId=${sofa.id}`)).code).toBe(500)
+  expect((await reader.get(`/momentCommentNew/delComment?commentId=${sofa.id}`)).data).toBe(0)
+  expect((await notices(3))[0]).toMatchObject({ commentIsDel: true, momentIsDel: 0 })
+  await author.get(`/momentNew/delMomentNew?momentId=${id}`)
+  expect((await notices(1))[0]).toMatchObject({ momentIsDel: 1 })
+})

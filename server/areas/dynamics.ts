@@ -1,13 +1,18 @@
 import type { Call, Routes } from '../kernel'
 import type { Dynamic } from '../world/dynamics'
-import type { DynamicListPage, DynamicPost, ImRoomForeshow, RelationCount } from '@/api/dynamics'
+import type { DynamicCounts, DynamicListPage, DynamicPost, FollowRelation, ImRoomForeshow, RelationCount } from '@/api/dynamics'
+import type { InteractionNotice } from '@/api/interaction'
+import { readVideo } from '@/api/dynamics'
+import { INTERACTION, INTERACTION_PART } from '@/api/interaction'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { readMoment } from '@/common/time'
 import { avatarOf, originOf } from '../files/addresses'
+import { tellInteraction } from '../messaging/interactionNews'
 import { Refusal } from '../refusal'
-import { dynamicCollects, dynamicLikes, dynamicsOf, findDynamic, maySeeDynamic } from '../world/dynamics'
+import { commentsOn, removeComment } from '../world/dynamicComments'
+import { dynamicCollects, dynamicLikes, dynamics as dynamicPosts, dynamicsOf, EVERYBODY, findDynamic, maySeeDynamic, NOT_CHOSEN, REVIEWED } from '../world/dynamics'
 import { foreshowsOf } from '../world/foreshows'
-import { findBlock, nameOf, users } from '../world/people'
+import { findBlock, findFriend, friendsOf, nameOf, users } from '../world/people'
 import { fansOf, findRelation, followedBy, mutualOf, relations } from '../world/relations'
 
 const PAGE = 20
@@ -20,13 +25,13 @@ function shown({ id, uid, type, text, content, transpondNum, state }: Readonly<D
     uid,
     type,
     text,
-    // The first world's pictures don't know where it stands.
-    content: content.map(one => one.startsWith('/') ? originOf(call) + one : one),
+    // The first world's files don't know where it stands.
+    content: content.map(one => one.replace(/(^|")(?=\/file\/)/g, `$1${originOf(call)}`)),
     transpondNum,
     state,
     likeNum: dynamicLikes.on(id).length,
     isLike: !!dynamicLikes.find(actor.id, id),
-    commentNum: 0,
+    commentNum: commentsOn(id).length,
     collectNum: dynamicCollects.on(id).length,
     isCollect: !!dynamicCollects.find(actor.id, id),
     isFollow: !!findRelation(actor.id, uid),
@@ -41,7 +46,80 @@ function pageOf(all: Readonly<Dynamic>[], call: Call): DynamicListPage<DynamicPo
   return { currentPage, totalElements: seen.length, content: seen.slice((currentPage - 1) * PAGE, currentPage * PAGE).map(dynamic => shown(dynamic, call)) }
 }
 
-const postedBy = (uid: number) => dynamicsOf(uid).sort((one, other) => other.createTime - one.createTime || other.id - one.id)
+const newestFirst = (all: Readonly<Dynamic>[]) => [...all].sort((one, other) => other.createTime - one.createTime || other.id - one.id)
+
+/** One of the four feeds. Its replies name the page to ask for next. */
+function feedOf(all: Readonly<Dynamic>[], call: Call): DynamicListPage<DynamicPost> {
+  const { currentPage, ...page } = pageOf(newestFirst(all), call)
+  return { ...page, currentPage: currentPage + 1 }
+}
+
+function found({ fields, actor }: Pick<Call, 'fields' | 'actor'>): Readonly<Dynamic> {
+  const dynamic = findDynamic(fields.number('momentId'))
+  if (!dynamic || !maySeeDynamic(dynamic, actor.id))
+    throw new Refusal('该动态已删除或不可见')
+  return dynamic
+}
+
+/** Turns the actor's mark on a post; its author reads of a new one. */
+function turn({ all, on, find }: typeof dynamicLikes, type: InteractionNotice['type'], childType: number) {
+  return (call: Call): number => {
+    const { id, uid } = found(call)
+    const mark = find(call.actor.id, id)
+    if (mark) {
+      all.remove(mark.id)
+    }
+    else {
+      all.add({ uid: call.actor.id, dynamicId: id })
+      tellInteraction({ uid, from: call.actor.id, type, childType, dynamicId: id })
+    }
+    return on(id).length
+  }
+}
+
+const LONGEST_TEXT = 210
+const MOST_PICTURES = 30
+
+function publish({ fields, actor }: Call): void {
+  const [text, type, content] = [fields.text('text', ''), fields.text('type') as DynamicPost['type'], fields.list<string>('content', [])]
+  const fits = type === 'arr' ? text.trim() !== '' && !content.length : type === 'video' ? content.length === 1 && !!readVideo(content[0]) : type === 'image' && content.length > 0
+  if (!fits || !content.every(one => typeof one === 'string'))
+    throw new Refusal('内容不能为空')
+  if (text.length > LONGEST_TEXT || content.length > MOST_PICTURES)
+    throw new Refusal('内容过长')
+  const visibleType = fields.number('visibleType', EVERYBODY)
+  if (!(visibleType >= EVERYBODY && visibleType <= NOT_CHOSEN))
+    throw new Refusal('参数有误：visibleType', 400)
+  dynamicPosts.add({
+    uid: actor.id,
+    text,
+    type,
+    content,
+    visibleType,
+    userList: fields.has('userList') ? fields.ids('userList') : [],
+    state: REVIEWED,
+    transpondNum: 0,
+    cityName: fields.text('cityName', ''),
+    createTime: Date.now(),
+  })
+}
+
+function relationPage(uids: number[], call: Call): DynamicListPage<FollowRelation> {
+  const { actor, fields } = call
+  const wanted = fields.text('name', '').trim().toLowerCase()
+  const named = uids.filter(uid => [nameOf(uid), findFriend(actor.id, uid)?.alias ?? ''].some(name => name.toLowerCase().includes(wanted)))
+  const currentPage = fields.number('currentPage', 1)
+  const content = named.slice((currentPage - 1) * PAGE, currentPage * PAGE).map((userId): FollowRelation => ({
+    userId,
+    name: nameOf(userId),
+    avatar: avatarOf(call, userId),
+    motto: users.get(userId)?.motto ?? '',
+    eachOther: !findRelation(actor.id, userId) ? 2 : findRelation(userId, actor.id) ? 1 : 0,
+  }))
+  return { currentPage, totalElements: named.length, content }
+}
+
+const postedBy = (uid: number) => newestFirst(dynamicsOf(uid))
 
 /** What somebody marked last comes first. */
 const markedBy = (uid: number, { by }: typeof dynamicLikes) =>
@@ -53,8 +131,10 @@ function follow({ actor, fields }: Call): void {
     throw new Refusal('用户不存在')
   if (findBlock(followUid, actor.id))
     throw new Refusal(BLOCKED_BY_PEER)
-  if (!findRelation(actor.id, followUid))
-    relations.add({ uid: actor.id, followUid })
+  if (findRelation(actor.id, followUid))
+    return
+  relations.add({ uid: actor.id, followUid })
+  tellInteraction({ uid: followUid, from: actor.id, type: INTERACTION.follow, childType: 0 })
 }
 
 export function dynamics(route: Routes) {
@@ -63,6 +143,37 @@ export function dynamics(route: Routes) {
   route.get('/momentNew/giveLikeDynamic', (call): DynamicListPage<DynamicPost> => pageOf(markedBy(call.fields.number('fid'), dynamicLikes), call))
   route.get('/momentNew/collectDynamic', (call): DynamicListPage<DynamicPost> => pageOf(markedBy(call.fields.number('fid'), dynamicCollects), call))
 
+  route.get('/momentNew/recommendList', (call): DynamicListPage<DynamicPost> => feedOf(dynamicPosts.all(), call))
+  route.get('/momentNew/cityWideList', (call): DynamicListPage<DynamicPost> =>
+    feedOf(dynamicPosts.all().filter(({ cityName }) => !!cityName && cityName === call.fields.text('cityName', '')), call))
+  route.get('/momentNew/friendList', (call): DynamicListPage<DynamicPost> =>
+    feedOf(friendsOf(call.actor.id).flatMap(({ fid }) => dynamicsOf(fid)), call))
+  route.get('/momentNew/followList', (call): DynamicListPage<DynamicPost> =>
+    feedOf(followedBy(call.actor.id).flatMap(({ followUid }) => dynamicsOf(followUid)), call))
+
+  route.get('/momentNew/dynamicDetails', (call): DynamicPost => shown(found(call), call))
+  route.get('/momentNew/dynamicOperateSeveral', (call): DynamicCounts => shown(found(call), call))
+  route.get('/momentNewLike/giveLike', turn(dynamicLikes, INTERACTION.like, INTERACTION_PART.post))
+  route.get('/momentNewCollect/collect', turn(dynamicCollects, INTERACTION.collect, 0))
+  route.get('/momentTranspond/transpond', (call): number => {
+    const { id, transpondNum } = found(call)
+    return dynamicPosts.change(id, { transpondNum: transpondNum + 1 }).transpondNum
+  })
+  route.get('/momentNew/delMomentNew', (call) => {
+    const { id, uid } = found(call)
+    if (uid !== call.actor.id)
+      throw new Refusal('只能删除自己的动态')
+    commentsOn(id).forEach(comment => removeComment(comment.id))
+    dynamicPosts.remove(id)
+  })
+  route.post('/momentNew/publishDynamic', publish)
+
+  route.get('/userAnchorRelation/followList', (call): DynamicListPage<FollowRelation> =>
+    relationPage(followedBy(call.fields.number('uid')).map(({ followUid }) => followUid), call))
+  route.get('/userAnchorRelation/fansList', (call): DynamicListPage<FollowRelation> =>
+    relationPage(fansOf(call.fields.number('uid')).map(({ uid }) => uid), call))
+  route.get('/userAnchorRelation/mutualFollowList', (call): DynamicListPage<FollowRelation> =>
+    relationPage(mutualOf(call.actor.id).map(({ followUid }) => followUid), call))
   route.post('/userAnchorRelation/addUserAnchor', follow)
   route.post('/userAnchorRelation/delUserAnchor', ({ actor, fields }) => {
     const relation = findRelation(actor.id, fields.number('followUid'))

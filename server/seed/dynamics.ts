@@ -1,13 +1,18 @@
 import type { SceneName } from '../pictures/scenes'
+import { copyFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { INTERACTION, INTERACTION_PART } from '@/api/interaction'
 import { formatTime } from '@/common/time'
+import { filesFolder, keep } from '../files/store'
 import { drawnPicture } from '../pictures/drawn'
-import { dynamicCollects, dynamicLikes, dynamics, EVERYBODY } from '../world/dynamics'
+import { comments } from '../world/dynamicComments'
+import { dynamicCollects, dynamicLikes, dynamics, EVERYBODY, REVIEWED } from '../world/dynamics'
 import { foreshows } from '../world/foreshows'
+import { interactions } from '../world/interactions'
 import { relations } from '../world/relations'
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
-const REVIEWED = 1
 
 /** Who posted what, the newest first, with the pictures that belong to it */
 const POSTS: [uid: number, text: string, pictures?: SceneName[]][] = [
@@ -35,6 +40,21 @@ const POSTS: [uid: number, text: string, pictures?: SceneName[]][] = [
   [1, '认真吃早饭的人，运气不会差。', ['noodles']],
 ]
 
+/** Short films that stand beside this file, and what was written to them */
+const VIDEOS: [uid: number, text: string, film: string, poster: [SceneName, number], at: number][] = [
+  [6, '闭上眼睛，听一听海。', 'sea', ['sea', 31], 2],
+  [2, '今晚的风，和今晚的灯。', 'city', ['city', 12], 30],
+  [4, '花田里站了十分钟。', 'field', ['field', 5], 70],
+]
+
+const COMMENTS: [uid: number, text: string, replies?: [uid: number, text: string][]][] = [
+  [4, '拍得真好，想去！', [[2, '下次一起呀'], [1, '算我一个']]],
+  [6, '这个颜色太温柔了'],
+  [1, '收藏了，周末照着走一遍', [[2, '记得早点出门']]],
+  [5, '看着就舒服'],
+  [12, '哈哈哈哈，同感'],
+]
+
 /** Who follows whom: the first two know all sides of it. */
 const FOLLOWS: Record<number, number[]> = { 1: [2, 4, 6, 8, 10, 12, 20], 2: [1, 4, 5], 3: [1], 4: [1, 2], 5: [1, 2], 6: [1], 9: [2, 5], 11: [1, 6], 13: [1], 14: [1, 2], 15: [6] }
 
@@ -45,6 +65,37 @@ function mark({ all }: typeof dynamicLikes, share: number): void {
       if (fan !== uid && (id * 2 + fan) % 9 < (id % 4 + 1) * share)
         all.add({ uid: fan, dynamicId: id })
     }
+  }
+}
+
+function seedVideos(): void {
+  for (const [uid, text, film, poster, hours] of VIDEOS) {
+    const [path, name] = [join(filesFolder(), `arriving-${film}`), `${film}.mp4`]
+    copyFileSync(new URL(`videos/${name}`, import.meta.url), path)
+    keep({ path, type: 'video/mp4', size: statSync(path).size }, 'album', name, { id: uid })
+    dynamics.add({
+      uid,
+      text,
+      type: 'video',
+      content: [JSON.stringify({ video: `/file/album/${name}`, path: `/file/album/${drawnPicture(...poster)}` })],
+      state: REVIEWED,
+      transpondNum: 1,
+      visibleType: EVERYBODY,
+      userList: [],
+      createTime: Date.now() - hours * HOUR,
+    })
+  }
+}
+
+/** Every other post has found words. */
+function seedComments(): void {
+  for (const { id, createTime, uid: author } of dynamics.all()) {
+    COMMENTS.slice(id % 3, id % 3 + id % 4).forEach(([uid, content, replies = []], at) => {
+      const parent = comments.add({ uid, dynamicId: id, content, createTime: createTime + (at + 1) * HOUR / 4 })
+      replies.forEach(([uid, content]) => comments.add({ uid, dynamicId: id, parentId: parent.id, content, createTime: createTime + (at + 2) * HOUR / 4 }))
+      if (uid !== author)
+        interactions.add({ uid: author, from: uid, type: INTERACTION.received, childType: INTERACTION_PART.onPost, dynamicId: id, commentId: parent.id, commentContent: content, createTime: parent.createTime })
+    })
   }
 }
 
@@ -62,6 +113,8 @@ export function seedDynamics(): void {
       createTime: Date.now() - (at * 9 + 1) * HOUR,
     })
   }
+  seedVideos()
+  seedComments()
   mark(dynamicLikes, 2)
   mark(dynamicCollects, 0.7)
   for (const [uid, followed] of Object.entries(FOLLOWS))

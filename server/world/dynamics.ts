@@ -14,6 +14,8 @@ export interface Dynamic extends Stored, Pick<DynamicPost, 'uid' | 'type' | 'tex
   visibleType: number
   /** Those whom a partial choice names */
   userList: number[]
+  /** Where it was written, when its author tells */
+  cityName?: string
   createTime: number
 }
 
@@ -41,7 +43,7 @@ function marks(name: string) {
 export const dynamicLikes = marks('dynamicLikes')
 export const dynamicCollects = marks('dynamicCollects')
 
-const REVIEWED = 1
+export const REVIEWED = 1
 
 /** Whether `viewer` is shown any posts of `uid`: neither has shut the other out, nor asked not to see them. */
 export function showsDynamics(uid: number, viewer: number): boolean {

@@ -1,5 +1,6 @@
 import type { Id } from '@/common/ids'
 import type { CountedPage } from '@/frame/pager'
+import { readFields } from '@/common/foreign'
 import { ajax } from './client'
 
 /** A short post that anybody may come across; moments are for friends. */
@@ -32,14 +33,75 @@ export interface DynamicVideo {
   path: string
 }
 
+/** What a video post holds; others may have written anything there. */
+export function readVideo(text: unknown): DynamicVideo | undefined {
+  const { video, path = '' } = readFields(text, { video: 'text', path: 'text' }) ?? {}
+  return video ? { video, path } : undefined
+}
+
 export interface DynamicListPage<T> extends Partial<CountedPage<T>> {
   currentPage: number
 }
 
-async function listed<T>(url: string, params: Record<string, unknown>): Promise<CountedPage<T>> {
+export async function listed<T>(url: string, params: Record<string, unknown>): Promise<CountedPage<T>> {
   const { data } = await ajax<DynamicListPage<T>>({ url, params, needToken: true })
   return { content: data.content ?? [], totalElements: data.totalElements ?? 0 }
 }
+
+/** One of the four feeds, from its next page on. Each reply says what to send with the next request. */
+export interface FeedPlace {
+  currentPage: number
+  total: number
+}
+
+export interface FeedPage extends FeedPlace {
+  posts: DynamicPost[]
+}
+
+const feed = (url: string) => async (place: FeedPlace, params: Record<string, unknown> = {}): Promise<FeedPage> => {
+  const { data } = await ajax<DynamicListPage<DynamicPost>>({ url, params: { ...params, ...place }, needToken: true })
+  return { posts: data.content ?? [], currentPage: data.currentPage, total: data.totalElements ?? 0 }
+}
+
+export const momentNewRecommendList = feed('/momentNew/recommendList')
+const cityWideList = feed('/momentNew/cityWideList')
+export const momentNewCityWideList = (cityName: string, place: FeedPlace) => cityWideList(place, { cityName })
+export const momentNewFriendList = feed('/momentNew/friendList')
+export const momentNewFollowList = feed('/momentNew/followList')
+
+const ofPost = <T>(url: string) => async (momentId: Id): Promise<T> => (await ajax<T>({ url, params: { momentId }, needToken: true })).data
+export const momentNewDynamicDetails = ofPost<DynamicPost>('/momentNew/dynamicDetails')
+
+export type DynamicCounts = Pick<DynamicPost, 'likeNum' | 'isLike' | 'commentNum' | 'transpondNum' | 'collectNum' | 'isCollect' | 'isFollow'>
+
+/** How a post fares now; nobody waits for it. */
+export const dynamicOperateSeveral = async (momentId: Id): Promise<DynamicCounts> =>
+  (await ajax<DynamicCounts>({ url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet: true })).data
+
+/** Each turns the user's mark, and answers how many there are now. */
+export const momentNewLikeGiveLike = ofPost<number>('/momentNewLike/giveLike')
+export const momentNewCollectCollect = ofPost<number>('/momentNewCollect/collect')
+/** Counts that the post was handed on. */
+export const transpond = ofPost<number>('/momentTranspond/transpond')
+export const momentNewDelMomentNew = (momentId: Id) => ajax({ url: '/momentNew/delMomentNew', params: { momentId }, needToken: true })
+
+/** Who sees a post: anybody, friends, its author, the chosen friends, or all friends but those */
+export const VISIBLE = { everybody: 0, friends: 1, author: 2, chosen: 3, notChosen: 4 } as const
+
+export interface NewDynamic {
+  text: string
+  content: string[]
+  type: DynamicPost['type']
+  visibleType: number
+  userList: number[]
+  lng: string
+  lat: string
+  address: string
+  addressName: string
+  cityName: string
+}
+
+export const publishDynamic = (dynamic: NewDynamic) => ajax({ url: '/momentNew/publishDynamic', method: 'POST', data: dynamic, isJson: true, needToken: true })
 
 /** Pages count from 1. */
 export const momentNewMeList = (currentPage: number) => listed<DynamicPost>('/momentNew/meList', { currentPage })
@@ -60,6 +122,28 @@ export interface RelationCount {
 }
 
 export const userAnchorRelationRelationCount = () => ajax<RelationCount>({ url: '/userAnchorRelation/relationCount', needToken: true, quiet: true })
+
+/** Somebody in the lists of those who follow and are followed */
+export interface FollowRelation {
+  userId: number
+  name: string
+  avatar: string
+  motto: string
+  /** 0 the signed-in user follows this one, 1 both do, 2 the user doesn't */
+  eachOther: 0 | 1 | 2
+}
+
+export interface FollowQuery {
+  uid: Id
+  /** Only those whose name or remark holds it */
+  name: string
+  currentPage: number
+}
+
+const follows = (url: string) => ({ uid, name, currentPage }: FollowQuery) => listed<FollowRelation>(url, { name, uid, currentPage })
+export const userAnchorRelationMutualFollowList = follows('/userAnchorRelation/mutualFollowList')
+export const userAnchorRelationFollowList = follows('/userAnchorRelation/followList')
+export const userAnchorRelationFansList = follows('/userAnchorRelation/fansList')
 
 /** What an anchor has announced */
 export interface ImRoomForeshow {

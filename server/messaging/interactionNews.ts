@@ -1,0 +1,27 @@
+import type { Interaction } from '../world/interactions'
+import { INTERACTION } from '@/api/interaction'
+import { channel } from '../channel'
+import { interactions, interactionsOf } from '../world/interactions'
+import { nameOf } from '../world/people'
+
+const ACTION = '6'
+const SENDER = '0'
+
+/** Keeps what somebody did for the one whom it concerns, and says so in the chat of these notices. Once only, however often a like is turned. */
+export function tellInteraction(interaction: Omit<Interaction, 'id' | 'createTime'>): void {
+  const { uid, from, type, childType, dynamicId, commentId } = interaction
+  const isKnown = interactionsOf(uid).some(one => one.from === from && one.type === type && one.childType === childType && one.dynamicId === dynamicId && one.commentId === commentId)
+  if (isKnown || (uid === from && type !== INTERACTION.sent))
+    return
+  interactions.add({ ...interaction, createTime: Date.now() })
+  if (uid === from)
+    return
+  channel.deliver(uid, {
+    action: ACTION,
+    sender: SENDER,
+    receiver: String(uid),
+    format: 0,
+    content: JSON.stringify({ type, childType, businessContent: JSON.stringify({ sendUserName: nameOf(from) }) }),
+    timestamp: Date.now(),
+  })
+}
