@@ -40,7 +40,7 @@ const deviceMessages = {
   keyboard: () => tell('keyboard', { height: 300 }),
   nokeyboard: () => tell('keyboard', { height: 0 }),
   link: ({ text }) => tell('link', { text: text.startsWith('kvtim:') ? text : `kvtim://${text}` }),
-  goods: ({ chatId, type }) => tell('goods', { context: { type: Number(type), chatId, chatName: '商品客服', coverImage: '/static/wallpaper.svg', description: '九成新的山地车，可自提', price: '￥680.00', quantity: 1, orderId: '2024050600017' } }),
+  goods: ({ chatId, type }) => tell('goods', { context: { type: Number(type), chatId, chatName: '商品客服', coverImage: `${location.origin}/static/wallpaper.svg`, description: '九成新的山地车，可自提', price: '￥680.00', quantity: 1, orderId: '2024050600017' } }),
   notice: ({ type, id }) => tell('notice', { payload: { type, id } }),
 }
 const send = (type, fields) => (deviceMessages[type] ?? (() => tell(type, fields)))(fields)
