@@ -108,6 +108,7 @@ export function seedDynamics(): void {
       content: pictures.map((scene, place) => `/file/album/${drawnPicture(scene, at * 10 + place)}`),
       state: REVIEWED,
       transpondNum: at % 4,
+      cityName: at % 3 ? undefined : '杭州市',
       visibleType: EVERYBODY,
       userList: [],
       createTime: Date.now() - (at * 9 + 1) * HOUR,

@@ -1,0 +1,38 @@
+import type { Ref, ShallowRef } from 'vue'
+import type { DynamicPost, FeedPage, FeedPlace } from '@/api/dynamics'
+import type { Pager } from '@/frame/pager'
+import { ref } from 'vue'
+import { followAuthors, followPosts } from '@/features/dynamics/posts'
+import { usePager } from '@/frame/pager'
+
+export interface Feed extends Pager<DynamicPost> {
+  items: ShallowRef<DynamicPost[]>
+  /** The post on show */
+  index: Ref<number>
+  /** Loads it for the first time, when it is first wanted. */
+  begin: () => void
+  /** From the newest post on */
+  refresh: () => Promise<void>
+}
+
+/** Posts that the server hands out in its own order; each reply says how to ask for the next part. */
+export function useFeed(load: (place: FeedPlace) => Promise<FeedPage>): Feed {
+  const start: FeedPlace = { currentPage: 1, total: 0 }
+  let place = start
+  const index = ref(0)
+  const pager = usePager<DynamicPost>(async ({ pageNum }) => {
+    const { posts, ...next } = await load(pageNum === 1 ? start : place)
+    place = next
+    return posts
+  })
+  followPosts(pager.items)
+  followAuthors(pager.items)
+
+  let begun = false
+  async function refresh() {
+    begun = true
+    await pager.restart()
+    index.value = 0
+  }
+  return { ...pager, index, refresh, begin: () => !begun && refresh() }
+}
