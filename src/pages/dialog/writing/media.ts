@@ -53,7 +53,7 @@ export function useMedia(send: (format: number, content: string) => Promise<void
   }
 
   async function sendVideo() {
-    const [picked] = await video_camera_album(2)
+    const [picked] = await video_camera_album(2, LONGEST_VIDEO_S)
     if (!picked)
       return
     const { file, url, width, height } = picked
