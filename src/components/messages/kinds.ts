@@ -6,6 +6,7 @@ import { readJson } from '@/common/json'
 import { formatName } from '@/data/formats'
 import ArticleMessage from './ArticleMessage.vue'
 import CardMessage from './CardMessage.vue'
+import DynamicMessage from './DynamicMessage.vue'
 import EmoticonMessage from './EmoticonMessage.vue'
 import FileMessage from './FileMessage.vue'
 import LabelMessage from './LabelMessage.vue'
@@ -31,6 +32,7 @@ const kinds: Partial<Record<FormatName, Component<MessageProps>>> = {
   emoticon: EmoticonMessage,
   account: CardMessage,
   meeting: CardMessage,
+  dynamic: DynamicMessage,
   record: RecordMessage,
 }
 
