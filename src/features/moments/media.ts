@@ -1,7 +1,7 @@
 import type { MomentRow } from '@/data/types'
 import { MOMENT_TYPE } from '@/api/moment'
 import { readJson } from '@/common/json'
-import { ourAddress } from '@/config/ourHosts'
+import { ourPicture } from '@/common/ours'
 import { siteinfo } from '@/config/siteinfo'
 
 /** A picture as the server keeps it: the whole one, and a preview as large as `tw` × `th` */
@@ -58,7 +58,7 @@ const pixels = (value: unknown) => Number(value) > 0 ? Number(value) : UNKNOWN_P
 
 function pictureOf({ bucket, image, tw, th, urlPath }: Record<string, unknown>): Picture {
   const full = fileAddress(bucket, image)
-  return { url: ourAddress(String(urlPath ?? '')) || full, full, width: pixels(tw), height: pixels(th) }
+  return { url: ourPicture(String(urlPath ?? '')) || full, full, width: pixels(tw), height: pixels(th) }
 }
 
 function videoOf({ bucket, video, image, duration, width, height }: Record<string, unknown>): Video {
