@@ -1,0 +1,133 @@
+import type { APIRequestContext, Browser, Page } from '@playwright/test'
+import type { Person } from './people'
+import { appOf, ask, button, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo, tab } from './people'
+import { expect, test } from './test'
+
+const post = (page: Page) => onTop(page).locator('article:not([inert] *)')
+const mark = (page: Page, name: string) => post(page).getByRole('button', { name, exact: true })
+
+/** A flick, as a thumb makes it */
+async function flick(page: Page, x: number, y: number, from: { x: number, y: number } = { x: 180, y: 450 }) {
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  for (let step = 1; step <= 4; step++)
+    await page.mouse.move(from.x + x * step / 4, from.y + y * step / 4)
+  await page.mouse.up()
+}
+
+const publish = (request: APIRequestContext, person: Person, text: string, fields: object = {}) =>
+  ask(request, person, 'POST', '/momentNew/publishDynamic', { text, type: 'arr', content: [], visibleType: 0, ...fields })
+
+async function twoReaders(request: APIRequestContext, browser: Browser) {
+  const [me, other] = await newFriends(request, '陈雨', '林晓峰')
+  await publish(request, other, '第一条')
+  await publish(request, other, '第二条', { type: 'image', content: ['hills-1', 'sea-2', 'city-3'].map(name => `/file/album/drawn-${name}.png`) })
+  const [mine, theirs] = [await appOf(browser, me), await appOf(browser, other)]
+  for (const page of [mine, theirs])
+    await follow(tab(page, '动态'))
+  return { me, other, mine, theirs }
+}
+
+test('a flick turns one post, a swipe its pictures, and a heart is only tapped by a finger that rests', async ({ browser, request }) => {
+  const { mine, theirs } = await twoReaders(request, browser)
+  await expect(post(mine)).toContainText('第二条')
+  await flick(mine, 60, 0)
+  await expect(post(mine)).toContainText('3/3')
+  await flick(mine, -60, 0)
+  await expect(post(mine)).toContainText('1/3')
+  await flick(mine, 0, 300)
+  await expect(post(mine)).toContainText('第二条')
+
+  await mark(mine, '点赞').click()
+  await expect(mark(mine, '点赞')).toHaveText('1')
+  const heart = (await mark(mine, '点赞').boundingBox())!
+  await flick(mine, 0, -260, { x: heart.x + 20, y: heart.y + 20 })
+  await expect(post(mine)).toContainText('第一条')
+  await expect(mark(mine, '点赞')).toHaveText('0')
+  await flick(mine, 0, 260)
+  await expect(mark(mine, '点赞')).toHaveText('1')
+  await onTop(theirs).getByRole('button', { name: '刷新' }).click()
+  await expect(mark(theirs, '点赞')).toHaveText('1')
+
+  await mark(mine, '关注').click()
+  await expect(mark(mine, '已关注')).toBeVisible()
+  await expect(mark(mine, '已关注')).toHaveCount(0)
+  await follow(mark(mine, '林晓峰的主页'))
+  await onPage(mine, 'pages/member/user_info')
+})
+
+test('exactly one video plays', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '陈雨'), '/#/pages/videoArr/shortVideo')
+  const playing = () => page.locator('video').evaluateAll(videos => (videos as HTMLVideoElement[]).map(({ paused }) => !paused))
+  await expect.poll(playing).toEqual([true, false])
+  await flick(page, 0, -260)
+  await expect.poll(playing).toEqual([false, true, false])
+  await open(page, '/pages/member/setting')
+  await expect.poll(playing).toEqual([false, false, false])
+})
+
+test('what is said about a post is counted behind the sheet, answered and taken back', async ({ browser, request }) => {
+  const { mine, theirs } = await twoReaders(request, browser)
+  await follow(mark(mine, '评论'))
+  const sheet = onTop(mine).getByRole('dialog')
+  await expect(sheet).toContainText('0条评论')
+  const say = async (page: Page, text: string) => {
+    await onTop(page).getByRole('textbox').fill(text)
+    await button(page, '发送').click()
+  }
+  await say(mine, '  ')
+  await hint(mine, '评论内容不可为空')
+  await say(mine, '沙发')
+  await hint(mine, '评论成功')
+  await expect(sheet).toContainText('1条评论')
+  await expect(mine.locator('[data-page="pages/dynamics/index"]').getByRole('button', { name: '评论' }).first()).toHaveText('1')
+
+  await open(theirs, '/pages/dynamics/information')
+  await expect(onTop(theirs)).toContainText('评论了你：沙发')
+  await button(theirs, '回复评论').click()
+  await say(theirs, '欢迎')
+  await hint(theirs, '评论成功')
+
+  await panel(mine, 'back')
+  await follow(mark(mine, '评论'))
+  await sheet.getByRole('button', { name: '1条回复' }).click()
+  await expect(sheet).toContainText('欢迎')
+  await sheet.getByRole('button', { name: '收起' }).click()
+  await expect(sheet).not.toContainText('欢迎')
+  const own = sheet.getByRole('button', { name: '沙发', exact: true })
+  await own.click({ button: 'right' })
+  await mine.getByRole('dialog', { name: '选择' }).getByRole('button', { name: '删除' }).click()
+  await expect(sheet).toContainText('0条评论')
+})
+
+test('a post is written for some, found by them, handed on and deleted', async ({ browser, request }) => {
+  const [me, friend] = await newFriends(request, '陈雨', '林晓峰')
+  const [mine, theirs] = [await appOf(browser, me, '/#/pages/dynamics/post'), await appOf(browser, friend)]
+  const text = onTop(mine).getByRole('textbox')
+  await text.fill('   ')
+  await expect(button(mine, '发布')).toBeDisabled()
+  await text.fill('只给朋友看')
+  await follow(onTop(mine).getByRole('button', { name: /谁可以看/ }))
+  await onTop(mine).getByRole('radio', { name: /好友可见/ }).click()
+  await follow(button(mine, '完成'))
+  await expect(onTop(mine)).toContainText('所有好友可见')
+  await button(mine, '发布').click()
+  await expect.poll(async () => (await requestsTo(request, '/momentNew/publishDynamic')).length).toBe(1)
+
+  await follow(tab(theirs, '动态'))
+  await onTop(theirs).getByRole('tab', { name: '好友' }).click()
+  await expect(post(theirs)).toContainText('只给朋友看')
+
+  await mark(theirs, '转发').click()
+  await onPage(theirs, 'pages/dialog/repyList')
+  await panel(theirs, 'back')
+  await expect(mark(theirs, '转发')).toHaveText('0')
+
+  await follow(tab(mine, '动态'))
+  await expect(post(mine)).toContainText('只给朋友看')
+  await mark(mine, '删除动态').click()
+  await expect(mine.getByRole('alertdialog')).toContainText('是否确定删除该动态，删除后无法恢复')
+  await mine.getByRole('alertdialog').getByRole('button', { name: '删除动态' }).click()
+  await expect(mine.getByText('删除动态成功')).toBeVisible()
+  await expect(post(mine)).not.toContainText('只给朋友看')
+})
