@@ -199,5 +199,5 @@ test('a chat that goods have opened sends them with one tap', async ({ browser, 
   await panel(mine, 'goods', { context })
   await button(mine, '发送商品').click()
   await expect(button(mine, '发送商品')).toBeHidden()
-  await expect(messages(theirs)).toHaveCount(1)
+  await expect(messages(theirs).getByRole('button', { name: /九成新的山地车.*查看商品/ })).toBeVisible()
 })

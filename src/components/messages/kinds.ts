@@ -9,6 +9,7 @@ import CardMessage from './CardMessage.vue'
 import DynamicMessage from './DynamicMessage.vue'
 import EmoticonMessage from './EmoticonMessage.vue'
 import FileMessage from './FileMessage.vue'
+import GoodsMessage from './GoodsMessage.vue'
 import LabelMessage from './LabelMessage.vue'
 import LinkMessage from './LinkMessage.vue'
 import PictureMessage from './PictureMessage.vue'
@@ -33,6 +34,8 @@ const kinds: Partial<Record<FormatName, Component<MessageProps>>> = {
   account: CardMessage,
   meeting: CardMessage,
   dynamic: DynamicMessage,
+  goods: GoodsMessage,
+  order: GoodsMessage,
   record: RecordMessage,
 }
 
