@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import jsQR from 'jsqr'
 import { appOf, button, newPerson, onPage, onTop, panel } from './people'
 import { expect, test } from './test'
 
@@ -117,4 +118,22 @@ test('a field waits for the character that pinyin becomes, and keeps the keyboar
   await button(page, '清空').click()
   await expect(name).toHaveValue('')
   await expect(name).toBeFocused()
+})
+
+test('a code with a logo in its middle can still be read, and follows its text', async ({ browser, request }) => {
+  const page = await samples({ browser, request })
+  const code = onTop(page).getByAltText('二维码')
+  const read = async () => {
+    const pixels = await code.evaluate(async (image: HTMLImageElement) => {
+      await image.decode()
+      const canvas = new OffscreenCanvas(image.naturalWidth, image.naturalHeight)
+      const context = canvas.getContext('2d')!
+      context.drawImage(image, 0, 0)
+      return [...context.getImageData(0, 0, canvas.width, canvas.height).data]
+    })
+    return jsQR(new Uint8ClampedArray(pixels), 200, 200)?.data
+  }
+  expect(await read()).toBe('https://example.com/a')
+  await button(page, '换一个').click()
+  await expect.poll(read).toBe('https://example.com/b')
 })
