@@ -95,6 +95,18 @@ export const taskProgress = (deviceId: string) => ajax<TaskProgress>({ url: '/kv
 /** Rejects when it isn't the answer to that question. */
 export const verifyAnswer = (answer: string) => ajax({ url: '/kvt/verifyAnswer', params: { answer }, needToken: true })
 
+/** Proves to the server that a person asks. */
+export const aliVerifyCaptcha = (captchaVerifyParam: string) =>
+  ajax({ url: '/kvt/aliVerifyCaptcha', method: 'POST', data: { captchaVerifyParam }, isJson: true, needToken: true })
+
+/** The days on which the user came, one after the other */
+export interface SignInfo {
+  isSign: boolean
+  count: number
+}
+
+export const userSignInfo = () => ajax<SignInfo>({ url: '/userSign/userSignInfo', needToken: true })
+
 /** Binds the Quorvel account that goes by this name and password. */
 export async function kvtBind(kvtUsername: string, password: string): Promise<void> {
   await ajax({ url: '/kvt/bind', method: 'POST', data: { kvtUsername, password: await transformOf(password, kvtUsername) }, isJson: true, needToken: true })
