@@ -53,7 +53,7 @@ test('people nearby are found by who has said a word, greeted, and lose the posi
 
 test('without a position the page says so and leads on', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '安娜'))
-  await page.context().clearPermissions()
+  await page.context().setGeolocation(null)
   await open(page, '/pages/people_nearby/index')
   await expect(onTop(page).getByText('请打开定位服务')).toBeVisible()
   await expect(button(page, '筛选')).toHaveCount(0)

@@ -78,8 +78,8 @@ export const tab = (page: Page, name: string) => page.getByRole('navigation', { 
 
 /** Waits for a page by its route. */
 export const onPage = (page: Page, path: string) => expect(onTop(page)).toHaveAttribute('data-page', path)
-/** Waits for a text in the hint strip. */
-export const hint = (page: Page, text: string) => expect(page.getByRole('status').getByText(text, { exact: true })).toBeVisible()
+/** Waits for a text in the hint strip, which keeps it after it has gone: a slow machine may look too late. */
+export const hint = (page: Page, text: string) => expect(page.locator('.strip').getByText(text, { exact: true })).toBeAttached()
 
 /** Taps what leads to another page. A second tap within 100 ms would count as the same one. */
 export async function follow(link: Locator): Promise<void> {

@@ -30,7 +30,7 @@ test('every letter refines what is found, and a hit leads to its place in the ch
   await keyword.fill('萤')
   await expect(row(page, /条相关消息/)).toHaveCount(2)
   await keyword.fill('萤火虫 100%')
-  await expect(row(page, /条相关消息/)).toHaveText(/安然/)
+  await expect(row(page, /条相关消息/)).toHaveText([/安然/])
   await keyword.fill('萤火虫 100_')
   await expect(onTop(page).getByText('暂未搜索到“萤火虫 100_”相关内容哦～')).toBeVisible()
 

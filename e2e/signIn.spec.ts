@@ -1,5 +1,5 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
-import { button, dev, field, newPerson, onPage, onTop, panel, requestsTo } from './people'
+import { button, dev, field, hint, newPerson, onPage, onTop, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
 const PASSWORD = 'abcd1234'
@@ -27,7 +27,7 @@ async function solvePuzzle(page: Page, request: APIRequestContext, open: () => P
 
 async function codeFor(page: Page, request: APIRequestContext, open: () => Promise<unknown>): Promise<string> {
   await solvePuzzle(page, request, open)
-  await expect(page.getByText('验证码已发送', { exact: true })).toBeVisible()
+  await hint(page, '验证码已发送')
   return (await dev<{ code: string }[]>(request, 'codes')).at(-1)!.code
 }
 
@@ -62,7 +62,7 @@ test('somebody registers with a picture and signs in', async ({ page, request })
   await expect(page.getByRole('status').filter({ hasText: '密码需使用字母加数字组合' })).toBeVisible()
   await field(page, '请输入登录密码').fill(PASSWORD)
   await button(page, '注册').click()
-  await expect(page.getByText('请勾选用户协议')).toBeVisible()
+  await hint(page, '请勾选用户协议')
   expect(await requestsTo(request, '/user/register')).toEqual([])
 
   const chooser = page.waitForEvent('filechooser')
@@ -71,7 +71,7 @@ test('somebody registers with a picture and signs in', async ({ page, request })
   await page.getByRole('button', { name: '完成' }).click()
   await onTop(page).getByRole('checkbox').check()
   await button(page, '注册').click()
-  await expect(page.getByText('注册成功,请登录')).toBeVisible()
+  await hint(page, '注册成功,请登录')
   await onPage(page, 'pages/auth/index')
 
   await expect(field(page, '请输入用户名/手机号')).toHaveValue('13800138000')
@@ -97,7 +97,7 @@ test('a browser that the account does not know needs a code, and the first one h
   await expect(onTop(other).getByRole('timer')).toHaveText(/s后重新获取验证码$/)
   const wrong = code === '000000' ? '111111' : '000000'
   await press(other, wrong)
-  await expect(other.getByText('验证码错误')).toBeVisible()
+  await hint(other, '验证码错误')
   await expect(onTop(other).getByRole('group', { name: '验证码，已输入0位' })).toHaveText('')
   await press(other, code)
   await chatTab(other)
@@ -129,11 +129,11 @@ test('after a reset only the new password opens the account', async ({ page, req
   const code = await codeFor(page, request, () => button(page, '获取验证码').click())
   await field(page, '请输入验证码').fill(code)
   await button(page, '重置密码').click()
-  await expect(page.getByText('重置密码成功,请登录')).toBeVisible()
+  await hint(page, '重置密码成功,请登录')
   await onPage(page, 'pages/auth/index')
 
   await signIn(page, '13800000003', PASSWORD)
-  await expect(page.getByText('账号或密码错误')).toBeVisible()
+  await hint(page, '账号或密码错误')
   await field(page, '请输入登录密码').fill('new12345')
   await button(page, '登录').click()
   await chatTab(page)
@@ -152,7 +152,7 @@ test('a Quorvel number that is new here sets a password, which then works on its
   await expect(page.getByText('俩次密码不一致')).toBeVisible()
   await field(page, '请再一次输入密码').fill(PASSWORD)
   await button(page, '设置').click()
-  await expect(page.getByText('设置成功')).toBeVisible()
+  await hint(page, '设置成功')
   await chatTab(page)
 
   const other = await newBrowser(browser)
@@ -253,7 +253,7 @@ test('a sign-in that fails leaves the button free and nothing behind, and so doe
   await page.goto('/#/pages/auth/index')
   await page.context().setOffline(true)
   await signIn(page, '13800000004', PASSWORD)
-  await expect(page.getByText('网络连接失败，请稍后重试')).toBeVisible()
+  await hint(page, '网络连接失败，请稍后重试')
   await expect(button(page, '登录')).toBeEnabled()
   expect(await page.evaluate(() => Object.keys(localStorage).filter(key => /token|user/i.test(key)))).toEqual([])
 
