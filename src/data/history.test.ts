@@ -2,6 +2,7 @@ import type { MessageRow } from './types'
 import { beforeEach, expect, it } from 'vitest'
 import { MessageTable } from '@/db/messageTables'
 import { insert, select } from '@/db/records'
+import { isOwn } from './authors'
 import { findMessages, GetAllMessageList, GetMessageByGroup, GetMessageDate, GetMessageDateID, GetMessageList } from './history'
 import { assembleMessage } from './messageRow'
 import { clearaction, clearMessages, deleteMessage, insertFile, insertMessage, updateMessageId, updateRecall } from './messages'
@@ -118,8 +119,20 @@ it('recalls a message only for the one who wrote it, or in its group', async () 
     await updateRecall(c, '310', GROUP),
     await updateRecall(c, '310', GROUP),
   ]
-  expect(recalled).toEqual([false, false, false, true, true, false])
+  expect(recalled).toEqual([[], [], [], [a], [c], []])
   expect(await select(MessageTable, { messageId: c })).toMatchObject([{ content: '撤回了一条消息', format: 0, backMsg: 'c', backFormat: 1 }])
+})
+
+it('leaves nothing of a recalled message in the answers to it, nor a robot\'s number for a user\'s', async () => {
+  const robot = group('明天晴', { action: '4', extra: me })
+  const answer = (quoted: Message) => group('好', { quote: JSON.stringify(quoted) })
+  const answers = [answer(robot), answer(group('别的'))]
+  await store(robot, ...answers)
+  expect(await updateRecall(robot.messageId!, '310', GROUP)).toEqual([robot.messageId, answers[0].messageId])
+  const [recalled, first, second] = await select(MessageTable)
+  expect(isOwn(recalled)).toBe(false)
+  expect(first.quote).not.toContain('明天晴')
+  expect(second.quote).toContain('别的')
 })
 
 it('deletes one chat, or what groups have of old', async () => {

@@ -110,13 +110,24 @@ export async function clearaction(db = database()): Promise<void> {
   await remove(MessageTable, { type: 'group', action: { in: ['302', '311', '312'] }, timestamp: { below: Date.now() - GROUP_NOTICES_DAYS * DAY_MS } }, db)
 }
 
+const TAKEN_BACK = '撤回了一条消息'
+
 /**
- * Turns a message into a recalled one that remembers what it said. With a sender it must be theirs:
- * the author's, or in a group the group's. Answers whether there was such a message.
+ * Turns a message into a recalled one that remembers what it said; answers to it stop telling that. With a sender it
+ * must be theirs: the author's, or in a group the group's. Answers the server's ids of all that changed.
  */
-export async function updateRecall(messageId: Id, action: '101' | '310', sender?: Id, db = database()): Promise<boolean> {
-  const { changes } = await db.run(`UPDATE Messages
-    SET action = ?, backMsg = content, backFormat = format, format = 0, content = '撤回了一条消息'
-    WHERE messageId = ? AND type = ? AND sender = coalesce(?, sender) AND action <> ?`, [action, Number(messageId), chatKey(0, action).type, sender === undefined ? null : Number(sender), action])
-  return changes > 0
+export async function updateRecall(messageId: Id, action: '101' | '310', sender?: Id, db = database()): Promise<number[]> {
+  return db.transaction(async (tx) => {
+    // Only beside its own action a robot's number means a robot: without it, some user's.
+    const [recalled] = await tx.all<MessageRow>(`UPDATE Messages
+      SET extra = CASE action WHEN '4' THEN -1 ELSE extra END, action = ?, backMsg = content, backFormat = format, format = 0, content = '${TAKEN_BACK}'
+      WHERE messageId = ? AND type = ? AND sender = coalesce(?, sender) AND action <> ? RETURNING *`, [action, Number(messageId), chatKey(0, action).type, sender === undefined ? null : Number(sender), action])
+    if (!recalled)
+      return []
+    const { sql, values } = inChat(chatOf(recalled, tx.userId), tx.userId)
+    const answers = await tx.all<{ messageId: number }>(`UPDATE Messages
+      SET quote = json_set(quote, '$.action', ?, '$.extra', ?, '$.format', 0, '$.content', '${TAKEN_BACK}')
+      WHERE ${sql} AND timestamp >= ? AND CASE quote WHEN '' THEN 0 ELSE quote ->> 'messageId' = ? END RETURNING messageId`, [action, recalled.extra, ...values, recalled.timestamp, recalled.messageId])
+    return [recalled, ...answers].map(row => row.messageId)
+  })
 }

@@ -29,9 +29,9 @@ export async function read(packet: SocketPacket): Promise<void> {
 
 export async function recalled(packet: SocketPacket): Promise<void> {
   const [id] = idsIn(packet)
-  if (!await updateRecall(id, '101', packet.sender))
-    return
-  changedIn(peerOf(packet), [id])
+  const changed = await updateRecall(id, '101', packet.sender)
+  if (changed.length)
+    changedIn(peerOf(packet), changed)
 }
 
 export const changedPicture = ({ sender }: SocketPacket): void => renewAvatar(sender)

@@ -86,10 +86,9 @@ const muted = (state: 0 | 1): GroupEvent => async (_, group) => {
 }
 
 async function recalled(packet: SocketPacket, group: number): Promise<void> {
-  const changed = idsIn(packet)
-  if (!await updateRecall(changed[0], '310', group))
-    return
-  raise('updateMessageList', { ...chatOf(group), changed })
+  const changed = await updateRecall(idsIn(packet)[0], '310', group)
+  if (changed.length)
+    raise('updateMessageList', { ...chatOf(group), changed })
 }
 
 async function read(packet: SocketPacket, group: number): Promise<void> {

@@ -32,19 +32,18 @@ export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { 
   /** What was said in voices, as long as the window stands */
   const convertText = shallowReactive(new Map<MessageKey, string>())
 
-  const tell = (rows: MessageRow[]) => raise('updateMessageList', { ...chat, changed: rows.map(({ messageId }) => messageId) })
+  const tell = (changed: number[]) => raise('updateMessageList', { ...chat, changed })
 
   async function remove(rows: MessageRow[]) {
     await deleteMessages(rows.map(({ id }) => id), chat)
-    tell(rows)
+    tell(rows.map(({ messageId }) => messageId))
   }
 
   /** Only what the server has taken back is gone for the others. */
   async function recall(row: MessageRow) {
     const db = database()
     await revokeMsg(row.messageId, action)
-    await updateRecall(row.messageId, isGroup ? '310' : '101', row.sender, db)
-    tell([row])
+    tell(await updateRecall(row.messageId, isGroup ? '310' : '101', row.sender, db))
   }
 
   async function save({ content }: MessageRow) {

@@ -5,9 +5,12 @@ import type { GroupRobotRow, MessageRow, MessageWithFile } from '@/data/types'
 import type { PostedMessage } from '@/features/chats/posting'
 import { shallowRef } from 'vue'
 import { uniqueName } from '@/common/ids'
+import { getMsg } from '@/data/history'
+import { isSaid } from '@/data/messageLines'
 import { ownMessage } from '@/data/messageRow'
 import { insertMessage } from '@/data/messages'
 import { postMessage } from '@/features/chats/posting'
+import { onNews } from '@/frame/news'
 import { toast } from '@/frame/overlays'
 import { setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
@@ -17,6 +20,14 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
   const me = useUser().user!
   /** The message that the next one answers to */
   const quoted = shallowRef<MessageRow>()
+  onNews('updateMessageList', async ({ changed }) => {
+    const row = quoted.value
+    if (!row || !changed?.includes(row.messageId))
+      return
+    const stored = await getMsg({ messageId: row.messageId })
+    if (quoted.value === row && !(stored && isSaid(stored)))
+      quoted.value = undefined
+  })
   /** The group's robot that the text speaks to */
   const robot = shallowRef<GroupRobotRow>()
 
