@@ -32,12 +32,19 @@ function watchFinger(element: HTMLElement): void {
     held = handlers.get(element)?.(event) !== false
   }
 
+  /** What opens under the finger would take its click when it is lifted. */
+  const rest = (event: MouseEvent) => {
+    hold(event)
+    if (held)
+      swallowClick()
+  }
+
   element.addEventListener('pointerdown', (event) => {
     letGo()
     held = false
     from = { x: event.clientX, y: event.clientY }
     if (event.button === 0)
-      timer = setTimeout(hold, HOLD_MS, event)
+      timer = setTimeout(rest, HOLD_MS, event)
   })
   element.addEventListener('pointermove', (event) => {
     if (Math.hypot(event.clientX - from.x, event.clientY - from.y) > STILL_PX)

@@ -57,7 +57,8 @@ async function readAuthors(drafts: Draft[], outgoing: Outgoing, db: Database): P
     }
     if (type in NOTICE_AUTHORS)
       return { name: NOTICE_AUTHORS[type]!, alias: '' }
-    if (sender === db.userId)
+    // An official account may have the user's own number.
+    if (type === 'official' ? sameId(packet.extra, db.userId) : sender === db.userId)
       return me
     return (type === 'official' ? accounts : people).get(sender) ?? { name: '', alias: '' }
   }

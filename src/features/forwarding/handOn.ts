@@ -21,8 +21,9 @@ export function handOn(row: MessageRow): Forwarded {
   if (format === FORMAT.text)
     return { format, content: wordsOf(row), extra }
   if (format === FORMAT.link) {
-    const { title, url } = readFields(row.content, { title: 'text', url: 'text' }) ?? {}
-    return { format, content: JSON.stringify({ title, url }), extra }
+    // Official accounts name the address of an article in their own way.
+    const { title, url, link } = readFields(row.content, { title: 'text', url: 'text', link: 'text' }) ?? {}
+    return { format, content: JSON.stringify({ title, url: url || link }), extra }
   }
   return { format, content: row.content, extra }
 }
