@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { message } from './chats'
 import { appOf, button, field, hint, newFriends, onPage, onTop, open, panel } from './people'
 import { expect, test } from './test'
 
@@ -105,12 +106,21 @@ test('a booked meeting is written down, and joined with what was chosen', async 
   await button(host, '创建会议').click()
   await onPage(host, 'pages/livekit/livekitInfo')
   await expect(onTop(host).getByRole('heading', { name: '周会' })).toBeVisible()
+  await button(host, '会议分享').click()
+  await button(host, '转发').click()
+  await button(host, '选择联系人').click()
+  await onTop(host).getByRole('checkbox', { name: '博文' }).click()
+  await button(host, '确定(1)').click()
+  await hint(host, '转发成功')
+  await onPage(host, 'pages/share/index')
+  await panel(host, 'back')
   await expect(onTop(host).getByText('预约会议')).toBeVisible()
   const number = (await onTop(host).getByRole('button', { name: /^\d{9}/ }).textContent())!.trim()
   await button(host, '立即加入').click()
   await expect(onTop(host).getByRole('heading', { name: '周会' })).toBeVisible()
 
-  await open(guest, `/pages/livekit/playing?tag=${number}`)
+  await open(guest, `/pages/dialog/index?id=${anna.user.id}&action=0`)
+  await message(guest, '周会').getByRole('button', { name: number }).click()
   await button(guest, '立即加入').click()
   await expect(tile(host, '博文')).toBeVisible()
   await guest.reload()
