@@ -4,9 +4,12 @@ import { findApply } from './friendRequests'
 import { followStored } from './stored'
 import { readAliases } from './users'
 
+/** A number on a tab may come a moment later than the message that it counts. */
+const BADGE_MS = 200
+
 /** Keeps in the stores what any page may show of the signed-in user's database, for as long as the app runs. */
 export function followAccount(): void {
-  followStored(['Messages', 'Disturbs', 'News'], handleTabBarBadge)
+  followStored(['Messages', 'Disturbs', 'News'], handleTabBarBadge, () => BADGE_MS)
   followStored(['Users'], readAliases)
   followStored(['News'], async db => useUser().applyFriend = await findApply(undefined, db))
 }

@@ -65,8 +65,9 @@ const conversations = (columns: readonly string[], sources = OF_PEER) => `SELECT
   LEFT JOIN Groups ON Replys.type = 'group' AND Groups.id = Replys.sender
   LEFT JOIN Officials ON Replys.type = 'official' AND Officials.id = Replys.sender`
 
-/** All that a chat is read from */
-export const CHAT_TABLES = ['Replys', 'Messages', 'Users', 'Groups', 'Officials'] as const
+/** What a chat knows of the other side, and what it shows beside that */
+export const PEER_TABLES = ['Replys', 'Users', 'Groups', 'Officials'] as const
+export const CHAT_TABLES = [...PEER_TABLES, 'Messages'] as const
 
 const ONE = `${conversations(allColumns)} WHERE Replys.type = ? AND Replys.sender = ?`
 /** One line shows the beginning of a text. Of other contents it needs the whole, within reason. */
@@ -130,13 +131,8 @@ export async function isReply(message: LatestMessage, db = database()): Promise<
 
 /** Lists what the user has just written. Only the server's answer brings a chat back to life that has ended. */
 export async function listOwn(message: LatestMessage, db = database()): Promise<void> {
-  const chat = chatOf(message, db.userId)
-  await db.transaction(async (tx) => {
-    if (await selectFirst(ReplyTable, { type: chat.type, sender: chat.id }, tx))
-      await showLatest(chat, tx)
-    else
-      await touchChats([message], tx)
-  })
+  if (!await showLatest(chatOf(message, db.userId), db))
+    await isReply(message, db)
 }
 
 export async function deleteReply(peer: Id, action: Id, db = database()): Promise<void> {

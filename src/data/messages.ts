@@ -24,11 +24,12 @@ export async function insertFile(file: Omit<ChatappendixRow, 'id'>, db = databas
   return (await insert(ChatappendixTable, [file], db))!
 }
 
-/** Lets the list show the latest message of a chat. */
-export async function showLatest({ type, id }: ChatKey, db = database()): Promise<void> {
+/** Lets the list show the latest message of a chat. Answers whether there is such a chat. */
+export async function showLatest({ type, id }: ChatKey, db = database()): Promise<boolean> {
   const { sql, values } = inChat({ type, id }, db.userId)
-  await db.run(`UPDATE Replys SET (messageId, updatetime) = (SELECT messageId, timestamp FROM Messages WHERE ${sql} ORDER BY timestamp DESC, id DESC LIMIT 1)
+  const { changes } = await db.run(`UPDATE Replys SET (messageId, updatetime) = (SELECT messageId, timestamp FROM Messages WHERE ${sql} ORDER BY timestamp DESC, id DESC LIMIT 1)
     WHERE type = ? AND sender = ? AND EXISTS (SELECT 1 FROM Messages WHERE ${sql})`, [...values, type, id, ...values])
+  return changes > 0
 }
 
 /** What was written later and is still on its way stays below a message that has got its time. Answers what was moved. */

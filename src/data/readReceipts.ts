@@ -5,7 +5,7 @@ import { MessageTable, readCountTable } from '@/db/messageTables'
 import { insert, select } from '@/db/records'
 import { database } from '@/db/session'
 import { chatKey } from './chatKind'
-import { countBadges } from './touchChats'
+import { countingBadges } from './touchChats'
 import { unreadInChat } from './unread'
 
 const numbers = (ids: Id[]) => list(ids.map(Number))
@@ -14,16 +14,16 @@ const numbers = (ids: Id[]) => list(ids.map(Number))
  * Marks as read what others wrote in a chat, from now on counting the life of messages that vanish.
  * Answers the rows, for the receipts that their authors get.
  */
-export function updateUnReads(peer: Id, action: Id, time = Date.now(), db = database()): Promise<Pick<MessageRow, 'messageId' | 'extra'>[]> {
+export async function updateUnReads(peer: Id, action: Id, time = Date.now(), db = database()): Promise<Pick<MessageRow, 'messageId' | 'extra'>[]> {
   const chat = chatKey(peer, action)
   const { sql, values } = unreadInChat(chat, db.userId)
-  return db.transaction(async (tx) => {
-    const rows = await tx.all<Pick<MessageRow, 'messageId' | 'extra'>>(`SELECT messageId, extra FROM Messages WHERE ${sql}`, values)
-    if (rows.length)
-      await tx.run(`UPDATE Messages SET unread = 0, ageBegineTime = ? WHERE ${sql}`, [time, ...values])
-    await countBadges([chat], tx)
-    return rows
-  })
+  const rows = await db.all<Pick<MessageRow, 'messageId' | 'extra'>>(`SELECT messageId, extra FROM Messages WHERE ${sql}`, values)
+  await db.batch([
+    // What has come since then waits: its author gets a receipt too.
+    { sql: `UPDATE Messages SET unread = 0, ageBegineTime = ? WHERE messageId ${IN_LIST}`, values: [time, numbers(rows.map(({ messageId }) => messageId))] },
+    countingBadges([chat], db.userId),
+  ])
+  return rows
 }
 
 /** Marks single messages as read. With a reader these are messages that the user wrote to them. */

@@ -1,11 +1,12 @@
 import type { LatestMessage, NewChat } from './replyRow'
 import type { ChatKey, ReplyRow } from './types'
-import type { Database, SqlValue } from '@/db/engine'
+import type { Database, SqlValue, Statement } from '@/db/engine'
 import { readJson } from '@/common/json'
 import { MemeberTable } from '@/db/contactTables'
 import { ReplyTable } from '@/db/messageTables'
 import { insert, select } from '@/db/records'
 import { useUser } from '@/store/user'
+import { isOwn } from './authors'
 import { chatOf, openChat, sameChat } from './chatKind'
 import { replyBody } from './replyRow'
 import { UNREAD } from './unread'
@@ -46,8 +47,7 @@ function byChat(messages: LatestMessage[], me: number): Map<string, Touched> {
     touched.set(key, entry)
     if (isNewer(message, entry.latest))
       entry.latest = message
-    const author = message.type === 'group' ? message.extra : message.sender
-    if (author !== me && !sameChat(open, chat))
+    if (!isOwn(message) && !sameChat(open, chat))
       entry.unseen.push(message)
   }
   return touched
@@ -75,11 +75,13 @@ function mentions({ unseen, names }: Touched, symbols: string): string {
   return marks.length ? JSON.stringify(marks) : symbols
 }
 
+export const countingBadges = (chats: ChatKey[], me: number): Statement => ({
+  sql: `UPDATE Replys SET badge = (SELECT count(*) FROM Messages WHERE type = ? AND sender = ? AND ${UNREAD}) WHERE type = ? AND sender = ?`,
+  rows: chats.map(({ type, id }) => [type, id, me, type, id]),
+})
+
 export async function countBadges(chats: ChatKey[], db: Database): Promise<void> {
-  await db.batch([{
-    sql: `UPDATE Replys SET badge = (SELECT count(*) FROM Messages WHERE type = ? AND sender = ? AND ${UNREAD}) WHERE type = ? AND sender = ?`,
-    rows: chats.map(({ type, id }) => [type, id, db.userId, type, id]),
-  }])
+  await db.batch([countingBadges(chats, db.userId)])
 }
 
 async function readKnown(touched: Map<string, Touched>, db: Database): Promise<Map<string, ReplyRow>> {

@@ -122,19 +122,20 @@ export function useHistory(peer: Id, action: Id) {
     parts.value = takeOut(parts.value, row => messageIds.includes(row.messageId) && row.id > 0 && !stored.has(row.id))
   }
 
+  const isKnown = (row: NewMessage) => parts.value.some(({ rows }) => rows.some(one => keyOf(one) === keyOf(row)))
+
   /** Shows a message that has come while it is still being stored; one that answers to another waits for that one. */
   function preview(packet: SocketPacket) {
     if (loading || readTitle(packet.title).qt)
       return
     const row = glance(packet)
-    const known = parts.value.some(({ rows }) => rows.some(one => keyOf(one) === keyOf(row)))
-    if (!known && sameChat(chatOf(row, useUser().user!.id), chat))
+    if (!isKnown(row) && sameChat(chatOf(row, useUser().user!.id), chat))
       show([{ ...row, id: -row.messageId, ...UNSTORED }])
   }
 
   /** Shows what the user has just written, before it is kept. */
   function showWritten(row: NewMessage) {
-    if (live.value && !loading)
+    if (live.value && !loading && !isKnown(row))
       show([{ ...row, id: -row.messageId, ...UNSTORED }])
   }
 

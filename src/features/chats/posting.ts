@@ -116,7 +116,7 @@ async function fail(row: PostedMessage, error: unknown, db: Database): Promise<v
 
 async function deliver(row: PostedMessage, until: number, db: Database): Promise<void> {
   try {
-    const { messageId, timestamp } = await bring(row, until, db)
+    const { messageId, timestamp } = await laneOf(row, db, 'messages')(() => bring(row, until, db))
     const moved = await updateMessageId(messageId, row.id, timestamp, 0, FAILED_BY.nothing, db)
     underWay.delete(row.uuid)
     takeUpEarly()
@@ -150,7 +150,7 @@ function deliverAfterFiles(row: PostedMessage, files: string[], db: Database): P
     catch (error) {
       return fail(row, error, db)
     }
-    await laneOf(row, db, 'messages')(() => deliver(row, Date.now() + PATIENCE_MS, db))
+    await deliver(row, Date.now() + PATIENCE_MS, db)
   })
 }
 
@@ -167,7 +167,7 @@ export async function postMessage(row: PostedMessage): Promise<void> {
   const files = filesOf(row)
   const delivered = files.length
     ? deliverAfterFiles(row, files, db)
-    : laneOf(row, db, 'messages')(() => deliver(row, until, db))
+    : deliver(row, until, db)
   await listOwn(row, db)
   await delivered
 }

@@ -4,7 +4,7 @@ import { getGroupInfo } from '@/api/group'
 import { groupStatus, userIsForbidden } from '@/api/message'
 import { sameId } from '@/common/ids'
 import { chatKey } from '@/data/chatKind'
-import { CHAT_TABLES, GetCurrentReply } from '@/data/conversations'
+import { GetCurrentReply, PEER_TABLES } from '@/data/conversations'
 import { findGroup, findMember, findMemberAliases, insertGroup } from '@/data/groups'
 import { findOfficial } from '@/data/officials'
 import { useStored } from '@/data/stored'
@@ -35,7 +35,7 @@ export function useHeader() {
   }
 
   /** The conversation, or the record of who isn't in the list yet */
-  const { data: found } = useStored(CHAT_TABLES, async () => await GetCurrentReply(peer, action) ?? await findPeer() ?? {})
+  const { data: found } = useStored(PEER_TABLES, async () => await GetCurrentReply(peer, action) ?? await findPeer() ?? {})
   const reply = computed((): Peer => found.value ?? {})
   const { data: ownRow } = useStored(['Members'], async () => isGroup ? findMember(user.user!.id, peer) : undefined)
   const isManager = computed(() => ownRow.value?.type === MANAGER)

@@ -1,7 +1,7 @@
 import type { ChatHeader } from '../window/header'
 import type { MessageTitle } from '@/api/packet'
 import type { ChatHistory } from '@/components/chat/history'
-import type { GroupRobotRow, MessageRow, MessageWithFile } from '@/data/types'
+import type { GroupRobotRow, MessageRow, MessageWithFile, NewMessage } from '@/data/types'
 import type { PostedMessage } from '@/features/chats/posting'
 import { shallowRef } from 'vue'
 import { uniqueName } from '@/common/ids'
@@ -31,6 +31,13 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
   /** The group's robot that the text speaks to */
   const robot = shallowRef<GroupRobotRow>()
 
+  let lastTime = 0
+  /** A clock that is slow doesn't put it above what is already there. */
+  function timeOfNext(): number {
+    lastTime = Math.max(Date.now(), history.newestTime() + 1, lastTime + 1)
+    return lastTime
+  }
+
   function titleOfNext(): string {
     const title: MessageTitle = {
       name: isGroup ? me.name : userName && publicName.value ? publicName.value : undefined,
@@ -43,6 +50,20 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
 
   const post = (row: PostedMessage) => postMessage(row).catch(error => console.error('sending', error))
 
+  /**
+   * Shows the message with the next frame, or with the one after it: a message that is kept by then goes out first,
+   * for drawing would hold it up.
+   */
+  function showSoon(row: NewMessage, kept: Promise<unknown>) {
+    let state: 'pending' | 'kept' | 'lost' = 'pending'
+    kept.then(() => state = 'kept', () => {
+      state = 'lost'
+      history.takeBack(row)
+    })
+    const show = () => state !== 'lost' && history.showWritten(row)
+    requestAnimationFrame(() => state === 'pending' ? requestAnimationFrame(show) : show())
+  }
+
   /** Shows the message at once. Resolves when it is kept; its way to the server nobody waits for. */
   async function send(format: number, content: string) {
     const row = ownMessage({
@@ -54,16 +75,15 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
       format,
       title: titleOfNext(),
       uuid: uniqueName(),
-      // A clock that is slow doesn't put it above what is already there.
-      timestamp: Math.max(Date.now(), history.newestTime() + 1),
+      timestamp: timeOfNext(),
       loading: 1,
     }, quoted.value)
-    history.showWritten(row)
+    const kept = insertMessage(row)
     const [answered, spokenTo] = [quoted.value, robot.value]
     quoted.value = undefined
     robot.value = undefined
-    const id = await insertMessage(row).catch((error) => {
-      history.takeBack(row)
+    showSoon(row, kept)
+    const id = await kept.catch((error) => {
       quoted.value ??= answered
       robot.value ??= spokenTo
       throw error
