@@ -115,11 +115,15 @@ export function useHistory(peer: Id, action: Id) {
 
   /** Reads messages of the run again; what is no longer stored leaves it. */
   async function refresh(messageIds: number[]) {
+    const shown = parts.value.flatMap(({ rows }) => rows).filter(({ id }) => id > 0)
     const rows = await getMsgs({ messageId: { in: messageIds } })
-    const stored = new Set(rows.map(({ id }) => id))
-    const shown = new Set(parts.value.flatMap(({ rows }) => rows.map(({ id }) => id)))
-    show(rows.filter(({ id }) => shown.has(id)))
-    parts.value = takeOut(parts.value, row => messageIds.includes(row.messageId) && row.id > 0 && !stored.has(row.id))
+    const isMissing = (row: MessageWithFile) => messageIds.includes(row.messageId) && !rows.some(({ id }) => id === row.id)
+    // The server may have given it a number meanwhile.
+    const missing = shown.filter(isMissing)
+    if (missing.length)
+      rows.push(...await getMsgs({ id: { in: missing.map(({ id }) => id) } }))
+    show(rows.filter(row => shown.some(({ id }) => id === row.id)))
+    parts.value = takeOut(parts.value, row => row.id > 0 && isMissing(row))
   }
 
   const isKnown = (row: NewMessage) => parts.value.some(({ rows }) => rows.some(one => keyOf(one) === keyOf(row)))
