@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { chatWith, say } from './chats'
-import { appOf, ask, button, dev, field, follow, hint, newFriends, onPage, onTop, requestsTo, tab } from './people'
+import { appOf, ask, button, dev, field, follow, hint, newFriends, onPage, onTop, panel, requestsTo, tab } from './people'
 import { expect, test } from './test'
 
 const chats = (page: Page) => page.getByRole('tabpanel', { name: '消息' })
@@ -71,4 +71,22 @@ test('a cropped picture stands at once wherever its owner is seen', async ({ bro
   await expect(onTop(hers).locator(`img[src="${now}"]`)).toBeVisible()
   await follow(tab(hers, '聊天'))
   await say(his, '真好看')
+})
+
+test('each of the common functions leads to a page of its own', async ({ browser, request }) => {
+  const [anna] = await newFriends(request, '安娜')
+  const page = await appOf(browser, anna, '/#/pages/index/center')
+  await expect(onTop(page).getByText(`Mivora号: ${anna.user.id}`)).toBeVisible()
+  const entries = onTop(page).getByRole('region', { name: '常用功能' }).getByRole('button')
+  await expect(entries).toHaveText(['我的动态', '交易记录', '兑换记录', '实名认证', '收藏', '表情', '主题换肤', '分享', '在线客服', '主播中心', '关注我们', '意见反馈', 'Orvane支付'])
+  const opened = new Set<string | null>()
+  for (let place = 0; place < 13; place++) {
+    await follow(entries.nth(place))
+    await expect(onTop(page)).not.toHaveAttribute('data-page', 'pages/index/center')
+    opened.add(await onTop(page).getAttribute('data-page'))
+    await panel(page, 'back')
+    await onPage(page, 'pages/index/center')
+    await page.waitForTimeout(100)
+  }
+  expect(opened.size).toBe(13)
 })
