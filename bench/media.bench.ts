@@ -52,12 +52,16 @@ async function cameraPhoto(page: Page): Promise<Buffer> {
 }
 
 async function shrinksSmoothly(page: Page): Promise<Measure> {
-  const buffer = await cameraPhoto(page)
+  const folder = mkdtempSync(`${tmpdir()}/bench-photo-`)
+  const file = `${folder}/photo.jpg`
+  writeFileSync(file, await cameraPhoto(page))
   await page.getByRole('button', { name: '更多' }).click()
+  await page.waitForTimeout(1000)
   await watchFrames(page)
-  await pick(page, '图片', { name: 'photo.jpg', mimeType: 'image/jpeg', buffer })
+  await pick(page, '图片', file)
   await page.getByRole('button', { name: '查看图片' }).waitFor()
   await page.getByRole('progressbar', { name: '发送中' }).waitFor({ state: 'hidden' })
+  rmSync(folder, { recursive: true })
   return { name: 'the longest frame while a photo of 12 megapixels is picked and sent', value: await longestFrame(page), yardstick: MOST_SHRINKING_FRAME_MS, limit: 1 }
 }
 
