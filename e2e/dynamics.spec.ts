@@ -103,6 +103,7 @@ test('what is said about a post is counted behind the sheet, answered and taken 
 test('a post is written for some, found by them, handed on and deleted', async ({ browser, request }) => {
   const [me, friend] = await newFriends(request, '陈雨', '林晓峰')
   const [mine, theirs] = [await appOf(browser, me, '/#/pages/dynamics/post'), await appOf(browser, friend)]
+  await ask(request, me, 'POST', '/message', { uid: friend.user.id, content: '在吗', format: 0 })
   const text = onTop(mine).getByRole('textbox')
   await text.fill('   ')
   await expect(button(mine, '发布')).toBeDisabled()
@@ -122,6 +123,20 @@ test('a post is written for some, found by them, handed on and deleted', async (
   await onPage(theirs, 'pages/dialog/repyList')
   await panel(theirs, 'back')
   await expect(mark(theirs, '转发')).toHaveText('0')
+  await mark(theirs, '转发').click()
+  await onTop(theirs).getByRole('checkbox', { name: /陈雨/ }).click()
+  await button(theirs, '确定(1)').click()
+  await hint(theirs, '转发成功')
+  await onPage(theirs, 'pages/dynamics/index')
+  await expect(mark(theirs, '转发')).toHaveText('1')
+  await open(mine, `/pages/dialog/index?id=${friend.user.id}&action=0`)
+  await follow(onTop(mine).getByRole('button', { name: '陈雨的动态' }))
+  await onPage(mine, 'pages/dynamics/user_dynamics')
+  await expect(post(mine)).toContainText('只给朋友看')
+  for (const below of ['pages/dialog/index', 'pages/index/index']) {
+    await panel(mine, 'back')
+    await onPage(mine, below)
+  }
 
   await follow(tab(mine, '动态'))
   await expect(post(mine)).toContainText('只给朋友看')
