@@ -3,6 +3,7 @@ import { readJson } from '@/common/json'
 import { writeClipboard } from '@/platform/clipboard'
 import { get_page_url } from './address'
 import { toast } from './overlays'
+import { make_phone_call } from './phoneCall'
 import { ENTRY_PAGE } from './routes'
 import { back, navigate, topPage } from './stack'
 
@@ -49,7 +50,7 @@ const METHODS = ['navigateTo', 'redirectTo', 'reLaunch', undefined, 'switchTab']
 /** Opens a short path: 0 above this page, 1 in its place, 2 alone, 4 a tab. "tel:" dials. */
 export function navito(path = '', params: PageParams = {}, mode: 0 | 1 | 2 | 4 = 0): boolean {
   if (path.startsWith('tel:')) {
-    location.href = path
+    make_phone_call(path.slice('tel:'.length))
     return true
   }
   const url = page(path, params)

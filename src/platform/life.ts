@@ -39,3 +39,12 @@ export async function leaveToBack(): Promise<void> {
   else
     panel?.postMessage({ source: 'mivora-app', type: 'minimised' }, location.origin)
 }
+
+/** Brings the app back to the front. False where only the user can do that. */
+export function returnToFront(): boolean {
+  if (onPhone)
+    location.href = 'kvtim://live_swiper_room'
+  else
+    window.focus()
+  return onPhone || document.hasFocus()
+}

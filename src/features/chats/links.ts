@@ -2,6 +2,7 @@ import { siteinfo } from '@/config/siteinfo'
 import { get_url_obj } from '@/frame/address'
 import { copy } from '@/frame/core'
 import { chooseAction } from '@/frame/overlays'
+import { make_phone_call } from '@/frame/phoneCall'
 import { openOutside } from '@/platform/browser'
 import { get_applyGroup } from '@/session/links'
 
@@ -15,7 +16,7 @@ export async function openLink(address: string): Promise<void> {
 export async function callNumber(number: string): Promise<void> {
   const chosen = await chooseAction(['呼叫', '复制号码'], `${number}可能是一个电话号码, 你可以`)
   if (chosen === 0)
-    location.href = `tel:${number}`
+    make_phone_call(number)
   else if (chosen === 1)
     copy(number, '已复制到粘贴板')
 }

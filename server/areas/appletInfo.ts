@@ -1,0 +1,54 @@
+import type { FastifyReply } from 'fastify'
+import type { Routes } from '../kernel'
+import type { AppletInfo } from '@/api/appletInfo'
+import { readFileSync } from 'node:fs'
+import { MINI_PROGRAMS, PROGRAM_NAMES } from '@/common/miniPrograms'
+import { originOf } from '../files/addresses'
+import { Refusal } from '../refusal'
+
+type Event = [label: string, name: string, data?: object]
+
+const CLOSE: Event = ['关闭小程序', 'delMiniProgram']
+const BIKE = { coverImage: '/static/wallpaper.svg', description: '九成新的山地车', price: '680.00', chatId: 2, chatName: '林晓峰' }
+
+/** What each service can say to the app */
+const EVENTS: Record<string, Event[]> = {
+  [MINI_PROGRAMS.charity]: [['分享项目', 'share', { id: 1, type: 1, title: '乡村图书角' }], CLOSE],
+  [MINI_PROGRAMS.wheel]: [['邀请助力', 'share', { recordId: 1, userId: 1 }], CLOSE],
+  [MINI_PROGRAMS.sisterPlatform]: [['注册完成', 'register'], ['完成任务', 'receiveTaskCallHost'], CLOSE],
+  [MINI_PROGRAMS.hotel]: [
+    ['支付 ￥368', 'pay', { payAmount: 368, orderNo: 'H20270101' }],
+    ['兑换优惠券', 'voucher'],
+    ['使用优惠券', 'useVoucher', { type: 1 }],
+    ['管理银行卡', 'manageBank', { type: 'payment' }],
+    ['分享酒店', 'share', { hotelID: 1, cityName: '杭州', name: '湖畔小院' }],
+    CLOSE,
+  ],
+  [MINI_PROGRAMS.further]: [],
+  [MINI_PROGRAMS.idleGoods]: [
+    ['支付 ￥680', 'pay', { finalPrice: 680, orderNo: 'L20270101' }],
+    ['联系卖家', 'chat', { type: 1, ...BIKE }],
+    ['提现 ￥50', 'withdrawal', { money: 50 }],
+    ['分享物品', 'share', { goodsId: 1, ...BIKE }],
+    CLOSE,
+  ],
+  [MINI_PROGRAMS.pointsMall]: [['分享商品', 'share', { productId: 1, typeId: 1, name: '保温杯' }]],
+}
+
+function known(id: string): string {
+  if (!Object.hasOwn(EVENTS, id))
+    throw new Refusal('该服务不存在')
+  return id
+}
+
+function packageOf(id: string): string {
+  const given = JSON.stringify({ name: PROGRAM_NAMES[id], events: EVENTS[id] })
+  return readFileSync(new URL('../sites/program.html', import.meta.url), 'utf8').split('/* what the server puts here */ null').join(given)
+}
+
+/** The services of others that run within the app, as far as a local server can play them */
+export function appletInfo(route: Routes) {
+  route.get('/appletInfo/getAppletInfo', (call): AppletInfo => ({ version: 1, appletPath: `${originOf(call)}/applet/${known(call.fields.text('appId'))}` }))
+  route.open.get('/applet/:id', ({ fields, reply }): FastifyReply =>
+    reply.type('text/html; charset=utf-8').header('access-control-allow-origin', '*').send(packageOf(known(fields.text('id')))))
+}

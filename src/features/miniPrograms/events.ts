@@ -1,0 +1,84 @@
+import type { GoodsContext } from '@/features/chats/goods'
+import { readFields } from '@/common/foreign'
+import { MINI_PROGRAMS } from '@/common/miniPrograms'
+import { chatAboutGoods } from '@/features/chats/goods'
+import { jump_url } from '@/frame/navigation'
+import { raise } from '@/frame/news'
+import { get_kvt_user } from '@/session/records'
+import { getAvatar } from '@/store/avatars'
+import { useRoot } from '@/store/root'
+import { useUser } from '@/store/user'
+
+declare module '@/frame/news' {
+  interface News {
+    /** A task of the sister platform has been done. */
+    get_receiveTaskCallHost: void
+  }
+}
+
+type Data = Record<string, unknown>
+/** `close` ends the service that speaks. */
+type Answer = (data: Data, close: () => void) => unknown
+
+const HOTEL_ORDER = 2
+const IDLE_GOODS_ORDER = 5
+
+/** What goes into an address is one short value each. */
+const known = (data: Data) => readFields(data, { type: 'text', payAmount: 'number', finalPrice: 'number', money: 'number', chatId: 'number' }) ?? {}
+
+type Shared = 'public_welfare_share_obj' | 'turntable_share_obj' | 'hotel_share_obj' | 'leave_used_share_obj' | 'gongfen_mall_share_obj'
+const share = (field: Shared, page: string): Answer => (data) => {
+  useRoot()[field] = data
+  jump_url(`/pages/share/${page}`)
+}
+
+/** The order itself waits in the store: it stands in no address and no log. */
+function pay(order: Data, params: { species: number, money?: number, type?: string }): void {
+  useRoot().payment_method_obj = order
+  jump_url('/pages/choose_payment/choose_payment', params)
+}
+
+async function registered(close: () => void): Promise<void> {
+  if ((await get_kvt_user(true)).kvtUsername)
+    close()
+}
+
+const delMiniProgram: Answer = (_, close) => close()
+
+/** What each service may ask of the app; anything else is left unheard. */
+const EVENTS: Record<string, Record<string, Answer>> = {
+  [MINI_PROGRAMS.charity]: { delMiniProgram, share: share('public_welfare_share_obj', 'public_welfare') },
+  [MINI_PROGRAMS.wheel]: { delMiniProgram, share: share('turntable_share_obj', 'turntable') },
+  [MINI_PROGRAMS.sisterPlatform]: {
+    delMiniProgram,
+    register: (_, close) => registered(close),
+    receiveTaskCallHost: () => raise('get_receiveTaskCallHost'),
+  },
+  [MINI_PROGRAMS.hotel]: {
+    delMiniProgram,
+    share: share('hotel_share_obj', 'hotel'),
+    voucher: () => jump_url(useRoot().kvt_user.kvtUsername ? '/pages/gongfen_mall/index' : '/pages/welfare/kvt_user_box'),
+    useVoucher: data => jump_url('/pages/ticket/index', { CouponType: known(data).type }),
+    manageBank: data => jump_url('/pages/bank_card/index', { type: known(data).type }),
+    pay: data => pay(data, { species: HOTEL_ORDER, money: known(data).payAmount }),
+  },
+  [MINI_PROGRAMS.idleGoods]: {
+    delMiniProgram,
+    share: share('leave_used_share_obj', 'leave_unused'),
+    pay: data => pay(data, { species: IDLE_GOODS_ORDER, money: known(data).finalPrice }),
+    withdrawal: data => pay(data, { type: 'withdrawal', species: IDLE_GOODS_ORDER, money: known(data).money }),
+    chat: data => known(data).chatId && chatAboutGoods(data as GoodsContext),
+  },
+  [MINI_PROGRAMS.pointsMall]: {
+    share(data, close) {
+      const { user } = useUser()
+      share('gongfen_mall_share_obj', 'gongfen_mall')({ ...data, icon: getAvatar(user?.id), userName: user?.name }, close)
+    },
+  },
+}
+
+export async function hearProgram(id: string, name: unknown, data: unknown, close: () => void): Promise<void> {
+  const answers = EVENTS[id] ?? {}
+  if (typeof name === 'string' && Object.hasOwn(answers, name))
+    await answers[name](data !== null && typeof data === 'object' ? data as Data : {}, close)
+}
