@@ -1,7 +1,7 @@
 import type { MiniProgramId } from '@/common/miniPrograms'
 import { jump_url } from './navigation'
 
-export { MINI_PROGRAMS } from '@/common/miniPrograms'
+export { MINI_PROGRAMS, type MiniProgramId } from '@/common/miniPrograms'
 
 /** Opens a service at one of its own pages; at its home page without a path. */
 export function get_miniProgram(id: MiniProgramId, path = ''): void {
