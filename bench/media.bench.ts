@@ -10,7 +10,8 @@ import { withBuiltApp } from './builtApp'
 
 const PICTURES = 2000
 const MOST_SHRINKING_FRAME_MS = 100
-const MOST_SCROLLING_FRAME_MS = 50
+/** Three frames of a screen that shows sixty a second, as its clock rounds them */
+const MOST_SCROLLING_FRAME_MS = 50.1
 const FILE_MB = 500
 /** What sending a large file may cost in memory, in MB */
 const MOST_MEMORY_MB = 200
