@@ -1,6 +1,7 @@
 import type { Where } from './conditions'
 import type { Column, NewRow, RowOf, TableDefinition } from './definition'
 import type { SqlValue, Statement } from './engine'
+import { plainName } from '@/common/foreign'
 import { whereClause } from './conditions'
 import { database } from './session'
 
@@ -18,11 +19,18 @@ function stored({ dataType }: Column, value: unknown): SqlValue {
   return dataType === 'number' ? toNumber(value) : value ? String(value) : ''
 }
 
+const NAMES = new Set(['name', 'alias'])
+/** Names stand in lines among others, which they mustn't turn round. */
+const kept = (name: string, column: Column, value: unknown): SqlValue => {
+  const text = stored(column, value)
+  return NAMES.has(name) && typeof text === 'string' ? plainName(text) : text
+}
+
 function insertion(table: TableDefinition, rows: NewRow<TableDefinition>[], known: 'REPLACE' | 'IGNORE'): Statement {
   const columns = Object.entries(table.columns).filter(([, column]) => !column.autoIncrement)
   return {
     sql: `INSERT OR ${known} INTO ${table.name} (${columns.map(([name]) => name)}) VALUES (${columns.map(() => '?')})`,
-    rows: rows.map(row => columns.map(([name, column]) => stored(column, row[name]))),
+    rows: rows.map(row => columns.map(([name, column]) => kept(name, column, row[name]))),
   }
 }
 
@@ -62,7 +70,7 @@ export async function update<Table extends TableDefinition>(table: Table, where:
     return 0
   const set = fields.map(([name, value]) => value !== null && typeof value === 'object'
     ? { sql: `${name} = ${name} + ?`, value: toNumber(value['+']) }
-    : { sql: `${name} = ?`, value: stored(table.columns[name], value) })
+    : { sql: `${name} = ?`, value: kept(name, table.columns[name], value) })
   const { sql, values } = whereClause(table, where)
   const { changes } = await db.run(`UPDATE ${table.name} SET ${set.map(part => part.sql).join(', ')}${sql}`, [...set.map(part => part.value), ...values])
   return changes

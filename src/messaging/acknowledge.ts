@@ -1,14 +1,23 @@
 import type { SocketPacket } from '@/api/packet'
 import { received } from '@/api/message'
 import { hint_text } from '@/frame/overlays'
+import { useUser } from '@/store/user'
 import { say } from './connection'
 import { isRefusal } from './isRefusal'
 import { confirmedHere, noAckActions } from './wire'
 
 const LONGEST_ANSWER_MS = 5000
+const AGAIN_MS = 15_000
+
+/** A confirmation without an answer is repeated for as long as its user is signed in. */
+function later(packet: SocketPacket): void {
+  const { token } = useUser()
+  setTimeout(() => token && useUser().token === token && acknowledge(packet), AGAIN_MS)
+}
 
 /** Confirms a packet. False when the server refuses: then it still has the packet. */
-export async function acknowledge({ id, action }: SocketPacket): Promise<boolean> {
+export async function acknowledge(packet: SocketPacket): Promise<boolean> {
+  const { id, action } = packet
   if (!id)
     return true
   if (confirmedHere.has(Number(action)))
@@ -20,8 +29,10 @@ export async function acknowledge({ id, action }: SocketPacket): Promise<boolean
     return true
   }
   catch (error) {
-    if (!isRefusal(error))
+    if (!isRefusal(error)) {
+      later(packet)
       return true
+    }
     if (error.message)
       hint_text(error.message)
     return false

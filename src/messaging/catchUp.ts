@@ -5,10 +5,13 @@ import { readFields } from '@/common/foreign'
 import { sameId } from '@/common/ids'
 import { keepPackets, markHandled, unhandled } from '@/data/inbox'
 import { clearaction } from '@/data/messages'
+import { acknowledge } from './acknowledge'
 import { handleAll } from './handleAll'
 import { answerTo, hasEnded, inOrder } from './lane'
 import { relays } from './relays'
 
+/** So many packets are confirmed side by side. */
+const AT_ONCE = 20
 /** A large backlog takes its time on a slow line. */
 const LONGEST_ANSWER_MS = 60_000
 
@@ -64,7 +67,11 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   if (hasEnded())
     return
   packets.filter(isForCalls).forEach(relays.checkCall)
-  await answerTo(receivedAll(backlog.until), LONGEST_ANSWER_MS)
+  if (backlog.until !== undefined)
+    return void await answerTo(receivedAll(backlog.until), LONGEST_ANSWER_MS)
+  // A backlog without a name can't be confirmed as a whole: what has come since then would be lost with it.
+  for (let from = 0; from < packets.length && !hasEnded(); from += AT_ONCE)
+    await Promise.all(packets.slice(from, from + AT_ONCE).map(acknowledge))
 }
 
 let running: Promise<void> | undefined

@@ -175,3 +175,24 @@ it('marks a message as read though its reader was quicker than the server\'s ans
   const marks = () => app.db.all('SELECT unread, readCount FROM Messages WHERE id IN (?, ?)', [one, two])
   await vi.waitFor(async () => expect(await marks()).toEqual([{ unread: 0, readCount: 0 }, { unread: 0, readCount: 1 }]))
 })
+
+it('confirms packet by packet where a backlog has no name', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
+  await me.phone.post('/dev/plain', { on: 'true' })
+  const wholes = async () => (await me.phone.get('/dev/requests?path=/message/receive/all')).data.length
+  const before = await wholes()
+  try {
+    const app = await me.device.start()
+    await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['在吗']))
+    await vi.waitFor(async () => {
+      const { data } = await me.phone.get('/message/lookup/offlineNew')
+      expect(data.userMessageList).toEqual([])
+    })
+    expect(await wholes()).toBe(before)
+  }
+  finally {
+    await me.phone.post('/dev/plain', { on: 'false' })
+  }
+})

@@ -11,6 +11,9 @@ declare module '@/store/cache' {
   }
 }
 
+/** The app may end at any moment: a short pause is enough to keep what stands there. */
+const PAUSE_MS = 500
+
 /** Keeps what is written and not sent until the chat is opened again. */
 export function useDraft({ type, id }: ChatKey) {
   const place = `${useUser().user!.id}_DRAFTS` as const
@@ -23,12 +26,17 @@ export function useDraft({ type, id }: ChatKey) {
     if (text !== kept)
       setItem(place, text ? { ...others, [chat]: text } : others)
   }
-  usePage().onHide(keep)
+  const page = usePage()
+  page.onHide(keep)
 
+  let wait = () => {}
   function write(now: string) {
     text = now
+    wait()
     // What has been sent is no draft, even if the app ends now.
-    if (!text)
+    if (text)
+      wait = page.after(PAUSE_MS, keep)
+    else
       keep()
   }
   return { draft, write }
