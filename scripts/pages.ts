@@ -69,7 +69,6 @@ const QUERIES: Record<string, string[]> = {
   // These stand only as long as a call or a meeting.
   'pages/livekit/metting': [],
   'pages/member/webView': ['url=ORIGIN%2Fsite%2Fnews'],
-  'pages/mini_program/index': ['id=__MINI__4C8D1E6', 'id=__MINI__E26D4B9'],
   // These stand only as long as a call.
   'pages/rtc/group': [],
   'pages/rtc/index': [],
