@@ -23,6 +23,16 @@ test('an account is found, followed, talked to, recommended and left', async ({ 
   await button(page, '出门前').click()
   await button(page, '带什么').click()
   await expect(rows.last()).toContainText('一双舒服的鞋')
+
+  // What opens under a resting finger stays when it is lifted.
+  const { x, y } = (await rows.last().locator('[data-said]').boundingBox())!
+  const finger = await page.context().newCDPSession(page)
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 20, y: y + 20 }] })
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.waitForTimeout(300)
+  await page.getByRole('dialog').getByRole('button', { name: '取消' }).click()
+
   await button(page, '键盘').click()
   await say(page, '有没有短一点的')
   await expect(rows.last()).toContainText('城市漫游收到了：“有没有短一点的”')
