@@ -1,5 +1,6 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
+import { Buffer } from 'node:buffer'
 import { appOf, ask, button, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo, tab } from './people'
 import { expect, test } from './test'
 
@@ -145,4 +146,97 @@ test('a post is written for some, found by them, handed on and deleted', async (
   await mine.getByRole('alertdialog').getByRole('button', { name: '删除动态' }).click()
   await expect(mine.getByText('删除动态成功')).toBeVisible()
   await expect(post(mine)).not.toContainText('只给朋友看')
+})
+
+test('pictures with a place, and a video for some, reach those they are meant for', async ({ browser, request }) => {
+  const [me, friend, another] = await newFriends(request, '陈雨', '林晓峰', '安娜')
+  const [mine, theirs, hers] = [await appOf(browser, me), await appOf(browser, friend), await appOf(browser, another)]
+  const pick = async (name: string, files: string | { name: string, mimeType: string, buffer: Buffer }[]) => {
+    const chooser = mine.waitForEvent('filechooser')
+    await button(mine, name).click()
+    await (await chooser).setFiles(files)
+  }
+  const published = async () => {
+    await button(mine, '发布').click()
+    await onPage(mine, 'pages/dynamics/index')
+    await expect(mine.getByText('发布动态成功')).toBeVisible()
+    await expect(mine.getByText('发布动态成功')).toBeHidden()
+  }
+  const ofFriends = async (page: Page) => {
+    await onTop(page).getByRole('tab', { name: '好友' }).click()
+    await button(page, '刷新').click()
+    await expect(button(page, '刷新')).toBeEnabled()
+  }
+  const chooseFriend = async (way: string) => {
+    await follow(onTop(mine).getByRole('button', { name: /谁可以看/ }))
+    await follow(onTop(mine).getByRole('radio', { name: way, exact: true }))
+    await onTop(mine).getByRole('checkbox', { name: /林晓峰/ }).click()
+    await follow(onTop(mine).getByRole('button', { name: /^确定/ }))
+    await expect(onTop(mine).getByRole('button', { name: /选择朋友/ })).toContainText('林晓峰')
+    await follow(button(mine, '完成'))
+    await expect(onTop(mine).getByRole('button', { name: /谁可以看/ })).toContainText(way)
+  }
+  for (const page of [mine, theirs, hers])
+    await follow(tab(page, '动态'))
+
+  await follow(button(mine, '发布'))
+  await pick('上传照片', ['red', 'blue'].map(colour => ({
+    name: `${colour}.svg`,
+    mimeType: 'image/svg+xml',
+    buffer: Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="400"><rect width="300" height="400" fill="${colour}"/></svg>`),
+  })))
+  await expect(button(mine, '查看图片2')).toBeVisible()
+  await follow(onTop(mine).getByRole('button', { name: /分享位置/ }))
+  await onPage(mine, 'pages/map/nearby')
+  const place = onTop(mine).locator('.place').first()
+  const name = (await place.locator('.name').textContent())!
+  await follow(place)
+  await expect(onTop(mine).getByRole('button', { name: /分享位置/ })).toContainText(name)
+  await published()
+  await ofFriends(theirs)
+  await expect(post(theirs)).toContainText('1/2')
+  // The place brings it into the feed of its city.
+  await onTop(theirs).getByRole('tab').nth(1).click()
+  await expect(post(theirs)).toContainText('1/2')
+  await expect(post(theirs)).toContainText('@陈雨')
+
+  await follow(button(mine, '发布'))
+  await pick('上传视频', 'server/seed/videos/sea.mp4')
+  await expect(button(mine, '查看视频')).toBeVisible()
+  await chooseFriend('部分可见')
+  await published()
+  await ofFriends(theirs)
+  await expect.poll(() => post(theirs).locator('video').first().evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
+  await ofFriends(hers)
+  await expect(post(hers)).toContainText('1/2')
+
+  await follow(button(mine, '发布'))
+  await onTop(mine).getByRole('textbox').fill('惊喜派对')
+  await chooseFriend('部分不可见')
+  await published()
+  await ofFriends(hers)
+  await expect(post(hers)).toContainText('惊喜派对')
+  await ofFriends(theirs)
+  await expect(post(theirs).locator('video')).toHaveCount(1)
+  await expect(post(theirs).filter({ hasText: '惊喜派对' })).toHaveCount(0)
+})
+
+test('who follows is followed back from the list, and found in it', async ({ browser, request }) => {
+  const [me, friend, another] = await newFriends(request, '陈雨', '林晓峰', '安娜')
+  for (const person of [friend, another])
+    await ask(request, person, 'POST', '/userAnchorRelation/addUserAnchor', { followUid: me.user.id })
+  const page = await appOf(browser, me)
+  await open(page, `/pages/dynamics/parameter_list?uid=${me.user.id}&type=2`)
+  await expect(onTop(page)).toContainText('我的粉丝（2人）')
+  const search = onTop(page).getByRole('searchbox')
+  await search.fill('晓峰')
+  await search.press('Enter')
+  await expect(button(page, '回关')).toHaveCount(1)
+  await button(page, '回关').click()
+  await expect(button(page, '互相关注')).toBeVisible()
+  await search.fill('')
+  await expect(button(page, '回关')).toHaveCount(1)
+  await onTop(page).getByRole('tab', { name: '互关' }).or(button(page, '互关')).first().click()
+  await expect(onTop(page)).toContainText('我的互关（1人）')
+  await expect(onTop(page)).toContainText('林晓峰')
 })

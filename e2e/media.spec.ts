@@ -131,7 +131,7 @@ test('a video of 61 s shows its frame and length and plays; a longer one is refu
   await expect(video).toBeVisible()
 })
 
-test('a file comes, pauses and goes on; it is sent again without an upload', async ({ browser, request }) => {
+test('a file comes and is opened; it is sent again without an upload', async ({ browser, request }) => {
   const { mine, theirs } = await twoFriends(request, browser)
   const sendFile = async (file: PickedFile) => {
     await follow(await openTool(mine, '文件'))
@@ -182,6 +182,41 @@ test('a file comes, pauses and goes on; it is sent again without an upload', asy
   await follow(onTop(theirs).getByRole('button', { name: /报告.txt/ }).first())
   await expect(messages(mine).getByRole('button', { name: '文件 报告.txt' })).toHaveCount(3)
   expect(await uploads()).toBe(before)
+})
+
+test('a download pauses, goes on where it was, and is whole', async ({ browser, request }) => {
+  const { mine, theirs } = await twoFriends(request, browser)
+  const content = Buffer.from(Uint8Array.from({ length: 6 * MB }, (_, at) => at % 251))
+  await follow(await openTool(mine, '文件'))
+  const [chooser] = await Promise.all([mine.waitForEvent('filechooser'), button(mine, '本地文件').click()])
+  await chooser.setFiles({ name: '大.bin', mimeType: '', buffer: content })
+  await follow(onTop(mine).getByRole('button', { name: /大.bin/ }))
+  await follow(messages(theirs).getByRole('button', { name: '文件 大.bin' }))
+
+  const network = await theirs.context().newCDPSession(theirs)
+  const throttle = (downloadThroughput: number) => network.send('Network.emulateNetworkConditions', { offline: false, latency: 0, downloadThroughput, uploadThroughput: -1 })
+  await throttle(MB)
+  await button(theirs, '下载文件').click()
+  const progress = onTop(theirs).getByRole('progressbar', { name: '下载进度' })
+  const percent = async () => Number(await progress.getAttribute('aria-valuenow'))
+  await expect.poll(percent).toBeGreaterThan(20)
+  await button(theirs, '暂停下载').click()
+  const stopped = await percent()
+  expect(stopped).toBeLessThan(100)
+  await theirs.waitForTimeout(1000)
+  expect(await percent()).toBe(stopped)
+
+  // Left and opened again, even by a new start of the app, it stands where it was.
+  await theirs.reload()
+  await expect(button(theirs, '继续下载')).toBeVisible()
+  await expect.poll(percent).toBe(stopped)
+  const ranges: (string | undefined)[] = []
+  theirs.on('request', one => one.url().includes(encodeURIComponent('大.bin')) && ranges.push(one.headers().range))
+  await throttle(-1)
+  await button(theirs, '继续下载').click()
+  const [saved] = await Promise.all([theirs.waitForEvent('download'), button(theirs, '打开文件').click()])
+  expect(ranges).toEqual([expect.stringMatching(/^bytes=[1-9]\d+-$/)])
+  expect(Buffer.concat(await (await saved.createReadStream()).toArray()).equals(content)).toBe(true)
 })
 
 test('a chat that goods have opened sends them with one tap', async ({ browser, request }) => {

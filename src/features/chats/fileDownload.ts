@@ -8,9 +8,10 @@ import { addressOfFile } from './media'
 /** The file that a download page was opened for */
 export function useFileDownload(): { file: Pick<FileContent, 'name' | 'size'>, download: Download, open: () => Promise<void> } {
   const { file = '', name = '', size = '' } = usePage().query
-  const download = downloadOf(file, `${addressOfFile(file)}?name=${encodeURIComponent(name)}`)
+  const bytes = Number(size) || 0
+  const download = downloadOf(file, `${addressOfFile(file)}?name=${encodeURIComponent(name)}`, bytes)
   return {
-    file: { name, size: Number(size) || 0 },
+    file: { name, size: bytes },
     download,
     open: () => download.open(name).catch((error) => {
       console.debug('file', error)

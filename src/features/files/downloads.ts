@@ -21,7 +21,7 @@ export interface Download {
 
 const known = new Map<string, Download>()
 
-function begin(key: string, address: string): Download {
+function begin(key: string, address: string, size: number): Download {
   let request: AbortController | undefined
   /** One that was stopped still writes down what has come. */
   let last: Promise<unknown> = Promise.resolve()
@@ -75,7 +75,10 @@ function begin(key: string, address: string): Download {
     const files = await shelf()
     if (await files.find(await name))
       return arrive()
-    download.state = await files.arrived(await name) ? 'paused' : 'absent'
+    const arrived = await files.arrived(await name)
+    if (size)
+      download.percent = Math.min(100, Math.floor(arrived / size * 100))
+    download.state = arrived ? 'paused' : 'absent'
   }
   look().catch((error) => {
     console.error('downloads', error)
@@ -84,10 +87,10 @@ function begin(key: string, address: string): Download {
   return download
 }
 
-/** The download of a file, as it stands. */
-export function downloadOf(key: string, address: string): Download {
+/** The download of a file, as it stands. Its size tells how far an earlier start of the app has come. */
+export function downloadOf(key: string, address: string, size: number): Download {
   if (!known.has(key))
-    known.set(key, begin(key, address))
+    known.set(key, begin(key, address, size))
   return known.get(key)!
 }
 
