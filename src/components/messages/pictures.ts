@@ -1,12 +1,12 @@
 import type { InjectionKey } from 'vue'
-import type { ViewedPicture } from '../pictureViewer'
+import type { ViewedPicture } from '../pictures/pictureViewer'
 import type { MessageRow } from '@/data/types'
 import { inject, provide } from 'vue'
 import { isOwn } from '@/data/authors'
 import { addressOfFile, readPicture } from '@/features/chats/media'
 import { shownAddress } from '@/features/chats/shownAddress'
 import { findLocalAddress } from '@/features/files/outbox'
-import { previewPictures } from '../pictureViewer'
+import { previewPictures } from '../pictures/pictureViewer'
 import { actOnPicture } from './heldPicture'
 
 /** What hasn't left yet is only here. */

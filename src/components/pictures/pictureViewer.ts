@@ -2,7 +2,7 @@ import type PhotoSwipe from 'photoswipe'
 import type { SlideData } from 'photoswipe'
 import { topPage } from '@/frame/stack'
 import { readPictureSize } from '@/platform/pictureSize'
-import { swallowClick } from './longPress'
+import { swallowClick } from '../longPress'
 
 type Size = Pick<SlideData, 'width' | 'height'>
 
