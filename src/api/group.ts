@@ -1,5 +1,7 @@
 import type { GroupRecord, MemberRecord } from './account'
 import type { Id } from '@/common/ids'
+import { sameId } from '@/common/ids'
+import { useUser } from '@/store/user'
 import { ajax } from './client'
 
 /** A member as lists show it: `name` is the one in this group, `type` 1 the owner, 2 a manager, 0 everybody else. */
@@ -37,6 +39,22 @@ export interface MemberQuery {
 }
 
 export const get_member_page = (query: MemberQuery) => ajax<MemberPage>({ url: '/group/member/page', params: { ...query }, needToken: true })
+
+const MOST_NAMESAKES = 60
+
+/** A group to be stored: with the user among its members, though a large one's first page may lack them. */
+export async function getOwnGroup(id: Id, quiet = false): Promise<{ data: GroupInfo | undefined }> {
+  const { data } = await getGroupInfo(id, quiet)
+  const me = useUser().user
+  const isMe = ({ uid }: GroupMember) => sameId(uid, me?.id)
+  const page = data?.memberPage
+  if (!me || !page || page.content.length >= page.totalElements || page.content.some(isMe))
+    return { data: data ?? undefined }
+  // The group stands without it.
+  const own = await ajax<MemberPage>({ url: '/group/member/page', params: { id, name: me.name, currentPage: 0, size: MOST_NAMESAKES }, needToken: true, quiet: true })
+    .then(answer => answer.data.content.filter(isMe), () => [])
+  return { data: { ...data, memberPage: { ...page, content: [...page.content, ...own] } } }
+}
 
 /** How many groups of a user's, or members of a group, there may be */
 export interface GroupLimit {

@@ -60,7 +60,8 @@ async function readGroupNames(touched: Touched[], db: Database): Promise<void> {
     return
   const members = await select(MemeberTable, { uid: db.userId, groupId: { in: groups.map(({ chat }) => chat.id) } }, db)
   for (const { chat, names } of groups)
-    names.push(...members.filter(({ groupId, alias }) => groupId === chat.id && alias).map(({ alias }) => alias))
+    // Some lists of members tell the name in the group as the name.
+    names.push(...members.filter(({ groupId }) => groupId === chat.id).flatMap(({ name, alias }) => [name, alias]).filter(Boolean))
 }
 
 /** The members who mention the user, or everybody, one mark for each */

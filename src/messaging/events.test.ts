@@ -196,3 +196,17 @@ it('confirms packet by packet where a backlog has no name', async () => {
     await me.phone.post('/dev/plain', { on: 'false' })
   }
 })
+
+it('knows the own name in a group whose first page of members lacks the user', async () => {
+  const others = await Promise.all(Array.from({ length: 21 }, (_, place) => newPerson(`朋友${place}`)))
+  const me = await newPerson('我自己')
+  const owner = await newPerson('群主', [...others, me])
+  const app = await me.device.start()
+  await vi.waitFor(() => app.catchUp())
+  const { data: group } = await owner.phone.post('/group', { name: '大群', idList: [...others, me].map(({ id }) => id) })
+  await upToDate(me, app)
+  await me.phone.post('/group/member/alias', { groupId: group, alias: '球王' })
+  await owner.phone.post('/message/group', { groupId: group, content: '@球王 来吗', format: 0 })
+  await upToDate(me, app)
+  expect(JSON.parse((await chat(app, 'group', group))!.symbols || '[]')).toMatchObject([{ extra: owner.id }])
+})

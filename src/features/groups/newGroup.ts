@@ -1,4 +1,4 @@
-import { createGroup, getGroupInfo } from '@/api/group'
+import { createGroup, getOwnGroup } from '@/api/group'
 import { insertGroup } from '@/data/groups'
 import { storeMessages } from '@/data/receive'
 import { database } from '@/db/session'
@@ -18,7 +18,7 @@ export async function newGroup(others: Member[]): Promise<void> {
   const db = database()
   const me = useUser().user!
   const { data: id } = await createGroup(nameOfGroup(others, me.name), others.map(one => one.id))
-  const { data: group } = await getGroupInfo(id)
+  const { data: group } = await getOwnGroup(id)
   if (!group)
     return
   await insertGroup(group, db)

@@ -1,6 +1,6 @@
 import type { SocketPacket } from '@/api/packet'
 import { FindUserById } from '@/api/friend'
-import { getGroupInfo } from '@/api/group'
+import { getGroupInfo, getOwnGroup } from '@/api/group'
 import { sameId } from '@/common/ids'
 import { GetCurrentReply, setReplyRmove } from '@/data/conversations'
 import { forgetGroup } from '@/data/forgetGroup'
@@ -30,7 +30,7 @@ function ownIfSo(packet: SocketPacket): SocketPacket {
 }
 
 async function takenIn(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
-  const { data } = await answerTo(getGroupInfo(group, true))
+  const { data } = await answerTo(getOwnGroup(group, true))
   if (!data)
     return
   const named = readTitle(packet.title).name

@@ -1,6 +1,6 @@
 import type { Id } from '@/common/ids'
 import { computed, ref } from 'vue'
-import { getGroupInfo } from '@/api/group'
+import { getOwnGroup } from '@/api/group'
 import { sameId } from '@/common/ids'
 import { countMembers, deleteGroup, findFirstMembers, findGroup, findMember, joinGroupMember, refreshGroup, setMemberType } from '@/data/groups'
 import { useStored } from '@/data/stored'
@@ -41,7 +41,7 @@ export function useGroup(gid: Id) {
 
   async function load() {
     const db = database()
-    const { data } = await getGroupInfo(gid)
+    const { data } = await getOwnGroup(gid)
     if (!data)
       return deleteGroup(gid, db)
     await refreshGroup(data, db)

@@ -1,6 +1,6 @@
 import type { ConversationRow } from '@/data/types'
 import { computed, shallowRef, watch, watchEffect } from 'vue'
-import { getGroupInfo } from '@/api/group'
+import { getOwnGroup } from '@/api/group'
 import { groupStatus, userIsForbidden } from '@/api/message'
 import { sameId } from '@/common/ids'
 import { chatKey } from '@/data/chatKind'
@@ -51,7 +51,7 @@ export function useHeader() {
 
   /** A group that came by a message alone has no name yet. */
   async function fetchGroup() {
-    const { data } = await getGroupInfo(peer)
+    const { data } = await getOwnGroup(peer)
     if (data)
       await insertGroup(data)
   }
