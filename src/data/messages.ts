@@ -111,7 +111,7 @@ export async function clearaction(db = database()): Promise<void> {
   await remove(MessageTable, { type: 'group', action: { in: ['302', '311', '312'] }, timestamp: { below: Date.now() - GROUP_NOTICES_DAYS * DAY_MS } }, db)
 }
 
-const TAKEN_BACK = '撤回了一条消息'
+export const TAKEN_BACK = '撤回了一条消息'
 
 /**
  * Turns a message into a recalled one that remembers what it said; answers to it stop telling that. With a sender it

@@ -1,5 +1,6 @@
 import type { ChatKey, NewMessage } from './types'
 import type { SocketPacket } from '@/api/packet'
+import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
 import { sameId } from '@/common/ids'
 import { IN_LIST, list } from '@/db/conditions'
@@ -9,6 +10,7 @@ import { database } from '@/db/session'
 import { raise } from '@/frame/news'
 import { chatOf } from './chatKind'
 import { buildMessages } from './messageRow'
+import { updateRecall } from './messages'
 import { touchChats } from './touchChats'
 
 declare module '@/frame/news' {
@@ -19,6 +21,13 @@ declare module '@/frame/news' {
       changed?: number[]
     }
   }
+}
+
+/** Takes a message back; it counts only from the one who wrote it, or from its group. */
+export interface Recall {
+  messageId: number
+  action: '101' | '310'
+  sender: Id
 }
 
 /** Between two portions the pages get their turn. */
@@ -39,12 +48,23 @@ async function onlyNew(rows: NewMessage[], db: Database): Promise<NewMessage[]> 
   return rows.filter(({ messageId }) => !known.has(messageId) && known.add(messageId))
 }
 
-async function storePortion(packets: SocketPacket[], db: Database): Promise<NewMessage[]> {
+/** Answers the rows as they stand now: what was taken back mentions nobody. */
+async function takeBack(rows: NewMessage[], recalls: Recall[], tx: Database): Promise<NewMessage[]> {
+  const stored = new Set(rows.map(({ messageId }) => messageId))
+  const gone = new Set<number>()
+  for (const { messageId, action, sender } of recalls) {
+    if (stored.has(messageId) && (await updateRecall(messageId, action, sender, tx)).length)
+      gone.add(messageId)
+  }
+  return rows.map(row => gone.has(row.messageId) ? { ...row, content: '' } : row)
+}
+
+async function storePortion(packets: SocketPacket[], recalls: Recall[], db: Database): Promise<NewMessage[]> {
   const rows = await buildMessages(packets.map(withMissedCall), 0, db)
   return db.transaction(async (tx) => {
     const fresh = await onlyNew(rows, tx)
     await insert(MessageTable, fresh, tx)
-    await touchChats(fresh, tx)
+    await touchChats(await takeBack(fresh, recalls, tx), tx)
     return fresh
   })
 }
@@ -58,11 +78,12 @@ function chatsOf(rows: NewMessage[], me: number): ChatKey[] {
 /**
  * Stores messages and notices as they arrive, of any number of chats in any order, and tells the open pages:
  * whoever was away for long sees the chats fill up.
+ * What is known to be taken back never stands there as it was written.
  * A second delivery changes nothing: what the user has read stays read, what was recalled stays recalled.
  */
-export async function storeMessages(packets: SocketPacket[], db = database()): Promise<void> {
+export async function storeMessages(packets: SocketPacket[], db = database(), recalls: Recall[] = []): Promise<void> {
   for (let start = 0; start < packets.length; start += PORTION) {
-    const fresh = await storePortion(packets.slice(start, start + PORTION), db)
+    const fresh = await storePortion(packets.slice(start, start + PORTION), recalls, db)
     if (!fresh.length)
       continue
     chatsOf(fresh, db.userId).forEach(chat => raise('updateMessageList', chat))

@@ -74,6 +74,36 @@ it('takes a backlog in as if everything had come in its time', async () => {
   expect(confirmations.map(({ path }: { path: string }) => path)).toEqual(['/message/receive/all'])
 })
 
+it('never shows what was taken back before its turn came', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const stranger = await newPerson('路人')
+  const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
+  const app = await me.device.start()
+  await upToDate(me, app)
+  const { storeMessages } = await import('@/data/receive')
+  const { handleAll } = await import('./handleAll')
+  const seen: Promise<unknown>[] = []
+  app.onNews('updateMessageList', () => seen.push(app.db.all(`SELECT content FROM Messages WHERE messageId IN (601, 602, 603) ORDER BY messageId`)))
+  const packet = { receiver: me.id, format: 0, title: '', timestamp: Date.now() }
+  const written = [
+    { ...packet, id: 601, action: '0', sender: friend.id, content: '秘密' },
+    { ...packet, id: 602, action: '3', sender: group, extra: friend.id, content: '@我 秘密' },
+    { ...packet, id: 603, action: '0', sender: friend.id, content: '留着我' },
+  ]
+  const recalls = [
+    { ...packet, id: 604, action: '101', sender: friend.id, content: '601' },
+    { ...packet, id: 605, action: '101', sender: stranger.id, content: '603' },
+  ]
+  await handleAll([...written, ...recalls], [{ ...packet, id: 606, action: '310', sender: group, content: '602' }])
+  const rows = ['撤回了一条消息', '撤回了一条消息', '留着我'].map(content => ({ content }))
+  expect(await Promise.all(seen)).toEqual(seen.map(() => rows))
+  expect(seen.length).toBeGreaterThan(0)
+  expect(await chat(app, 'group', group)).toMatchObject({ symbols: '' })
+  await storeMessages(written)
+  expect(await lines(app, 'chat', friend.id)).toEqual(['撤回了一条消息', '留着我'])
+})
+
 it('lets friends and groups live on every side', async () => {
   const [owner, member, third] = [await newPerson('群主'), await newPerson('成员'), await newPerson('新人')]
   const apps = [await owner.device.start(), await member.device.start()] as const

@@ -3,6 +3,7 @@ import { storeMessages } from '@/data/receive'
 import { handleEvent } from './handleEvent'
 import { isRefusal } from './isRefusal'
 import { hasEnded } from './lane'
+import { recallsIn } from './recalls'
 
 /** Messages, notices, what the user wrote on another device, and from a backlog the lines of calls */
 const isMessage = ({ action }: SocketPacket) => [0, 2, 3, 4, 5, 6, 109, 320].includes(Number(action)) || Number(action) >= 900
@@ -12,10 +13,11 @@ const TURNS = [106, 107, 300, 301, 303]
 
 /**
  * Takes packets into the local store as if they came one by one, in their order. One that fails keeps none of the
- * others up; those that are worth another try are answered.
+ * others up; those that are worth another try are answered. Recalls among those that come `next` count already.
  */
-export async function handleAll(packets: SocketPacket[]): Promise<Set<SocketPacket>> {
+export async function handleAll(packets: SocketPacket[], next: SocketPacket[] = []): Promise<Set<SocketPacket>> {
   const failed = new Set<SocketPacket>()
+  const recalls = recallsIn([...packets, ...next])
   let section: SocketPacket[] = []
 
   async function attempt(packet: SocketPacket, work: () => Promise<void>) {
@@ -33,11 +35,11 @@ export async function handleAll(packets: SocketPacket[]): Promise<Set<SocketPack
   async function store(lines: [packet: SocketPacket, line: SocketPacket][]) {
     if (lines.length <= 1) {
       for (const [packet, line] of lines)
-        await attempt(packet, () => storeMessages([line]))
+        await attempt(packet, () => storeMessages([line], undefined, recalls))
       return
     }
     try {
-      await storeMessages(lines.map(([, line]) => line))
+      await storeMessages(lines.map(([, line]) => line), undefined, recalls)
     }
     catch {
       const middle = lines.length >> 1

@@ -5,6 +5,7 @@ import { acknowledge } from './acknowledge'
 import { say } from './connection'
 import { handleAll } from './handleAll'
 import { hasEnded, inOrder } from './lane'
+import { isTakenBack, recallsIn } from './recalls'
 import { relays } from './relays'
 
 /** So many are confirmed side by side. */
@@ -31,6 +32,7 @@ async function notify(packet: SocketPacket): Promise<void> {
 export function takeIn(packet: SocketPacket): void {
   if (hasNotice(Number(packet.action)))
     raise('messageComes', packet)
+  recallsIn([packet]).forEach(recall => raise('messageGoes', recall))
   arrived.push(packet)
   if (arrived.length === 1)
     takeNext()
@@ -66,14 +68,16 @@ async function takePortion(): Promise<void> {
     askAgain()
   }
   const wanted = fresh.filter(packet => !refused.includes(packet))
-  wanted.filter(({ action }) => hasNotice(Number(action))).forEach(notify)
+  // By now the recall of one of these may have come too.
+  const recalls = recallsIn([...wanted, ...arrived])
+  wanted.filter(packet => hasNotice(Number(packet.action)) && !isTakenBack(packet, recalls)).forEach(notify)
   if (!await settle(wanted))
     setTimeout(takeUpLeft, TRY_AGAIN_MS)
 }
 
 /** Answers whether nothing is left to be tried again. */
 async function settle(packets: SocketPacket[]): Promise<boolean> {
-  const failed = await handleAll(packets)
+  const failed = await handleAll(packets, arrived)
   waiting ||= failed.size > 0
   await markHandled(packets.filter(packet => !failed.has(packet)))
   return !failed.size

@@ -1,9 +1,12 @@
 import type { SocketPacket } from '@/api/packet'
+import type { Recall } from '@/data/receive'
 
 declare module '@/frame/news' {
   interface News {
     /** A message is here and about to be stored: an open window may show it already. */
     messageComes: SocketPacket
+    /** A message is taken back; the store hears of it in its turn. */
+    messageGoes: Recall
     /** An official account offers other things now. */
     officialMenuChanged: number
     /** The user with this id is typing in the chat that stands on the screen. */

@@ -1,13 +1,16 @@
 import type { HistoryPart } from './parts'
 import type { SocketPacket } from '@/api/packet'
 import type { Id } from '@/common/ids'
+import type { Recall } from '@/data/receive'
 import type { MessageWithFile, NewMessage } from '@/data/types'
 import { ref, shallowRef } from 'vue'
+import { sameId } from '@/common/ids'
 import { isOwn } from '@/data/authors'
 import { chatKey, chatOf, sameChat } from '@/data/chatKind'
 import { getArrivals, GetMessageList, getMsg, getMsgs } from '@/data/history'
 import { keyOf } from '@/data/messageKey'
 import { glance } from '@/data/messageRow'
+import { TAKEN_BACK } from '@/data/messages'
 import { readTitle } from '@/data/messageTitle'
 import { FAILED_BY } from '@/features/chats/failures'
 import { isUnderWay } from '@/features/chats/underWay'
@@ -137,6 +140,13 @@ export function useHistory(peer: Id, action: Id) {
       show([{ ...row, id: -row.messageId, ...UNSTORED }])
   }
 
+  /** What is taken back while it is still being stored can't be read any longer; the store tells of the others. */
+  function withdraw({ messageId, action, sender }: Recall) {
+    const row = parts.value.flatMap(({ rows }) => rows).find(one => one.id < 0 && one.messageId === messageId)
+    if (row && sameId(row.sender, sender) && row.type === chatKey(0, action).type)
+      show([{ ...row, action, format: 0, content: TAKEN_BACK }])
+  }
+
   /** Shows what the user has just written, before it is kept. */
   function showWritten(row: NewMessage) {
     if (live.value && !loading && !isKnown(row))
@@ -156,7 +166,7 @@ export function useHistory(peer: Id, action: Id) {
 
   const newestTime = () => newest()?.timestamp ?? 0
 
-  return { parts, complete, live, failed, older, newer, toNewest, openAt, show, lookForNew, refresh, preview, showWritten, showKept, takeBack, newestTime }
+  return { parts, complete, live, failed, older, newer, toNewest, openAt, show, lookForNew, refresh, preview, withdraw, showWritten, showKept, takeBack, newestTime }
 }
 
 export type ChatHistory = ReturnType<typeof useHistory>

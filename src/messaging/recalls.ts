@@ -1,0 +1,20 @@
+import type { SocketPacket } from '@/api/packet'
+import type { Recall } from '@/data/receive'
+import { sameId } from '@/common/ids'
+import { idsIn } from './events/packet'
+
+/** What packets take back, so that nobody reads it before their turn comes */
+export function recallsIn(packets: SocketPacket[]): Recall[] {
+  return packets.flatMap((packet) => {
+    const action = String(packet.action)
+    const [messageId] = action === '101' || action === '310' ? idsIn(packet) : []
+    return messageId ? [{ messageId, action: action as Recall['action'], sender: packet.sender }] : []
+  })
+}
+
+const OF_GROUPS = [3, 4]
+
+/** The author takes back what stands in a chat, the group what stands in it. */
+export const isTakenBack = ({ id, action, sender }: SocketPacket, recalls: Recall[]): boolean =>
+  recalls.some(recall => sameId(recall.messageId, id) && sameId(recall.sender, sender)
+    && (recall.action === '310') === OF_GROUPS.includes(Number(action)))
