@@ -9,7 +9,7 @@ const BADGE_MS = 200
 
 /** Keeps in the stores what any page may show of the signed-in user's database, for as long as the app runs. */
 export function followAccount(): void {
-  followStored(['Messages', 'Disturbs', 'News'], handleTabBarBadge, () => BADGE_MS)
+  followStored(['Replys', 'News'], handleTabBarBadge, () => BADGE_MS)
   followStored(['Users'], readAliases)
   followStored(['News'], async db => useUser().applyFriend = await findApply(undefined, db))
 }

@@ -10,7 +10,7 @@ import { handleTabBarBadge } from './badges'
 import { setReplyRmove, setTop, updateReply } from './conversations'
 import { GetMessageList } from './history'
 import { updateRecall } from './messages'
-import { setGroupDisturb } from './muting'
+import { setGroupDisturb, setSystemDisturb } from './muting'
 import { updateUnReads } from './readReceipts'
 import { storeMessages } from './receive'
 import { signInForTest } from './testAccount'
@@ -121,6 +121,13 @@ it('shows pinned chats first, and a missed call without a count', async () => {
   expect(await chats()).toMatchObject([{ sender: 13, badge: 0, content: '{"text":"未接电话","type":"video"}' }, { sender: HAN }])
   await setTop(HAN, 'chat', 1)
   expect(await chats()).toMatchObject([{ sender: HAN }, { sender: 13 }])
+})
+
+it('counts on the tab what the rows count: no missed call that began a chat, no muted notice', async () => {
+  await setSystemDisturb(0, 1)
+  await storeMessages([from(HAN, '一'), from(13, '', { action: '901', state: 0 }), from(0, '系统维护', { action: 2 }), from(0, '新服务', { action: 5 })])
+  const counted = (await chats()).filter(({ disturb }) => disturb !== 1).reduce((sum, { badge }) => sum + badge, 0)
+  expect([counted, tabBar.list[0].badge]).toEqual([1, '1'])
 })
 
 it('quotes only messages of the same chat, without their own quotes', async () => {
