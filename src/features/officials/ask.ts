@@ -1,7 +1,7 @@
 import type { ApiEnvelope } from '@/api/client'
 import type { OfficialAnswer, OfficialWebhookMessage } from '@/api/officialAccount'
 import { ajax } from '@/api/client'
-import { isOurs } from '@/common/ownHosts'
+import { isOurServer } from '@/common/ours'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text } from '@/frame/overlays'
 import { tellWebhook } from '../webhooks/tellWebhook'
@@ -11,7 +11,7 @@ const SUCCESS = 200
 /** Asks an account at its own address and answers what it says. Only our own server gets the token that names the user. */
 export async function sendText(officialId: number, webhook: string, message: OfficialWebhookMessage): Promise<OfficialAnswer | undefined> {
   const address = webhook.startsWith('/') ? siteinfo.baseUrl + webhook : webhook
-  if (isOurs(address))
+  if (isOurServer(address))
     return (await ajax<OfficialAnswer>({ url: address, method: 'POST', data: message, isJson: true, needToken: true })).data
   if (!/^https?:\/\//i.test(address))
     return undefined
