@@ -240,3 +240,19 @@ it('knows the own name in a group whose first page of members lacks the user', a
   await upToDate(me, app)
   expect(JSON.parse((await chat(app, 'group', group))!.symbols || '[]')).toMatchObject([{ extra: owner.id }])
 })
+
+it('shows a group that took the user in and out while away as one that was left', async () => {
+  const me = await newPerson('我')
+  const owner = await newPerson('群主', [me])
+  const app = await me.device.start()
+  await vi.waitFor(() => app.catchUp())
+  app.kill()
+  const { data: group } = await owner.phone.post('/group', { name: '读书会', idList: [me.id] })
+  await owner.phone.post('/message/group', { groupId: group, content: '大家好', format: 0 })
+  await owner.phone.post('/group/member/delete', { groupId: group, idList: [me.id] })
+
+  const again = await me.device.start()
+  await upToDate(me, again)
+  expect(await lines(again, 'group', group)).toEqual(['大家好', '群主将您移出群聊'])
+  expect(await chat(again, 'group', group)).toMatchObject({ name: '群聊', remove: 1 })
+})

@@ -32,7 +32,7 @@ function ownIfSo(packet: SocketPacket): SocketPacket {
 async function takenIn(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
   const { data } = await answerTo(getOwnGroup(group, true))
   if (!data)
-    return
+    return groups.keepLostGroup(group)
   const named = readTitle(packet.title).name
   const name = named ?? (await answerTo(FindUserById(packet.extra!))).data?.name
   // Who comes back finds the group as it is now.
