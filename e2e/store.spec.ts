@@ -35,6 +35,13 @@ test('a reload keeps the database, a second tab has to wait for the first one to
   expect(await addNote(second)).toBe(3)
 })
 
+test('a browser without room says so', async ({ page, context }) => {
+  await sources.open(page)
+  const session = await context.newCDPSession(page)
+  await session.send('Storage.overrideQuotaForOrigin', { origin: new URL(page.url()).origin, quotaSize: 10_000_000 })
+  expect(await sources.run(page, 'e2e/storePage.ts', 'fill')).toBe('DatabaseFull')
+})
+
 test('each account keeps its own chats, over second deliveries, reloads and the use by another', async ({ browser, request }) => {
   const friend = await newPerson(request, '安娜')
   const [me, other] = [await newPerson(request, '林夏', [friend.user.id]), await newPerson(request, '博文')]

@@ -1,6 +1,6 @@
 import type { Changes, Database, Driver, SqlValue, Statement } from './engine'
 import { turns } from '@/common/turns'
-import { DatabaseClosed } from './engine'
+import { DatabaseClosed, namedError } from './engine'
 import { tablesIn, tablesOf, tellWritten } from './written'
 
 /** Runs statements and notes the tables that they changed. */
@@ -25,7 +25,11 @@ function noting(driver: Driver, note: (tables: string[]) => void) {
 export function openDatabase(userId: number, driver: Driver): Database {
   let closed = false
   const inTurn = turns()
-  const ask = <T>(work: () => Promise<T>) => closed ? Promise.reject(new DatabaseClosed()) : inTurn(work)
+  const ask = <T>(work: () => Promise<T>): Promise<T> => closed
+    ? Promise.reject(new DatabaseClosed())
+    : inTurn(work).catch((error) => {
+        throw namedError(error)
+      })
   const { write, read } = noting(driver, tellWritten)
 
   async function transaction<T>(work: (tx: Database) => Promise<T>): Promise<T> {

@@ -63,6 +63,16 @@ export const contract: Record<string, (open: OpenDatabase) => Promise<void>> = {
     same(await count(db), 1)
   }),
 
+  'says when there is no room left, and goes on once there is': open => withTable(open, async (db) => {
+    const insert = (to = db) => to.run('INSERT INTO Things (name) VALUES (?)', ['x'.repeat(3_000_000)])
+    await db.all('PRAGMA max_page_count = 1')
+    for (const work of [() => insert(), () => db.transaction(insert)])
+      same(await work().then(() => 'stored', error => error.name), 'DatabaseFull')
+    await db.all('PRAGMA max_page_count = 1000000')
+    await insert()
+    same(await count(db), 1)
+  }),
+
   'tells which tables were written, once that stands': open => withTable(open, async (db) => {
     await db.run('DROP TABLE IF EXISTS Others')
     await db.run('CREATE TABLE Others (id INTEGER PRIMARY KEY)')

@@ -42,6 +42,17 @@ export class DatabaseBusy extends Error {
   override name = 'DatabaseBusy'
 }
 
+/** The device has no room left. */
+export class DatabaseFull extends Error {
+  override name = 'DatabaseFull'
+}
+
+/** Engines and plug-ins tell of a full disk only in their texts. */
+export function namedError(error: unknown): unknown {
+  const text = String(error)
+  return !(error instanceof DatabaseFull) && /disk is full|SQLITE_FULL|QuotaExceeded/.test(text) ? new DatabaseFull(text) : error
+}
+
 /** What a device provides: statements that run in the order in which they are given. */
 export interface Driver {
   all<Row>(sql: string, values: SqlValue[]): Promise<Row[]>

@@ -3,7 +3,7 @@ import { shallowRef } from 'vue'
 import { turns } from '@/common/turns'
 import { onPhone } from '@/platform/shell'
 import { createTables } from './createTables'
-import { DatabaseClosed } from './engine'
+import { DatabaseClosed, namedError } from './engine'
 
 export type OpenDatabase = (userId: number) => Promise<Database>
 
@@ -37,7 +37,7 @@ async function openWhole(userId: number, open: OpenDatabase): Promise<Database> 
 
 /**
  * Opens the signed-in user's database and makes it the current one.
- * Rejects with `DatabaseBusy` while another tab has it open.
+ * Rejects with `DatabaseBusy` while another tab has it open, with `DatabaseFull` when there is no room for it.
  */
 export function initDb(userId: number, open = openHere): Promise<Database> {
   return inTurn(async () => {
@@ -51,7 +51,7 @@ export function initDb(userId: number, open = openHere): Promise<Database> {
     }
     catch (error) {
       cannotOpen.value = true
-      throw error
+      throw namedError(error)
     }
   })
 }

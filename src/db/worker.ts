@@ -17,6 +17,22 @@ const SETTINGS = [
   'cache_size = -16000',
 ]
 
+/** Beyond its room a browser answers another length than it was given, or refuses; the engine calls either an error of the disk. */
+let outOfRoom = false
+const handles = (globalThis as unknown as { FileSystemSyncAccessHandle: { prototype: { write: (bytes: Uint8Array, options: object) => number } } }).FileSystemSyncAccessHandle.prototype
+const { write } = handles
+handles.write = function (bytes, options) {
+  try {
+    const written = write.call(this, bytes, options)
+    outOfRoom ||= written !== bytes.byteLength
+    return written
+  }
+  catch (error) {
+    outOfRoom ||= (error as Error).name === 'QuotaExceededError'
+    throw error
+  }
+}
+
 const engine = sqlite3InitModule()
 let file: SqliteFile
 let release: () => void
@@ -104,12 +120,13 @@ function sendAhead(id: number, result: unknown): unknown {
 
 globalThis.onmessage = async ({ data: { id, name, given } }: MessageEvent<Question>) => {
   const answer: Answer = { id }
+  outOfRoom = false
   try {
     answer.result = sendAhead(id, await (work[name] as (...given: unknown[]) => unknown)(...given))
   }
   catch (error) {
     const { name, message } = error as Error
-    answer.error = { name, message }
+    answer.error = { name, message: outOfRoom || name === 'QuotaExceededError' ? `The disk is full: ${message}` : message }
   }
   postMessage(answer)
 }

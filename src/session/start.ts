@@ -1,4 +1,4 @@
-import { DatabaseBusy } from '@/db/engine'
+import { DatabaseBusy, DatabaseFull } from '@/db/engine'
 import { onNews } from '@/frame/news'
 import { confirm, whileLoading } from '@/frame/overlays'
 import { pages } from '@/frame/stack'
@@ -10,6 +10,12 @@ import { inTurn } from './queue'
 import { services } from './services'
 import { remove_user } from './signOut'
 import { state } from './state'
+
+function whyClosed(error: unknown): string {
+  if (error instanceof DatabaseBusy)
+    return 'Mivora已在另一个页面中打开，请先关闭那个页面。'
+  return error instanceof DatabaseFull ? '手机存储空间不足，本地数据无法打开，请清理后重试。' : '本地数据暂时无法打开，请重试。'
+}
 
 /** Opens the stored user's database; offers another try as long as it doesn't open. */
 async function openStore(): Promise<boolean> {
@@ -24,8 +30,7 @@ async function openStore(): Promise<boolean> {
     catch (error) {
       console.error('database', error)
       state.phase = 'failed'
-      const why = error instanceof DatabaseBusy ? 'Mivora已在另一个页面中打开，请先关闭那个页面。' : '本地数据暂时无法打开，请重试。'
-      if (!await confirm(why, { title: '温馨提示', confirmText: '重试', cancelText: '退出登录', firm: true }))
+      if (!await confirm(whyClosed(error), { title: '温馨提示', confirmText: '重试', cancelText: '退出登录', firm: true }))
         return false
     }
   }
