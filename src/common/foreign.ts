@@ -3,8 +3,8 @@ import { readJson } from './json'
 /** Marks that turn the direction of what follows them: a file "gpj.exe" would read "exe.jpg". */
 const TURNS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g
 
-/** A name as it stands in a line among others */
-export const plainName = (name: string): string => name.replace(TURNS, '')
+/** A name as it stands in a line among others; nothing where a server sent none */
+export const plainName = (name: string | null | undefined): string => (name ?? '').replace(TURNS, '')
 
 /** No name, title or address that means well is longer. */
 const LONGEST = 2000
