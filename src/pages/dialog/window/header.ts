@@ -4,8 +4,8 @@ import { getOwnGroup } from '@/api/group'
 import { groupStatus, userIsForbidden } from '@/api/message'
 import { sameId } from '@/common/ids'
 import { chatKey } from '@/data/chatKind'
-import { GetCurrentReply, PEER_TABLES } from '@/data/conversations'
-import { findGroup, findMember, findMemberAliases, insertGroup } from '@/data/groups'
+import { editReply, GetCurrentReply, PEER_TABLES } from '@/data/conversations'
+import { findGroup, findMember, findMemberAliases, insertGroup, keepLostGroup } from '@/data/groups'
 import { findOfficial } from '@/data/officials'
 import { useStored } from '@/data/stored'
 import { findUser } from '@/data/users'
@@ -48,12 +48,16 @@ export function useHeader() {
   const publicName = computed(() => reply.value.name || (reply.value.alias ? '' : user_name))
   const leads = computed(() => isManager.value || (isGroup && sameId(reply.value.uid, user.user?.id)))
   const muted = computed(() => isGroup && reply.value.state === ALL_MUTED && !leads.value)
+  /** The user was taken out of the group, or it was disbanded. */
+  const left = computed(() => isGroup && reply.value.remove === 1)
 
-  /** A group that came by a message alone has no name yet. */
+  /** A group that came by a message alone has no name yet; one that the user isn't in any more won't get its own. */
   async function fetchGroup() {
     const { data } = await getOwnGroup(peer)
     if (data)
-      await insertGroup(data)
+      return insertGroup(data)
+    await keepLostGroup(peer)
+    await editReply({ type: 'group', sender: Number(peer) }, { remove: 1 })
   }
   watch(() => isGroup && found.value && !found.value.name, nameless => nameless && fetchGroup().catch(error => console.debug('group', error)))
 
@@ -76,7 +80,7 @@ export function useHeader() {
       banned.value = (await groupStatus(peer)).data.banned === true
   }
 
-  return { peer, action, kind, isGroup, userName: user_name, userType, reply, title, publicName, leads, muted, memberNames, banned, readWarning }
+  return { peer, action, kind, isGroup, userName: user_name, userType, reply, title, publicName, leads, muted, left, memberNames, banned, readWarning }
 }
 
 export type ChatHeader = ReturnType<typeof useHeader>
