@@ -1,6 +1,6 @@
 import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
-import { transformPassword } from '../src/common/password'
+import { transformPassword } from '@/common/account/password'
 import { chat, chatWith } from './chats'
 import { appOf, ask, newPerson, panel, requestsTo, tab } from './people'
 import { expect, test } from './test'

@@ -1,6 +1,6 @@
 /** Draws the 72 faces of the chat from a few eyes, mouths and things: `npx tsx scripts/drawFaces.ts`. */
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { emojiList } from '../src/common/faces'
+import { emojiList } from '@/common/texts/faces'
 
 const INK = '#5a3312'
 const RED = '#f2554f'

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { transformPassword } from '@/common/password'
+import { transformPassword } from '@/common/account/password'
 import { startServer } from './server'
 
 interface Reply<T> { status: number, code: number, message: string, data: T, token?: string }

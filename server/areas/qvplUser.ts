@@ -1,7 +1,7 @@
 import type { Extended, Routes } from '../kernel'
 import type { SignInReply } from '@/api/login'
 import type { QvVip } from '@/store/cache'
-import { transformPassword } from '@/common/password'
+import { transformPassword } from '@/common/account/password'
 import { takeCode } from '../signIn/codes'
 import { joinFromPartner, provenPartner } from '../signIn/partner'
 import { saltOf } from '../signIn/passwords'

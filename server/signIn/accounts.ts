@@ -1,6 +1,6 @@
 import type { User } from '../world/people'
 import { randomBytes } from 'node:crypto'
-import { countrycode } from '@/common/countrycode'
+import { countrycode } from '@/common/account/countrycode'
 import { Refusal } from '../refusal'
 import { users, usersByName, usersByTelephone } from '../world/people'
 

@@ -1,7 +1,7 @@
 import type { Verifier } from '../world/logins'
 import { Buffer } from 'node:buffer'
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
-import { transformPassword } from '@/common/password'
+import { transformPassword } from '@/common/account/password'
 import { Refusal } from '../refusal'
 import { sign } from '../world/secret'
 

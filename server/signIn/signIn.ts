@@ -1,7 +1,7 @@
 import type { Extended, Visit } from '../kernel'
 import type { User } from '../world/people'
 import type { PasswordReply, SignInReply } from '@/api/login'
-import { get_mobile_js } from '@/common/masks'
+import { get_mobile_js } from '@/common/texts/masks'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { isUsual, rememberDevice } from './devices'

@@ -1,4 +1,4 @@
-import { transformPassword } from '@/common/password'
+import { transformPassword } from '@/common/account/password'
 import { ajax } from './client'
 
 /** What goes out in place of a typed password. It belongs to one account, a telephone or a name elsewhere. */

@@ -1,4 +1,4 @@
-import { formatTime } from './time'
+import { formatTime } from './time/time'
 
 /** An invitation to a meeting, as it is told in chats */
 export interface MeetingCard {

@@ -1,5 +1,5 @@
 import Big from 'big.js'
-import { money_text } from './words'
+import { money_text } from './texts/words'
 
 /** Whether a message speaks of money, so that the chat warns of fraud under it. */
 export function get_money(text = ''): boolean {

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
-import { get_time } from './chineseDate'
-import { get_grade, gradeInfo } from './grades'
+import { get_grade, gradeInfo } from './account/grades'
 import { price } from './money'
 import { fill_in_zero, format_file_size, get_distance, playingTime } from './number'
-import { get_text_length } from './shorten'
-import { convertRepeatTime, parseRepeatString } from './weekdays'
+import { get_text_length } from './texts/shorten'
+import { get_time } from './time/chineseDate'
+import { convertRepeatTime, parseRepeatString } from './time/weekdays'
 
 it.each([
   [get_distance(1.2), '2公里以内'],

@@ -1,8 +1,8 @@
 import { useUser } from '@/store/user'
-import { handleTabBarBadge } from './badges'
-import { findApply } from './friendRequests'
+import { handleTabBarBadge } from './chats/badges'
+import { findApply } from './people/friendRequests'
+import { readAliases } from './people/users'
 import { followStored } from './stored'
-import { readAliases } from './users'
 
 /** A number on a tab may come a moment later than the message that it counts. */
 const BADGE_MS = 200

@@ -6,7 +6,7 @@ import { insert } from '@/db/records'
 import { database, terminate } from '@/db/session'
 import { pageKey } from '@/frame/page'
 import { back, navigate, pages } from '@/frame/stack'
-import { findGroups } from './groups'
+import { findGroups } from './people/groups'
 import { followStored, useStored } from './stored'
 import { signInForTest } from './testAccount'
 

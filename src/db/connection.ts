@@ -1,5 +1,5 @@
 import type { Changes, Database, Driver, SqlValue, Statement } from './engine'
-import { turns } from '@/common/turns'
+import { turns } from '@/common/flow/turns'
 import { DatabaseClosed, namedError } from './engine'
 import { tablesIn, tablesOf, tellWritten } from './written'
 

@@ -1,6 +1,6 @@
 import type { Database } from './engine'
 import { shallowRef } from 'vue'
-import { turns } from '@/common/turns'
+import { turns } from '@/common/flow/turns'
 import { onPhone } from '@/platform/shell'
 import { createTables } from './createTables'
 import { DatabaseClosed, namedError } from './engine'

@@ -1,4 +1,4 @@
-import { dialled } from '@/common/phoneNumber'
+import { dialled } from '@/common/account/phoneNumber'
 import { canCall, dial } from '@/platform/phoneCall'
 import { hint_text, tell } from './overlays'
 

@@ -81,7 +81,7 @@ it('never shows what was taken back before its turn came', async () => {
   const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
   const app = await me.device.start()
   await upToDate(me, app)
-  const { storeMessages } = await import('@/data/receive')
+  const { storeMessages } = await import('@/data/messages/receive')
   const { handleAll } = await import('./handleAll')
   const seen: Promise<unknown>[] = []
   app.onNews('updateMessageList', () => seen.push(app.db.all(`SELECT content FROM Messages WHERE messageId IN (601, 602, 603) ORDER BY messageId`)))

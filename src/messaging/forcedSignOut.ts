@@ -1,5 +1,5 @@
 import type { SocketPacket } from '@/api/packet'
-import { formatTime } from '@/common/time'
+import { formatTime } from '@/common/time/time'
 import { tell } from '@/frame/overlays'
 import { remove_user, remove_user_no, reopenWelcome } from '@/session/signOut'
 import { useUser } from '@/store/user'

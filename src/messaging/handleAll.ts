@@ -1,5 +1,5 @@
 import type { SocketPacket } from '@/api/packet'
-import { storeMessages } from '@/data/receive'
+import { storeMessages } from '@/data/messages/receive'
 import { handleEvent } from './handleEvent'
 import { isRefusal } from './isRefusal'
 import { hasEnded } from './lane'

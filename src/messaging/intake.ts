@@ -1,5 +1,5 @@
 import type { SocketPacket } from '@/api/packet'
-import { dropPackets, keepPackets, leftPackets, markHandled, tidyInbox, unhandled } from '@/data/inbox'
+import { dropPackets, keepPackets, leftPackets, markHandled, tidyInbox, unhandled } from '@/data/messages/inbox'
 import { raise } from '@/frame/news'
 import { acknowledge } from './acknowledge'
 import { say } from './connection'

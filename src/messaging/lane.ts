@@ -1,4 +1,4 @@
-import { turns } from '@/common/turns'
+import { turns } from '@/common/flow/turns'
 
 /**
  * What packets change in the local store they change in this lane, one after the other:

@@ -1,5 +1,5 @@
 import type { SocketPacket } from '@/api/packet'
-import type { Recall } from '@/data/receive'
+import type { Recall } from '@/data/messages/receive'
 
 declare module '@/frame/news' {
   interface News {

@@ -1,5 +1,5 @@
 import type { Drawing } from './drawPicture'
-import { turns } from '@/common/turns'
+import { turns } from '@/common/flow/turns'
 import { drawing } from './drawPicture'
 
 export interface DrawQuestion {

@@ -1,4 +1,4 @@
-import { untilStill } from '@/common/still'
+import { untilStill } from '@/common/flow/still'
 import { shelf } from './shelf'
 
 /** So much is written at once: what arrives is never held in memory whole. */

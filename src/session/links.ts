@@ -1,6 +1,6 @@
 import type { PageParams } from '@/frame/address'
 import { codeInviteUser } from '@/api/group'
-import { findGroup } from '@/data/groups'
+import { findGroup } from '@/data/people/groups'
 import { get_page_url, get_url_obj } from '@/frame/address'
 import { copy } from '@/frame/core'
 import { readLaunchLink } from '@/frame/launchLink'

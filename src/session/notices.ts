@@ -1,6 +1,6 @@
 import type { NoticePayload } from '@/platform/notices'
 import { readFields } from '@/common/foreign'
-import { chatKey, openChat, sameChat } from '@/data/chatKind'
+import { chatKey, openChat, sameChat } from '@/data/chats/chatKind'
 import { jump_url } from '@/frame/navigation'
 import { clearNotices, followNotices } from '@/platform/notices'
 import { useUser } from '@/store/user'

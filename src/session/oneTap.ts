@@ -1,5 +1,5 @@
 import { loginQuick } from '@/api/login'
-import { get_mobile_js } from '@/common/masks'
+import { get_mobile_js } from '@/common/texts/masks'
 import { confirm, hint_text, whileLoading } from '@/frame/overlays'
 import { ownNumber, proveNumber } from '@/platform/oneTap'
 import { login_call_back } from './signIn'

@@ -1,6 +1,6 @@
 import type { AccountEntry } from '@/store/cache'
 import { switchAccount as askServer } from '@/api/login'
-import { get_encryption } from '@/common/encryption'
+import { get_encryption } from '@/common/account/encryption'
 import { hint_text, whileLoading } from '@/frame/overlays'
 import { forgetAccount } from '@/store/token'
 import { login_call_back } from './signIn'

@@ -1,5 +1,5 @@
 import type { InjectionKey, Ref } from 'vue'
-import type { MessageKey } from '@/data/messageKey'
+import type { MessageKey } from '@/data/messages/messageKey'
 import type { MessageWithFile } from '@/data/types'
 import { inject } from 'vue'
 

@@ -1,5 +1,5 @@
 import type { MessageWithFile } from '@/data/types'
-import { keyOf } from '@/data/messageKey'
+import { keyOf } from '@/data/messages/messageKey'
 
 /** Messages that are drawn together or not at all, oldest first */
 export interface HistoryPart {

@@ -1,8 +1,8 @@
 import type { InjectionKey, Ref } from 'vue'
-import type { MessageKey } from '@/data/messageKey'
+import type { MessageKey } from '@/data/messages/messageKey'
 import type { MessageWithFile } from '@/data/types'
 import { inject, provide, ref, shallowReactive } from 'vue'
-import { keyOf } from '@/data/messageKey'
+import { keyOf } from '@/data/messages/messageKey'
 import { usePage } from '@/frame/page'
 
 /** Messages that are ticked to be acted on together */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { readMarkup } from '@/common/markup'
 import { readMeeting } from '@/common/meetingCard'
+import { readMarkup } from '@/common/texts/markup'
 import { maskText } from '../writing/maskText'
 import { voiceWidth } from './voice'
 

@@ -1,5 +1,5 @@
 import type { InjectionKey, Ref } from 'vue'
-import type { MessageKey } from '@/data/messageKey'
+import type { MessageKey } from '@/data/messages/messageKey'
 import { inject, onUnmounted, provide, ref } from 'vue'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text } from '@/frame/overlays'

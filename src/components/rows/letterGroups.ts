@@ -1,6 +1,6 @@
 import type { Id } from '@/common/ids'
 import { sameId } from '@/common/ids'
-import { getWordsCode, nameOrder, OTHER_NAMES } from '@/common/letters'
+import { getWordsCode, nameOrder, OTHER_NAMES } from '@/common/texts/letters'
 
 export interface Contact {
   id: number

@@ -1,5 +1,5 @@
-import { replace } from '@/common/masks'
-import { splitText } from '@/common/text'
+import { replace } from '@/common/texts/masks'
+import { splitText } from '@/common/texts/text'
 
 /** Hides sensitive words in what was typed; faces and addresses stay whole. */
 export function maskText(text: string): string {

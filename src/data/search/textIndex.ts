@@ -1,5 +1,5 @@
 import type { Database } from '@/db/engine'
-import { FORMAT } from '../formats'
+import { FORMAT } from '../content/formats'
 import { wordsFor, wordsOf } from './words'
 
 /** What a search looks through: texts, as long as nobody took them back */

@@ -1,7 +1,7 @@
-import type { ListedChat } from '@/data/conversations'
-import { deleteReply, setTop } from '@/data/conversations'
-import { deleteMessage } from '@/data/messages'
-import { updateUnReads } from '@/data/readReceipts'
+import type { ListedChat } from '@/data/chats/conversations'
+import { deleteReply, setTop } from '@/data/chats/conversations'
+import { deleteMessage } from '@/data/messages/messages'
+import { updateUnReads } from '@/data/messages/readReceipts'
 import { database } from '@/db/session'
 import { confirm } from '@/frame/overlays'
 

@@ -1,4 +1,4 @@
-import type { ListedChat } from '@/data/conversations'
+import type { ListedChat } from '@/data/chats/conversations'
 import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { letterGroups } from '@/components/rows/letterGroups'

@@ -1,7 +1,7 @@
 import type { PictureSize } from '@/platform/pictureSize'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
-import { FORMAT } from '@/data/formats'
+import { FORMAT } from '@/data/content/formats'
 
 /** The server's space for what chats carry */
 export const [BUCKET] = siteinfo.chatImage.split('/').slice(-2)

@@ -1,6 +1,6 @@
 import type { Id } from '@/common/ids'
 import { deleteUserDisturb, setUserDisturb } from '@/api/notification'
-import * as muting from '@/data/muting'
+import * as muting from '@/data/chats/muting'
 import { database } from '@/db/session'
 
 const KINDS = {

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { findUnsent } from '@/data/history'
+import { findUnsent } from '@/data/messages/history'
 import { packParcels, sendParcels, tidyOutbox } from '../files/outbox'
 import { BUCKET, filesOf } from './media'
 

@@ -1,4 +1,4 @@
-import type { Recipient } from '@/data/recipients'
+import type { Recipient } from '@/data/messages/recipients'
 import { VISIBLE } from '@/api/dynamics'
 
 export interface Visibility {

@@ -1,8 +1,8 @@
 import type { TestServer } from '../../../server/testing'
 import type { Forwarding } from './forward'
-import type { Recipient } from '@/data/recipients'
+import type { Recipient } from '@/data/messages/recipients'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { chatCode } from '@/data/chatKind'
+import { chatCode } from '@/data/chats/chatKind'
 import { Device, startServerForApps } from '@/messaging/testing'
 
 let server: TestServer
@@ -23,7 +23,7 @@ it('sends once to everybody, however often it is tried, and to nobody who has go
   const app = await anna.device.start()
   const { forward } = await import('./forward')
   const { topPage } = await import('@/frame/stack')
-  const { recentRecipients } = await import('@/data/recipients')
+  const { recentRecipients } = await import('@/data/messages/recipients')
   const picking = () => topPage()!.handover as Forwarding
   const hint = () => app.overlays.hint.text
   await vi.waitFor(async () => expect((await recentRecipients()).map(chatCode)).toContain(`group ${closed}`))

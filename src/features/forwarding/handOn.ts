@@ -2,10 +2,10 @@ import type { Forwarded } from './forward'
 import type { MessageRow } from '@/data/types'
 import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
-import { authorOf, isHereOnly } from '@/data/authors'
-import { chatType } from '@/data/chatKind'
-import { FORMAT } from '@/data/formats'
-import { isCall, isSaid, wordsOf } from '@/data/messageLines'
+import { chatType } from '@/data/chats/chatKind'
+import { FORMAT } from '@/data/content/formats'
+import { isCall, isSaid, wordsOf } from '@/data/content/messageLines'
+import { authorOf, isHereOnly } from '@/data/people/authors'
 
 const OF_FILES = new Set<number>([FORMAT.picture, FORMAT.voice, FORMAT.video, FORMAT.file])
 

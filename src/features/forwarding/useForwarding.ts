@@ -1,5 +1,5 @@
 import type { Forwarding } from './forward'
-import type { Recipient } from '@/data/recipients'
+import type { Recipient } from '@/data/messages/recipients'
 import { shallowReactive } from 'vue'
 import { hint_text } from '@/frame/overlays'
 import { usePage } from '@/frame/page'

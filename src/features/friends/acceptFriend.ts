@@ -2,9 +2,9 @@ import type { UserRecord } from '@/api/account'
 import { agreeFriend, FindUserById } from '@/api/friend'
 import { userCustomerInfo } from '@/api/login'
 import { sameId } from '@/common/ids'
-import { editApply, findApply, setApplyUnread } from '@/data/friendRequests'
-import { storeMessages } from '@/data/receive'
-import { findUser, insertFriend, setUserAlias } from '@/data/users'
+import { storeMessages } from '@/data/messages/receive'
+import { editApply, findApply, setApplyUnread } from '@/data/people/friendRequests'
+import { findUser, insertFriend, setUserAlias } from '@/data/people/users'
 import { useUser } from '@/store/user'
 
 const ACCEPTED = 1

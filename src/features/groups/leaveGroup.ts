@@ -1,6 +1,6 @@
 import type { Id } from '@/common/ids'
 import { disbandGroup, quitGroup } from '@/api/group'
-import { forgetGroup } from '@/data/forgetGroup'
+import { forgetGroup } from '@/data/people/forgetGroup'
 import { database } from '@/db/session'
 import { confirm, whileLoading } from '@/frame/overlays'
 

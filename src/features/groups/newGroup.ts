@@ -1,6 +1,6 @@
 import { createGroup, getOwnGroup } from '@/api/group'
-import { insertGroup } from '@/data/groups'
-import { storeMessages } from '@/data/receive'
+import { storeMessages } from '@/data/messages/receive'
+import { insertGroup } from '@/data/people/groups'
 import { database } from '@/db/session'
 import { useUser } from '@/store/user'
 import { drawGroupPicture } from './mosaic'

@@ -1,8 +1,8 @@
 import type { EffectScope } from 'vue'
 import type { OwnMedia } from './ownMedia'
 import { effectScope, shallowReactive, watch } from 'vue'
+import { turns } from '@/common/flow/turns'
 import { readJson } from '@/common/json'
-import { turns } from '@/common/turns'
 import { siteinfo } from '@/config/siteinfo'
 import { onNews } from '@/frame/news'
 

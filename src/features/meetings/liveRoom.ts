@@ -3,8 +3,8 @@ import type { EnterRoom, RoomPerson } from './room'
 import type { RoomNews } from './wire'
 import { Room, RoomEvent, Track } from 'livekit-client'
 import { effectScope, shallowReactive, watch } from 'vue'
+import { turns } from '@/common/flow/turns'
 import { readJson } from '@/common/json'
-import { turns } from '@/common/turns'
 import { siteinfo } from '@/config/siteinfo'
 
 const { Microphone, Camera, ScreenShare } = Track.Source

@@ -1,6 +1,6 @@
 import type { MeetingRoomInfo } from '@/api/livekit'
 import { rejectMeet } from '@/api/livekit'
-import { findCallRoomTag } from '@/data/calls'
+import { findCallRoomTag } from '@/data/messages/calls'
 import { useUser } from '@/store/user'
 import { createLivekitMessage } from './records'
 

@@ -1,5 +1,5 @@
 import type { CallMemberMap } from '@/api/webrtc'
-import { findCallRoomTag, inserCall, updateCall } from '@/data/calls'
+import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
 import { database } from '@/db/session'
 
 /** Meetings are kept beside the calls of several. */

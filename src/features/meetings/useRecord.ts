@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { findCall } from '@/data/calls'
+import { findCall } from '@/data/messages/calls'
 import { useStored } from '@/data/stored'
 import { attendeesOf } from '@/features/calls/records'
 import { jump_url } from '@/frame/navigation'

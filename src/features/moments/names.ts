@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { FindUserById } from '@/api/friend'
-import { findFriends } from '@/data/users'
+import { findFriends } from '@/data/people/users'
 import { useUser } from '@/store/user'
 
 /** Under a friend's moment write people whom the user doesn't know. Their names are asked for once. */

@@ -1,5 +1,5 @@
 import type { SocketPacket } from '@/api/packet'
-import { findDisturbs } from '@/data/muting'
+import { findDisturbs } from '@/data/chats/muting'
 import { onNews } from '@/frame/news'
 import { confirm } from '@/frame/overlays'
 import { inFront } from '@/frame/stack'

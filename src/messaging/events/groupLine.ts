@@ -1,6 +1,6 @@
 import type { MessageTitle, SocketPacket } from '@/api/packet'
 import { sameId } from '@/common/ids'
-import { readTitle } from '@/data/messageTitle'
+import { readTitle } from '@/data/content/messageTitle'
 import { actorIn, peopleIn } from './packet'
 
 const MOST_NAMES = 3

@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/api/packet'
 import { getOfficalDetail } from '@/api/officialAccount'
 import { sameId } from '@/common/ids'
-import { editMicro, findOfficial } from '@/data/officials'
+import { editMicro, findOfficial } from '@/data/people/officials'
 import { raise } from '@/frame/news'
 import { answerTo } from '../lane'
 

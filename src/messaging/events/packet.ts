@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/api/packet'
 import { plainName } from '@/common/foreign'
 import { readJson } from '@/common/json'
-import { readTitle } from '@/data/messageTitle'
+import { readTitle } from '@/data/content/messageTitle'
 
 /** The ids that an event lists, joined by commas */
 export const idsIn = ({ content }: SocketPacket): number[] => (content ?? '').split(',').map(Number).filter(Boolean)

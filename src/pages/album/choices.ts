@@ -1,5 +1,5 @@
 import type { MomentVisibility } from '@/api/moment'
-import type { Recipient } from '@/data/recipients'
+import type { Recipient } from '@/data/messages/recipients'
 import { ALL_FRIENDS, ONLY_ME, SOME, SOME_NOT } from '@/api/moment'
 
 /** What the page that asks who can see a moment hands back, and is handed */

@@ -2,8 +2,8 @@ import type { UserRecord } from '@/api/account'
 import { computed, shallowRef, watch } from 'vue'
 import { FindUserById } from '@/api/friend'
 import { sameId } from '@/common/ids'
+import { findUser } from '@/data/people/users'
 import { useStored } from '@/data/stored'
-import { findUser } from '@/data/users'
 import { useUser } from '@/store/user'
 
 /** Whose moments a page shows. Friends are known here; others are asked for. */

@@ -1,6 +1,6 @@
 import type { Ref } from 'vue'
 import { ref } from 'vue'
-import { formatTime } from '@/common/time'
+import { formatTime } from '@/common/time/time'
 import { usePage } from '@/frame/page'
 
 const SECOND_MS = 1000

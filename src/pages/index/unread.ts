@@ -1,4 +1,4 @@
-import type { ListedChat } from '@/data/conversations'
+import type { ListedChat } from '@/data/chats/conversations'
 import { rowKey } from '@/features/chats/conversation'
 
 /** The place of the next chat with unread messages below the one found last; after the last one it begins again. The first row when all is read. */

@@ -1,5 +1,5 @@
-import type { MessageQuery } from '@/data/history'
-import { GetMessageByGroup, GetMessageByMember } from '@/data/history'
+import type { MessageQuery } from '@/data/messages/history'
+import { GetMessageByGroup, GetMessageByMember } from '@/data/messages/history'
 import { jump_url } from '@/frame/navigation'
 import { usePage } from '@/frame/page'
 

@@ -1,11 +1,11 @@
-import type { ListedChat } from '@/data/conversations'
+import type { ListedChat } from '@/data/chats/conversations'
+import type { Person } from '@/data/people/users'
 import type { ChatHits } from '@/data/search/findMessages'
 import type { GroupRow } from '@/data/types'
-import type { Person } from '@/data/users'
 import type { Database } from '@/db/engine'
-import { findGroups } from '@/data/groups'
+import { findGroups } from '@/data/people/groups'
+import { findFriends } from '@/data/people/users'
 import { findChatsWith } from '@/data/search/findMessages'
-import { findFriends } from '@/data/users'
 import { useUser } from '@/store/user'
 
 /** As the queries of the pages name them */

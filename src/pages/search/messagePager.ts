@@ -1,4 +1,4 @@
-import type { MessagePage } from '@/data/history'
+import type { MessagePage } from '@/data/messages/history'
 import type { MessageWithFile } from '@/data/types'
 import type { Pager } from '@/frame/pager'
 import { usePager } from '@/frame/pager'

@@ -1,8 +1,8 @@
 import type { ChatHeader } from './header'
 import { readeds, readedsGroup } from '@/api/message'
-import { chatKey } from '@/data/chatKind'
-import { setReplySymbols } from '@/data/conversations'
-import { updateUnReads } from '@/data/readReceipts'
+import { chatKey } from '@/data/chats/chatKind'
+import { setReplySymbols } from '@/data/chats/conversations'
+import { updateUnReads } from '@/data/messages/readReceipts'
 import { usePage } from '@/frame/page'
 
 /** Marks what others wrote as read, and tells them, while the window is what the user looks at. */

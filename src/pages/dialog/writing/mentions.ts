@@ -2,7 +2,7 @@ import type { Ref } from 'vue'
 import type { ChatHeader } from '../window/header'
 import type { GroupMember } from '@/api/group'
 import type { GroupRobotRow, MessageWithFile } from '@/data/types'
-import { findRobot } from '@/data/groups'
+import { findRobot } from '@/data/people/groups'
 import { askPage } from '@/frame/navigation'
 
 /** The field that the names are put into */

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { uploadFile } from '@/api/file'
 import { uniqueName } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
-import { FORMAT } from '@/data/formats'
+import { FORMAT } from '@/data/content/formats'
 import { confirm } from '@/frame/overlays'
 import { soundExtension } from '@/platform/recorder'
 

@@ -1,7 +1,7 @@
 import type { Favourite } from '@/api/note'
 import type { MessageRow } from '@/data/types'
 import { readFields } from '@/common/foreign'
-import { FORMAT } from '@/data/formats'
+import { FORMAT } from '@/data/content/formats'
 import { asRow } from '@/features/forwarding/handOn'
 
 /** A favourite as the message that it was */

@@ -1,0 +1,58 @@
+import type { ChatKey, ChatKind, NewMessage } from '../types'
+import type { NewRow } from '@/db/definition'
+import type { Database } from '@/db/engine'
+import type { ReplyTable } from '@/db/messageTables'
+import { GroupTable, OfficialTable, UserTable } from '@/db/contactTables'
+import { DisturbTable } from '@/db/messageTables'
+import { select } from '@/db/records'
+
+const ACTIONS: Partial<Record<ChatKind, string>> = { chat: '0', group: '3', official: '200' }
+const NOTICES: Partial<Record<ChatKind, string>> = { system: '系统通知', service: '服务通知', interaction: '互动通知' }
+const SYSTEM_NOTICES = 3
+
+export type LatestMessage = Pick<NewMessage, 'type' | 'action' | 'sender' | 'receiver' | 'extra' | 'content' | 'messageId' | 'timestamp' | 'age'>
+
+export interface NewChat {
+  chat: ChatKey
+  latest: LatestMessage
+}
+
+/** What the list shows of a peer: its own record, and for notices what they are called */
+async function readPeers(chats: NewChat[], db: Database): Promise<(chat: ChatKey) => NewRow<typeof ReplyTable> | undefined> {
+  const ids = (type: ChatKind) => ({ id: { in: chats.filter(({ chat }) => chat.type === type).map(({ chat }) => chat.id) } })
+  const [users, groups, officials, muted] = await Promise.all([
+    select(UserTable, ids('chat'), db),
+    select(GroupTable, ids('group'), db),
+    select(OfficialTable, ids('official'), db),
+    select(DisturbTable, { type: SYSTEM_NOTICES }, db),
+  ])
+  const records: Partial<Record<ChatKind, Map<number, NewRow<typeof ReplyTable>>>> = {
+    chat: new Map(users.map(({ id, name, alias, motto, disturb }) => [id, { name, alias, motto, disturb }])),
+    group: new Map(groups.map(({ id, name, notice, disturb, uid, state }) => [id, { name, notice, disturb, uid, state }])),
+    official: new Map(officials.map(({ id, name, account, greet, description, webhook, disturb }) =>
+      [id, { name, account, greet, description, webhook, disturb }])),
+  }
+  return ({ type, id }) => type in NOTICES ? { name: NOTICES[type], disturb: muted.length > 0 } : records[type]!.get(id)
+}
+
+/** Rows for chats that begin; their badges are counted once the rows stand. */
+export async function replyBody(chats: NewChat[], db: Database): Promise<NewRow<typeof ReplyTable>[]> {
+  const recordOf = await readPeers(chats, db)
+  return chats.map(({ chat, latest }) => ({
+    disturb: 0,
+    ...recordOf(chat),
+    sender: chat.id,
+    receiver: db.userId,
+    type: chat.type,
+    action: ACTIONS[chat.type] ?? latest.action,
+    messageId: latest.messageId,
+    age: latest.age,
+    badge: 0,
+    show: 0,
+    top: 0,
+    remove: 0,
+    timestamp: latest.timestamp,
+    createtime: latest.timestamp,
+    updatetime: latest.timestamp,
+  }))
+}
