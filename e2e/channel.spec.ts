@@ -2,7 +2,7 @@ import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
 import { transformPassword } from '@/common/account/password'
 import { chat, chatWith } from './chats'
-import { appOf, ask, newPerson, panel, requestsTo, tab } from './people'
+import { appOf, ask, follow, newPerson, panel, requestsTo, tab } from './people'
 import { expect, test } from './test'
 
 const GAP_MS = 4000
@@ -59,6 +59,9 @@ test('a group tells its members what its owner does, and a computer what the pho
   await expect(tab(theirs, '聊天')).toContainText('2')
   await ask(request, owner, 'POST', '/group/member/delete', { groupId: group, idList: [member.user.id] })
   await expect(inList(theirs, '爬山队')).toContainText('群主将您移出群聊')
+  await follow(inList(theirs, '爬山队'))
+  await expect(theirs.getByText('您已不在本群')).toBeVisible()
+  await expect(theirs.getByRole('textbox')).toHaveCount(0)
 
   const computer = await atComputer(request, owner)
   await ask(request, computer, 'POST', '/message', { uid: member.user.id, content: '在电脑上写的', format: 0 })
