@@ -8,6 +8,7 @@ import { channel } from '../channel'
 import { clearFiles } from '../files/store'
 import { hangUp } from '../messaging/lines'
 import { plainBacklogs } from '../messaging/plain'
+import { withdraw } from '../messaging/queues'
 import { Refusal } from '../refusal'
 import { FOUNDERS } from '../seed/people'
 import { seedWorld } from '../seed/world'
@@ -19,6 +20,7 @@ import { offerOneTap } from '../signIn/oneTap'
 import { verifierOf } from '../signIn/passwords'
 import { openSession } from '../signIn/sessions'
 import { setPassword } from '../world/logins'
+import { waiting } from '../world/mailboxes'
 import { befriend, users } from '../world/people'
 import { sessions } from '../world/sessions'
 import { fillFriends, fillGroups, fillMessages, fillMoments } from './fill'
@@ -73,7 +75,9 @@ export function dev({ open }: Routes) {
     const banned = fields.text('banned', 'true') === 'true'
     users.change(id, { banned: banned ? Date.now() : undefined })
     if (banned)
-      channel.deliver(id, { action: ACCOUNT_DISABLED, sender: '0', receiver: String(id), timestamp: Date.now() })
+      return channel.deliver(id, { action: ACCOUNT_DISABLED, sender: '0', receiver: String(id), timestamp: Date.now() })
+    // Who hasn't read of it by now needn't.
+    waiting.all().filter(({ receiver, packet }) => receiver === id && packet.action === ACCOUNT_DISABLED).forEach(({ packet }) => withdraw(packet.id!))
   })
 
   open.post('/dev/packet', ({ fields }) => {

@@ -6,6 +6,7 @@ import { sameId } from '@/common/ids'
 import { keepPackets, markHandled, unhandled } from '@/data/messages/inbox'
 import { clearaction } from '@/data/messages/messages'
 import { acknowledge } from './acknowledge'
+import { accountDisabled } from './forcedSignOut'
 import { handleAll } from './handleAll'
 import { answerTo, hasEnded, inOrder } from './lane'
 import { relays } from './relays'
@@ -58,6 +59,8 @@ async function takeIn(packets: SocketPacket[]): Promise<void> {
   await clearaction()
 }
 
+const ACCOUNT_DISABLED = 998
+
 /** Takes a backlog in and confirms it; new messages don't wait for the answer to that. */
 export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   const packets = inServerOrder(backlog)
@@ -67,8 +70,15 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   if (hasEnded())
     return
   packets.filter(isForCalls).forEach(relays.checkCall)
-  if (backlog.until !== undefined)
-    return void await answerTo(receivedAll(backlog.until), LONGEST_ANSWER_MS)
+  await confirm(packets, backlog.until)
+  // The confirmation needs the sign-in that this ends.
+  if (!hasEnded() && packets.some(({ action }) => sameId(action, ACCOUNT_DISABLED)))
+    accountDisabled()
+}
+
+async function confirm(packets: SocketPacket[], until: OfflineMessages['until']): Promise<void> {
+  if (until !== undefined)
+    return void await answerTo(receivedAll(until), LONGEST_ANSWER_MS)
   // A backlog without a name can't be confirmed as a whole: what has come since then would be lost with it.
   for (let from = 0; from < packets.length && !hasEnded(); from += AT_ONCE)
     await Promise.all(packets.slice(from, from + AT_ONCE).map(acknowledge))

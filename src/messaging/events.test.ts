@@ -256,3 +256,19 @@ it('shows a group that took the user in and out while away as one that was left'
   expect(await lines(again, 'group', group)).toEqual(['大家好', '群主将您移出群聊'])
   expect(await chat(again, 'group', group)).toMatchObject({ name: '群聊', remove: 1 })
 })
+
+it('tells of a disabled account also when the app was away or just starting, and not of one that is free again', async () => {
+  vi.stubGlobal('document', { documentElement: { style: { setProperty() {} } } })
+  const me = await newPerson('我')
+  await me.phone.post('/dev/ban', { userId: me.id })
+  await me.phone.post('/dev/ban', { userId: me.id, banned: false })
+  const app = await me.device.start()
+  await upToDate(me, app)
+  expect(app.dialogs).toEqual([])
+  app.kill()
+
+  await me.phone.post('/dev/ban', { userId: me.id })
+  const again = await me.device.start()
+  await vi.waitFor(() => expect(again.dialogs.map(({ content }) => content)).toEqual([expect.stringContaining('已被系统禁用')]))
+  expect(me.device.read('accessToken')).toBeUndefined()
+})

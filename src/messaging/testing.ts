@@ -38,6 +38,7 @@ export class Device {
     getStorage: (key: string) => this.read(key),
     setStorage: (key: string, value: unknown) => this.kept.set(key, JSON.stringify(value)),
     removeStorage: (key: string) => this.kept.delete(key),
+    storedKeys: () => [...this.kept.keys()],
   })
 
   /** The database as a run of the app sees it. When that run is killed, nothing that it asks is answered any more. */
