@@ -6,7 +6,7 @@ import { INTERACTION, INTERACTION_PART } from '@/api/interaction'
 import { avatarOf } from '../files/addresses'
 import { tellInteraction } from '../messaging/interactionNews'
 import { Refusal } from '../refusal'
-import { commentLikes, comments, commentsOn, findCommentLike, likesOfComment, removeComment, repliesTo } from '../world/dynamicComments'
+import { commentLikes, comments, commentsOn, findCommentLike, likesOfComment, maySeeComment, removeComment, repliesTo } from '../world/dynamicComments'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { nameOf } from '../world/people'
 
@@ -22,7 +22,7 @@ function foundPost(id: number, { actor }: Pick<Call, 'actor'>) {
 
 function found(id: number, call: Call): Readonly<Comment> {
   const comment = comments.get(id)
-  if (!comment)
+  if (!comment || !maySeeComment(comment, call.actor.id))
     throw new Refusal('评论已删除')
   foundPost(comment.dynamicId, call)
   return comment
@@ -38,7 +38,7 @@ function shown({ id, uid, content, createTime, recoverUid }: Readonly<Comment>, 
     avatar: avatarOf(call, uid),
     likeNum: likesOfComment(id).length,
     isLike: !!findCommentLike(call.actor.id, id),
-    childCount: repliesTo(id).length,
+    childCount: repliesTo(id, call.actor.id).length,
     ...recoverUid && { recoverUid, recoverName: nameOf(recoverUid) },
   }
 }
@@ -68,16 +68,16 @@ function publish(call: Call): number {
     tellInteraction({ ...notice, uid: answered.uid, type: INTERACTION.received, childType: INTERACTION_PART.onComment })
   if (answered?.uid !== dynamic.uid)
     tellInteraction({ ...notice, uid: dynamic.uid, type: INTERACTION.received, childType: INTERACTION_PART.onPost })
-  return commentsOn(dynamic.id).length
+  return commentsOn(dynamic.id, actor.id).length
 }
 
 export function dynamicComment(route: Routes) {
   route.get('/momentCommentNew/commentList', (call): DynamicListPage<DynamicComment> => {
     const { id } = foundPost(call.fields.number('momentId'), call)
-    return pageOf(commentsOn(id).filter(({ parentId }) => !parentId).sort((one, other) => other.id - one.id), call)
+    return pageOf(commentsOn(id, call.actor.id).filter(({ parentId }) => !parentId).sort((one, other) => other.id - one.id), call)
   })
   route.get('/momentCommentNew/commentChildList', (call): DynamicListPage<DynamicComment> =>
-    pageOf(repliesTo(found(call.fields.number('parentId'), call).id), call))
+    pageOf(repliesTo(found(call.fields.number('parentId'), call).id, call.actor.id), call))
   route.post('/momentCommentNew/publishComment', publish)
 
   route.get('/momentCommentNew/delComment', (call): number => {
@@ -85,7 +85,7 @@ export function dynamicComment(route: Routes) {
     if (uid !== call.actor.id)
       throw new Refusal('只能删除自己的评论')
     removeComment(id)
-    return commentsOn(dynamicId).length
+    return commentsOn(dynamicId, call.actor.id).length
   })
 
   route.get('/momentCommentLike/giveLike', (call): number => {

@@ -75,6 +75,61 @@ it('lets each see what the author has chosen, in every feed and by its number', 
     expect((await friend.get(`${path}?momentId=${hidden}`)).code).toBe(500)
 })
 
+it('keeps the words of people apart who have shut each other out, and a post from whom it isn\'t for', async () => {
+  const [author, reader, shutOut] = [await signIn(1), await signIn(2), await signIn(5)]
+  const post = async (text: string, visibleType: number, userList: number[] = []): Promise<number> => {
+    await author.post('/momentNew/publishDynamic', { text, type: 'arr', content: [], visibleType, userList })
+    return (await author.get('/momentNew/meList?currentPage=1')).data.content[0].id
+  }
+  const id = await post('随便聊', 0)
+  const say = (phone: typeof author, content: string, commentId: number | '' = '') =>
+    phone.post('/momentCommentNew/publishComment', { momentId: id, parentId: commentId, commentId, content, type: commentId ? 1 : 0, recoverUid: '' })
+  const read = async (phone: typeof author) => (await phone.get(`/momentCommentNew/commentList?momentId=${id}&currentPage=1`)).data.content
+  const notices = async (phone: typeof author) => (await phone.get('/messageInteract/interactList?type=3&currentPage=1')).data.content.filter((one: any) => one.businessId === id)
+  await say(reader, '我先来')
+  await say(shutOut, '我也在')
+  const [theirs, own] = await read(reader)
+  await say(shutOut, '你好', own.id)
+  expect(await notices(reader)).toHaveLength(1)
+
+  await reader.ask('DELETE', '/friend/blacklist/5')
+  expect((await read(reader)).map((one: any) => [one.content, one.childCount])).toEqual([['我先来', 0]])
+  expect((await read(shutOut)).map((one: any) => one.content)).toEqual(['我也在'])
+  expect((await reader.get(`/momentNew/dynamicOperateSeveral?momentId=${id}`)).data.commentNum).toBe(1)
+  expect((await say(shutOut, '在吗', own.id)).code).toBe(500)
+  expect((await reader.get(`/momentCommentLike/giveLike?commentId=${theirs.id}`)).code).toBe(500)
+  expect(await notices(reader)).toEqual([])
+  expect((await shutOut.get('/momentNew/giveLikeDynamic?fid=2&currentPage=1')).data.content).toEqual([])
+  await reader.post('/friend/blacklist/5')
+
+  // A friend who is one no longer hears no more of what is for friends.
+  const secret = await post('只给朋友', 1)
+  await reader.post('/momentCommentNew/publishComment', { momentId: secret, content: '收到', type: 0, commentId: '', parentId: '' })
+  const [{ id: answered }] = (await author.get(`/momentCommentNew/commentList?momentId=${secret}&currentPage=1`)).data.content
+  await author.ask('DELETE', '/friend/2')
+  await author.post('/momentCommentNew/publishComment', { momentId: secret, content: '明天见', type: 1, commentId: answered, parentId: answered })
+  const known = JSON.stringify((await reader.get('/messageInteract/interactList?type=0&currentPage=1')).data)
+  expect(known).toContain('收到')
+  expect(known).not.toMatch(/只给朋友|明天见/)
+})
+
+it('lets the card of a post say what the post says, to those who may see it', async () => {
+  const [author, friend, reader] = [await signIn(4), await signIn(1), await signIn(5)]
+  const post = async (text: string, visibleType: number, userList: number[] = []): Promise<number> => {
+    await author.post('/momentNew/publishDynamic', { text, type: 'arr', content: [], visibleType, userList })
+    return (await author.get('/momentNew/meList?currentPage=1')).data.content[0].id
+  }
+  const handOn = async (id: number) => {
+    const content = JSON.stringify({ id, uid: 1, type: 'arr', username: '别人', title: '没说过的话', content: [] })
+    await friend.post('/message/forward', { receiver: [{ action: '0', id: 5 }], content, format: 66 })
+    const { userMessageList } = (await reader.get('/message/lookup/offlineNew')).data
+    return JSON.parse(userMessageList.at(-1).content)
+  }
+  expect(await handOn(await post('大家好', 0))).toMatchObject({ uid: 4, title: '大家好', username: expect.not.stringContaining('别人') })
+  expect(await handOn(await post('悄悄话', 3, [1]))).toMatchObject({ uid: 4, title: '该动态仅部分人可见' })
+  expect(await handOn(999_999)).toMatchObject({ title: '该动态已删除' })
+})
+
 it('tells the author once what others did, and what was said keeps its place', async () => {
   const [author, reader] = [await signIn(31), await signIn(32)]
   await author.post('/momentNew/publishDynamic', { text: '早', type: 'arr', content: [], visibleType: 0 })

@@ -9,8 +9,8 @@ import { readMoment } from '@/common/time/time'
 import { avatarOf, originOf } from '../files/addresses'
 import { tellInteraction } from '../messaging/interactionNews'
 import { Refusal } from '../refusal'
-import { commentsOn, removeComment } from '../world/dynamicComments'
-import { dynamicCollects, dynamicLikes, dynamics as dynamicPosts, dynamicsOf, EVERYBODY, findDynamic, maySeeDynamic, NOT_CHOSEN, REVIEWED } from '../world/dynamics'
+import { commentsOn, removeCommentsOn } from '../world/dynamicComments'
+import { dynamicCollects, dynamicLikes, dynamics as dynamicPosts, dynamicsOf, EVERYBODY, findDynamic, maySeeDynamic, NOT_CHOSEN, REVIEWED, showsDynamics } from '../world/dynamics'
 import { foreshowsOf } from '../world/foreshows'
 import { findBlock, findFriend, friendsOf, nameOf, users } from '../world/people'
 import { fansOf, findRelation, followedBy, mutualOf, relations } from '../world/relations'
@@ -31,7 +31,7 @@ function shown({ id, uid, type, text, content, transpondNum, state }: Readonly<D
     state,
     likeNum: dynamicLikes.on(id).length,
     isLike: !!dynamicLikes.find(actor.id, id),
-    commentNum: commentsOn(id).length,
+    commentNum: commentsOn(id, actor.id).length,
     collectNum: dynamicCollects.on(id).length,
     isCollect: !!dynamicCollects.find(actor.id, id),
     isFollow: !!findRelation(actor.id, uid),
@@ -121,9 +121,11 @@ function relationPage(uids: number[], call: Call): DynamicListPage<FollowRelatio
 
 const postedBy = (uid: number) => newestFirst(dynamicsOf(uid))
 
-/** What somebody marked last comes first. */
-const markedBy = (uid: number, { by }: typeof dynamicLikes) =>
-  by(uid).sort((one, other) => other.id - one.id).flatMap(({ dynamicId }) => findDynamic(dynamicId) ?? [])
+/** What somebody marked last comes first; whoever was shut out learns nothing of it. */
+function markedBy({ by }: typeof dynamicLikes, { fields, actor }: Call): Readonly<Dynamic>[] {
+  const uid = fields.number('fid')
+  return showsDynamics(uid, actor.id) ? by(uid).sort((one, other) => other.id - one.id).flatMap(({ dynamicId }) => findDynamic(dynamicId) ?? []) : []
+}
 
 function follow({ actor, fields }: Call): void {
   const followUid = fields.number('followUid')
@@ -140,8 +142,8 @@ function follow({ actor, fields }: Call): void {
 export function dynamics(route: Routes) {
   route.get('/momentNew/meList', (call): DynamicListPage<DynamicPost> => pageOf(postedBy(call.actor.id), call))
   route.get('/momentNew/otherUserList', (call): DynamicListPage<DynamicPost> => pageOf(postedBy(call.fields.number('fid')), call))
-  route.get('/momentNew/giveLikeDynamic', (call): DynamicListPage<DynamicPost> => pageOf(markedBy(call.fields.number('fid'), dynamicLikes), call))
-  route.get('/momentNew/collectDynamic', (call): DynamicListPage<DynamicPost> => pageOf(markedBy(call.fields.number('fid'), dynamicCollects), call))
+  route.get('/momentNew/giveLikeDynamic', (call): DynamicListPage<DynamicPost> => pageOf(markedBy(dynamicLikes, call), call))
+  route.get('/momentNew/collectDynamic', (call): DynamicListPage<DynamicPost> => pageOf(markedBy(dynamicCollects, call), call))
 
   route.get('/momentNew/recommendList', (call): DynamicListPage<DynamicPost> => feedOf(dynamicPosts.all(), call))
   route.get('/momentNew/cityWideList', (call): DynamicListPage<DynamicPost> =>
@@ -163,7 +165,7 @@ export function dynamics(route: Routes) {
     const { id, uid } = found(call)
     if (uid !== call.actor.id)
       throw new Refusal('只能删除自己的动态')
-    commentsOn(id).forEach(comment => removeComment(comment.id))
+    removeCommentsOn(id)
     dynamicPosts.remove(id)
   })
   route.post('/momentNew/publishDynamic', publish)

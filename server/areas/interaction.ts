@@ -1,4 +1,5 @@
 import type { Call, Routes } from '../kernel'
+import type { Dynamic } from '../world/dynamics'
 import type { Interaction } from '../world/interactions'
 import type { DynamicListPage } from '@/api/dynamics'
 import type { InteractionNotice } from '@/api/interaction'
@@ -6,14 +7,19 @@ import { readVideo } from '@/api/dynamics'
 import { avatarOf, originOf } from '../files/addresses'
 import { Refusal } from '../refusal'
 import { comments, findCommentLike } from '../world/dynamicComments'
-import { findDynamic } from '../world/dynamics'
+import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { interactions, interactionsOf } from '../world/interactions'
-import { nameOf } from '../world/people'
+import { areApart, nameOf } from '../world/people'
 
 const PAGE = 20
 
-function coverOf(dynamicId: number | undefined, call: Call): Pick<InteractionNotice['messageInteractContent'], 'cover' | 'coverType'> {
+/** A post that the actor no longer sees is gone for him. */
+function seenPost(dynamicId: number | undefined, { actor }: Call): Readonly<Dynamic> | undefined {
   const dynamic = findDynamic(dynamicId ?? 0)
+  return dynamic && maySeeDynamic(dynamic, actor.id) ? dynamic : undefined
+}
+
+function coverOf(dynamic: Readonly<Dynamic> | undefined, call: Call): Pick<InteractionNotice['messageInteractContent'], 'cover' | 'coverType'> {
   if (!dynamic || dynamic.type === 'arr')
     return { cover: dynamic?.text ?? '', coverType: 'arr' }
   const [first] = dynamic.content
@@ -22,7 +28,7 @@ function coverOf(dynamicId: number | undefined, call: Call): Pick<InteractionNot
 }
 
 function shown({ id, uid, from, type, childType, dynamicId, commentId, commentContent, commentParentId, createTime }: Readonly<Interaction>, call: Call): InteractionNotice {
-  const dynamic = findDynamic(dynamicId ?? 0)
+  const dynamic = seenPost(dynamicId, call)
   return {
     id,
     type,
@@ -41,7 +47,7 @@ function shown({ id, uid, from, type, childType, dynamicId, commentId, commentCo
       commentId,
       commentParentId,
       commentContent,
-      ...coverOf(dynamicId, call),
+      ...coverOf(dynamic, call),
     },
   }
 }
@@ -49,7 +55,7 @@ function shown({ id, uid, from, type, childType, dynamicId, commentId, commentCo
 export function interaction(route: Routes) {
   route.get('/messageInteract/interactList', (call): DynamicListPage<InteractionNotice> => {
     const type = call.fields.number('type', 0)
-    const all = interactionsOf(call.actor.id).filter(one => !type || one.type === type).sort((one, other) => other.id - one.id)
+    const all = interactionsOf(call.actor.id).filter(one => (!type || one.type === type) && !areApart(one.from, call.actor.id)).sort((one, other) => other.id - one.id)
     const currentPage = call.fields.number('currentPage', 1)
     return { currentPage, totalElements: all.length, content: all.slice((currentPage - 1) * PAGE, currentPage * PAGE).map(one => shown(one, call)) }
   })

@@ -62,6 +62,16 @@ it('shows each moment to exactly those whom its author has chosen, and nobody le
   expect((await timeline(anna)).flatMap(({ commentList }) => commentList!).filter(({ uid }) => uid === bo.id)).toEqual([])
 })
 
+it('keeps of pictures only what pictures have, so that nobody breaks the list of his friends', async () => {
+  const { anna, bo } = await threeFriends()
+  const post = (type: number, content: unknown) => anna.phone.post('/moment', { type, text: '看', visibleType: 0, metadata: 'null', content: JSON.stringify(content) })
+  for (const [type, content] of [[4, [null]], [4, [{ bucket: 'album' }]], [0, [{ bucket: 'album', image: 'a.png' }]], [2, {}], [7, { bucket: 'album', image: 'a.png' }]] as const)
+    expect((await post(type, content)).code, JSON.stringify(content)).not.toBe(200)
+  expect((await post(0, { bucket: 'album', image: 'a.png', tw: '480', more: 'x'.repeat(10_000) })).code).toBe(200)
+  const [{ content }] = await timeline(bo)
+  expect(JSON.parse(content!)).toEqual({ bucket: 'album', image: 'a.png', tw: 480, urlPath: expect.stringContaining('/file/album/a.png') })
+})
+
 it('tells those whom a comment concerns, keeps the place of one that was answered, and lets only two people take it away', async () => {
   const { anna, bo, chen } = await threeFriends()
   const momentId = await say(anna, '早上好')

@@ -1,7 +1,8 @@
 import type { Call, Extended, Routes } from '../kernel'
 import type { Moment, MomentEntry } from '../world/moments'
 import type { Entered, MomentComment, MomentPage, MomentPost } from '@/api/moment'
-import { ALL_FRIENDS, COMMENT, LIKE, MOMENT_TYPE, REPLY, SOME_NOT } from '@/api/moment'
+import { ALL_FRIENDS, COMMENT, LIKE, MOMENT_TYPE, ONLY_ME, REPLY, SOME, SOME_NOT } from '@/api/moment'
+import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
 import { channel } from '../channel'
 import { addressOf } from '../files/addresses'
@@ -19,14 +20,23 @@ const MOMENT_GONE = '501'
 const NEW_ENTRY = '502'
 const ENTRY_GONE = '503'
 
-interface Metadata {
-  device?: unknown
-  visibleList?: unknown
-}
-
 interface Medium {
   bucket: string
   image: string
+}
+
+const PICTURE = { bucket: 'text', image: 'text', thumb: 'text', ow: 'number', oh: 'number', tw: 'number', th: 'number' } as const
+const VIDEO = { bucket: 'text', video: 'text', image: 'text', size: 'number', duration: 'number', mode: 'number', width: 'number', height: 'number' } as const
+
+/** What a moment shows beside its text, as far as it is known; nothing when it isn't what `type` says. */
+function readMedia(type: number, content: string): string | undefined {
+  const found = readJson<unknown[] | object>(content)
+  if (!found || Array.isArray(found) !== (type === MOMENT_TYPE.pictures))
+    return undefined
+  const media = [found].flat().map(medium => readFields(medium, type === MOMENT_TYPE.video ? VIDEO : PICTURE))
+  if (!media.length || !media.every(medium => medium?.bucket && medium.image))
+    return undefined
+  return JSON.stringify(Array.isArray(found) ? media : media[0])
 }
 
 /** Pictures get the address at which they are shown. */
@@ -34,7 +44,7 @@ function withAddresses(content: string | undefined, call: Call): string | undefi
   const media = readJson<Medium | Medium[]>(content)
   if (!media)
     return undefined
-  const withAddress = (medium: Medium) => ({ ...medium, urlPath: addressOf(call, String(medium.bucket), String(medium.image)) })
+  const withAddress = (medium: Medium) => ({ ...medium, urlPath: addressOf(call, medium.bucket, medium.image) })
   return JSON.stringify(Array.isArray(media) ? media.map(withAddress) : withAddress(media))
 }
 
@@ -42,7 +52,7 @@ const shownEntry = (entry: Readonly<MomentEntry>): MomentComment => ({ ...entry,
 
 /** Whom the author has chosen stays with the author. */
 function shown({ visibleList: _, ...moment }: Readonly<Moment>, call: Call): MomentPost {
-  const { device } = readJson<Metadata>(moment.metadata) ?? {}
+  const { device } = readFields(moment.metadata, { device: 'text' }) ?? {}
   const own = moment.uid === call.actor.id
   return {
     ...moment,
@@ -104,26 +114,28 @@ function enter(call: Call, moment: Readonly<Moment>, fields: Pick<MomentEntry, '
 function post(call: Call): Readonly<Moment> {
   const { fields, actor } = call
   const [type, text] = [fields.number('type'), fields.text('text', '')]
-  const content = fields.has('content') ? fields.text('content') : undefined
-  const media = readJson<object>(content)
-  const fits = type === MOMENT_TYPE.text ? text.trim() !== '' : !!media && Array.isArray(media) === (type === MOMENT_TYPE.pictures)
-  if (!fits)
+  if (!Object.values<number>(MOMENT_TYPE).includes(type))
+    throw new Refusal('参数有误：type', 400)
+  const content = type === MOMENT_TYPE.text ? undefined : readMedia(type, fields.text('content', ''))
+  if (type === MOMENT_TYPE.text ? !text.trim() : !content)
     throw new Refusal('内容不能为空')
-  if (text.length > LONGEST_TEXT || (Array.isArray(media) && media.length > MOST_PICTURES))
+  if (text.length > LONGEST_TEXT || (type === MOMENT_TYPE.pictures && readJson<unknown[]>(content)!.length > MOST_PICTURES))
     throw new Refusal('内容过长')
-  const metadata = fields.text('metadata', '{}')
   const visibleType = fields.number('visibleType', ALL_FRIENDS)
-  if (!(visibleType >= ALL_FRIENDS && visibleType <= SOME_NOT))
+  if (![ALL_FRIENDS, ONLY_ME, SOME, SOME_NOT].includes(visibleType))
     throw new Refusal('参数有误：visibleType', 400)
-  const chosen = readJson<Metadata>(metadata)?.visibleList
+  const metadata = fields.text('metadata', '{}')
+  const { device } = readFields(metadata, { device: 'text' }) ?? {}
+  const chosen = readJson<{ visibleList?: unknown }>(metadata)?.visibleList
+  const visibleList = Array.isArray(chosen) ? chosen.map(Number).filter(Number.isSafeInteger) : []
   return moments.add({
     uid: actor.id,
     type,
     text,
     content,
-    metadata,
+    metadata: JSON.stringify({ device, location: {}, ...visibleList.length && { visibleList } }),
     visibleType,
-    visibleList: Array.isArray(chosen) ? chosen.map(Number) : [],
+    visibleList,
     ...fields.has('addressName') && { lng: fields.number('lng'), lat: fields.number('lat'), address: fields.line('address', ''), addressName: fields.line('addressName') },
     createTime: Date.now(),
   })

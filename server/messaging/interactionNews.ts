@@ -1,8 +1,9 @@
 import type { Interaction } from '../world/interactions'
 import { INTERACTION } from '@/api/interaction'
 import { channel } from '../channel'
+import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { interactions, interactionsOf } from '../world/interactions'
-import { nameOf } from '../world/people'
+import { areApart, nameOf } from '../world/people'
 
 const ACTION = '6'
 const SENDER = '0'
@@ -11,7 +12,9 @@ const SENDER = '0'
 export function tellInteraction(interaction: Omit<Interaction, 'id' | 'createTime'>): void {
   const { uid, from, type, childType, dynamicId, commentId } = interaction
   const isKnown = interactionsOf(uid).some(one => one.from === from && one.type === type && one.childType === childType && one.dynamicId === dynamicId && one.commentId === commentId)
-  if (isKnown || (uid === from && type !== INTERACTION.sent))
+  const dynamic = findDynamic(dynamicId ?? 0)
+  const mayKnow = !areApart(uid, from) && (!dynamic || maySeeDynamic(dynamic, uid))
+  if (isKnown || !mayKnow || (uid === from && type !== INTERACTION.sent))
     return
   interactions.add({ ...interaction, createTime: Date.now() })
   if (uid === from)

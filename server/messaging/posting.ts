@@ -3,12 +3,14 @@ import type { Message } from '../world/messages'
 import type { User } from '../world/people'
 import type { Session } from '../world/sessions'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
+import { FORMAT } from '@/data/content/formats'
 import { channel } from '../channel'
 import { Refusal } from '../refusal'
 import { findMember, groups, leads, membersOf } from '../world/groups'
 import { findSent, messages } from '../world/messages'
 import { areColleagues, blocksOf, findFriend, users } from '../world/people'
 import { nextId, nextTime } from './ids'
+import { trueCard } from './postCards'
 import { withdraw } from './queues'
 import { titleWith } from './titles'
 
@@ -54,6 +56,9 @@ function mayWriteInto(uid: number, groupId: number): void {
     throw new Refusal('全员禁言')
 }
 
+const checked = (letter: Letter, readers: () => number[]): Letter =>
+  letter.format === FORMAT.dynamic ? { ...letter, content: trueCard(letter.content, readers()) } : letter
+
 /** Sent again because the first answer got lost, it is the same message. */
 function keepOnce(action: string, sender: number, receiver: number, letter: Letter, deliver: (sent: Letter & Pick<Message, 'id' | 'timestamp'>) => void): Readonly<Message> {
   const known = findSent(sender, letter.uuid ?? '')
@@ -65,8 +70,9 @@ function keepOnce(action: string, sender: number, receiver: number, letter: Lett
   return message
 }
 
-export function writeTo({ actor, session }: Author, peer: number, letter: Letter): Readonly<Message> {
+export function writeTo({ actor, session }: Author, peer: number, written: Letter): Readonly<Message> {
   mayWriteTo(actor.id, peer)
+  const letter = checked(written, () => [peer])
   const [own, other] = [String(actor.id), String(peer)]
   return keepOnce('0', actor.id, peer, letter, (sent) => {
     channel.deliver(peer, { action: '0', sender: own, receiver: other, ...sent, title: titleWith(letter.title, actor) })
@@ -76,7 +82,7 @@ export function writeTo({ actor, session }: Author, peer: number, letter: Letter
 
 export function writeInto({ actor, session }: Author, groupId: number, unsigned: Letter): Readonly<Message> {
   mayWriteInto(actor.id, groupId)
-  const letter = { ...unsigned, title: titleWith(unsigned.title, actor, true) }
+  const letter = { ...checked(unsigned, () => membersOf(groupId).map(({ uid }) => uid)), title: titleWith(unsigned.title, actor, true) }
   const [sender, extra] = [String(groupId), String(actor.id)]
   return keepOnce('3', actor.id, groupId, letter, (sent) => {
     for (const { uid } of membersOf(groupId)) {

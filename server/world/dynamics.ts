@@ -1,7 +1,7 @@
 import type { Stored } from './collection'
 import type { DynamicPost } from '@/api/dynamics'
 import { collection } from './collection'
-import { findBlock, findFriend, momentRulesOf } from './people'
+import { areApart, findFriend, momentRulesOf } from './people'
 
 /** Who sees a post: anybody, friends, its author, the chosen friends, or all but those */
 export const EVERYBODY = 0
@@ -47,7 +47,7 @@ export const REVIEWED = 1
 
 /** Whether `viewer` is shown any posts of `uid`: neither has shut the other out, nor asked not to see them. */
 export function showsDynamics(uid: number, viewer: number): boolean {
-  const isShutOut = findBlock(uid, viewer) || findBlock(viewer, uid)
+  const isShutOut = areApart(uid, viewer)
     || momentRulesOf(uid).some(({ targetId, type }) => targetId === viewer && type === 0)
     || momentRulesOf(viewer).some(({ targetId, type }) => targetId === uid && type === 1)
   return uid === viewer || !isShutOut

@@ -2,7 +2,7 @@ import type { Stored } from './collection'
 import type { MomentComment, MomentPost } from '@/api/moment'
 import { ONLY_ME, SOME, SOME_NOT } from '@/api/moment'
 import { collection } from './collection'
-import { findBlock, findFriend, friendsOf, momentRulesOf } from './people'
+import { areApart, findFriend, friendsOf, momentRulesOf } from './people'
 
 export interface Moment extends Stored, Omit<MomentPost, 'commentList' | 'visibleType'> {
   visibleType: number
@@ -21,8 +21,6 @@ const entriesByMoment = entries.index(entry => entry.momentId)
 
 /** 0: the other doesn't see mine; 1: I don't see the other's. */
 const hasRule = (uid: number, targetId: number, type: 0 | 1) => momentRulesOf(uid).some(rule => rule.targetId === targetId && rule.type === type)
-
-const areApart = (one: number, other: number) => !!findBlock(one, other) || !!findBlock(other, one)
 
 /** Holds wherever a moment, or what stands under it, leaves the server. */
 export function maySee(moment: Readonly<Moment>, viewer: number): boolean {
