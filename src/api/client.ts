@@ -54,7 +54,8 @@ export class ApiError extends Error {
 const TIME_OUT_MS = 60_000
 const NO_CONNECTION = '网络连接失败，请稍后重试'
 const MAINTENANCE = '系统维护中...'
-const EXPIRED = 401
+/** The server doesn't know the token any more. */
+export const EXPIRED = 401
 
 function addressOf({ url, params = {} }: AjaxOptions): string {
   const address = new URL(/^https?:\/\//.test(url) ? url : siteinfo.baseUrl + url)

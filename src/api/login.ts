@@ -110,7 +110,8 @@ export const getCodeKVTLogin = codeTo('kvtCode')
 export const qvplCode = codeTo('qvplCode', true)
 export const boundKvtCode = (request: CodeRequest) => ajax({ url: '/code/boundKvtCode', params: request, needToken: true })
 
-export const logout = () => ajax({ url: '/user/logout', needToken: true })
+/** Ends a token. A lost connection is no news: that is made up for later. */
+export const logout = (token: string, signal: AbortSignal, quiet: boolean) => ajax({ url: '/user/logout', needToken: true, token, signal, quiet, patient: true })
 
 export interface StillOpen {
   flag: boolean

@@ -5,7 +5,7 @@ import { onPhone } from './shell'
  * In a browser it is the page's own storage. On phones everything is read into memory by `openStorage`,
  * and each change is written on: tokens to the system's secure store, the rest to the app's preferences.
  */
-const SECRET_KEYS = new Set(['accessToken', 'userAll', 'kvt_token'])
+const SECRET_KEYS = new Set(['accessToken', 'userAll', 'openTokens', 'kvt_token'])
 
 interface Backing {
   read(): Promise<Map<string, string>>

@@ -5,9 +5,11 @@ import { getItem, setItem } from '@/store/cache'
 import { knowStores } from '@/store/reset'
 import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
-import { remove_user_no } from './signOut'
+import { endOpenTokens } from './openTokens'
+import { logout, remove_user_no } from './signOut'
 import '@/data/testAccount'
 
+vi.hoisted(() => vi.stubEnv('VITE_BASE_URL', 'https://im.example.com'))
 vi.stubGlobal('document', { documentElement: { style: { setProperty() {} } } })
 
 it('empties every store, a feature\'s own too, and leaves the device what is its own', async () => {
@@ -33,4 +35,24 @@ it('empties every store, a feature\'s own too, and leaves the device what is its
   expect([getItem('accessToken'), getItem('user'), getItem('qv_vip'), getItem('clientid'), getItem('blacklist')]).toEqual([undefined, undefined, undefined, undefined, undefined])
   expect(useRoot().page_font_size).toBe('page_font_size_max')
   expect(getItem('7_FILLED')).toBe(true)
+})
+
+it('signs out without a connection, and has the server end the token when there is one again', async () => {
+  createApp({}).use(createPinia().use(knowStores))
+  useUser().SET_TOKEN('left')
+  useUser().SET_USER({ id: 7, name: '林夏', telephone: '' })
+  const fetch = vi.fn<typeof globalThis.fetch>().mockRejectedValue(new TypeError('offline'))
+  vi.stubGlobal('fetch', fetch)
+
+  await logout()
+  expect([useUser().token, getItem('accessToken'), getItem('openTokens')]).toEqual(['', undefined, ['left']])
+
+  fetch.mockResolvedValueOnce(new Response('', { status: 502 }))
+  await endOpenTokens()
+  expect(getItem('openTokens')).toEqual(['left'])
+
+  fetch.mockResolvedValueOnce(new Response('{"code":200}'))
+  await endOpenTokens()
+  expect(new Headers(fetch.mock.lastCall![1]!.headers).get('access-token')).toBe('left')
+  expect(getItem('openTokens')).toEqual([])
 })

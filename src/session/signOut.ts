@@ -1,5 +1,4 @@
 import { unregister } from '@/api/account'
-import { logout as endOnServer } from '@/api/login'
 import { eraseDb } from '@/db/session'
 import { raise } from '@/frame/news'
 import { whileLoading } from '@/frame/overlays'
@@ -13,6 +12,7 @@ import { removeItemsOf, removeItemsOfUser } from '@/store/cache'
 import { emptyStores } from '@/store/reset'
 import { forgetAccount } from '@/store/token'
 import { useUser } from '@/store/user'
+import { endToken } from './openTokens'
 import { inTurn } from './queue'
 import { services } from './services'
 import { state } from './state'
@@ -73,8 +73,8 @@ export async function remove_user(): Promise<void> {
 
 /** The user's own sign-out: the server ends the token too, and this device no longer offers the account. */
 export async function logout(): Promise<void> {
-  const { user } = useUser()
-  await whileLoading('退出登录中...', endOnServer())
+  const { user, token } = useUser()
+  await whileLoading('退出登录中...', endToken(token))
   if (user)
     forgetAccount(user.id)
   await remove_user()

@@ -6,6 +6,7 @@ import { onOtherTab } from '@/platform/storage'
 import { useUser } from '@/store/user'
 import { isFilled, loadAccountData } from './accountData'
 import { isOpenToAll, RouteGuard } from './guard'
+import { endOpenTokens } from './openTokens'
 import { inTurn } from './queue'
 import { services } from './services'
 import { remove_user } from './signOut'
@@ -79,6 +80,9 @@ export async function init(): Promise<void> {
   RouteGuard()
   for (const occasion of ['networkBack', 'appShow'] as const)
     onNews(occasion, () => state.phase === 'ready' && finishFirstSignIn())
+  endOpenTokens()
+  onNews('networkBack', endOpenTokens)
+  onNews('appShow', endOpenTokens)
   // Another tab has signed out, or somebody else in: what is stored doesn't belong to the user of this one any more.
   onOtherTab('accessToken', () => useUser().token && location.reload())
   await ISLOGIN()

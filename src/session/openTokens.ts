@@ -1,0 +1,39 @@
+import { ApiError, EXPIRED } from '@/api/client'
+import { logout } from '@/api/login'
+import { getItem, setItem } from '@/store/cache'
+
+/** Whoever wants to leave doesn't wait for a server that is silent. */
+const LONGEST_WAIT_MS = 5000
+
+/** Has the server end a token; false when it can't be reached. */
+async function end(token: string, quiet = false): Promise<boolean> {
+  const request = new AbortController()
+  const late = setTimeout(() => request.abort(), LONGEST_WAIT_MS)
+  try {
+    await logout(token, request.signal, quiet)
+    return true
+  }
+  catch (error) {
+    if (error instanceof ApiError && !error.code)
+      return false
+    throw error
+  }
+  finally {
+    clearTimeout(late)
+  }
+}
+
+/** Ends a token, now or as soon as there is a connection again. Rejects when the server refuses. */
+export async function endToken(token: string): Promise<void> {
+  if (!await end(token))
+    setItem('openTokens', [...getItem('openTokens') ?? [], token])
+}
+
+/** Tells the server of the sign-outs that it doesn't know of yet. */
+export async function endOpenTokens(): Promise<void> {
+  for (const token of getItem('openTokens') ?? []) {
+    const ended = await end(token, true).catch(error => error instanceof ApiError && error.code === EXPIRED)
+    if (ended)
+      setItem('openTokens', (getItem('openTokens') ?? []).filter(one => one !== token))
+  }
+}
