@@ -1,5 +1,6 @@
 import type { Call, Extended, Routes } from '../kernel'
 import type { FriendRequest, User } from '../world/people'
+import type { Session } from '../world/sessions'
 import type { Agreed, BlackLists } from '@/api/friend'
 import type { FriendApplication, FriendApplicationPage } from '@/api/user'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
@@ -12,8 +13,8 @@ import { ACCEPTED, befriend, blocks, blocksAgainst, blocksOf, findBlock, findFri
 
 const PAGE = 20
 
-function tell(uid: number, action: string, from: number, content = ''): void {
-  channel.deliver(uid, { action, sender: String(from), receiver: String(uid), content, timestamp: Date.now() })
+function tell(uid: number, action: string, from: number, content = '', session?: Readonly<Session>): void {
+  channel.deliver(uid, { action, sender: String(from), receiver: String(uid), content, timestamp: Date.now() }, session)
 }
 
 /** Answers when the friendship began. */
@@ -111,10 +112,13 @@ export function friend(route: Routes) {
       throw new Refusal('对方还不是您的好友')
     friends.change(friend.id, { alias: fields.line('alias') })
   })
-  route.delete('/friend/:uid', ({ actor, fields }) => {
+  route.delete('/friend/:uid', ({ actor, session, fields }) => {
     const uid = fields.number('uid')
-    if (unfriend(actor.id, uid))
-      tell(uid, '107', actor.id)
+    if (!unfriend(actor.id, uid))
+      return
+    tell(uid, '107', actor.id)
+    // The actor's other devices lose the friend too.
+    tell(actor.id, '107', uid, '', session)
   })
 
   route.get('/friend/getBlackList', ({ actor }): Required<BlackLists> => {

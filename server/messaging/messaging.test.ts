@@ -143,6 +143,11 @@ it('keeps for each phone what it has missed, while another one is used', async (
   await readAll()
   await change('A')
   expect(await readAll()).toEqual([])
+
+  await me.ask('DELETE', `/friend/${friend.id}`)
+  expect(await readAll()).toEqual([])
+  await change('G')
+  expect(await readAll()).toEqual(['107'])
 })
 
 it('plays a server that forgets a backlog as soon as anybody confirms', async () => {
