@@ -6,39 +6,50 @@ import { containing, CONTAINS } from '@/db/conditions'
 import { database } from '@/db/session'
 import { FORMAT } from '../content/formats'
 import { GetMessageList } from '../messages/history'
-import { askIndex, PEER, SEARCHED } from './textIndex'
+import { askIndex, LAST_INDEXED, PEER, SEARCHED } from './textIndex'
 import { isCertain } from './words'
 
 export interface ChatHits extends ChatKey {
   count: number
 }
 
-/** The chats in which the keyword was written, and how often */
+/**
+ * The chats in which the keyword was written, and how often. The commonest letters stand in a third of all messages:
+ * counted here, their chats take half the time that the database needs to sort them.
+ */
 export async function findChatsWith(keyword: string, db = database()): Promise<ChatHits[]> {
-  const known = await askIndex(keyword, db)
+  const words = await askIndex(keyword, db)
   const looked: Clause = {
-    sql: `SELECT type, ${PEER} AS peer FROM Messages NOT INDEXED WHERE id > ? AND ${SEARCHED} AND content ${CONTAINS}`,
-    values: [db.userId, known?.since ?? 0, containing(keyword)],
+    sql: `SELECT group_concat(type || ' ' || ${PEER}) AS chats FROM Messages NOT INDEXED
+      WHERE ${words === undefined ? '' : `id > ${LAST_INDEXED} AND `}${SEARCHED} AND content ${CONTAINS}`,
+    values: [db.userId, containing(keyword)],
   }
   const certain = isCertain(keyword)
   // The words lead to the rows, never the other way round.
-  const indexed: Clause | undefined = known && {
-    sql: `SELECT type, peer FROM MessageWords CROSS JOIN SearchedMessages ON SearchedMessages.id = MessageWords.rowid
-      WHERE MessageWords MATCH ? AND type IS NOT NULL${certain ? '' : ` AND (SELECT content FROM Messages WHERE id = MessageWords.rowid) ${CONTAINS}`} UNION ALL `,
-    values: [known.words, ...certain ? [] : [containing(keyword)]],
-  }
-  const rows = await db.all<{ type: ChatKind, peer: number, count: number }>(
-    `SELECT type, peer, count(*) AS count FROM (${indexed?.sql ?? ''}${looked.sql}) GROUP BY type, peer`,
-    [...indexed?.values ?? [], ...looked.values],
-  )
-  return rows.map(({ type, peer, count }) => ({ type, id: peer, count }))
+  const indexed: Clause | undefined = words === undefined
+    ? undefined
+    : {
+        sql: `SELECT group_concat(type || ' ' || peer) FROM MessageWords CROSS JOIN SearchedMessages ON SearchedMessages.id = MessageWords.rowid
+          WHERE MessageWords MATCH ? AND type IS NOT NULL${certain ? '' : ` AND (SELECT content FROM Messages WHERE id = MessageWords.rowid) ${CONTAINS}`}`,
+        values: [words, ...certain ? [] : [containing(keyword)]],
+      }
+  const parts = [looked, ...indexed ? [indexed] : []]
+  const rows = await db.all<{ chats: string | null }>(parts.map(({ sql }) => sql).join(' UNION ALL '), parts.flatMap(({ values }) => values))
+
+  const counts = new Map<string, number>()
+  for (const chat of rows.flatMap(({ chats }) => chats?.split(',') ?? []))
+    counts.set(chat, (counts.get(chat) ?? 0) + 1)
+  return Array.from(counts, ([chat, count]) => {
+    const [type, id] = chat.split(' ')
+    return { type: type as ChatKind, id: Number(id), count }
+  })
 }
 
 /** The texts of one chat that contain the keyword, newest first */
 export async function findInChat(peer: Id, action: Id, keyword: string, query: Pick<MessageQuery, 'before' | 'limit' | 'written'> = {}, db = database()): Promise<MessagePage> {
-  const known = await askIndex(keyword, db)
-  const among: Clause = known
-    ? { sql: `${SEARCHED} AND (Messages.id IN (SELECT rowid FROM MessageWords WHERE MessageWords MATCH ?) OR Messages.id > ?)`, values: [known.words, known.since] }
-    : { sql: SEARCHED, values: [] }
+  const words = await askIndex(keyword, db)
+  const among: Clause = words === undefined
+    ? { sql: SEARCHED, values: [] }
+    : { sql: `${SEARCHED} AND (Messages.id IN (SELECT rowid FROM MessageWords WHERE MessageWords MATCH ?) OR Messages.id > ${LAST_INDEXED})`, values: [words] }
   return GetMessageList(peer, action, { ...query, keyword, format: FORMAT.text, among }, db)
 }

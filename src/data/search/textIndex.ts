@@ -43,11 +43,8 @@ function hasIndex(db: Database): Promise<boolean> {
   return prepared.get(db)!
 }
 
-/** Messages up to this one are in the index. */
-async function lastIndexed(db: Database): Promise<number> {
-  const [{ last }] = await db.all<{ last: number | null }>('SELECT max(id) AS last FROM SearchedMessages')
-  return last ?? 0
-}
+/** Messages up to this one are in the index. A question that says so itself counts none twice while more are taken in. */
+export const LAST_INDEXED = '(SELECT ifnull(max(id), 0) FROM SearchedMessages)'
 
 const PORTION = 400
 
@@ -57,8 +54,8 @@ export async function indexPortion(db: Database): Promise<boolean> {
     return false
   return db.transaction(async (tx) => {
     const rows = await tx.all<{ id: number, type: string, peer: number, content: string }>(
-      `SELECT id, type, ${PEER} AS peer, content FROM Messages NOT INDEXED WHERE id > ? AND ${SEARCHED} ORDER BY id LIMIT ?`,
-      [db.userId, await lastIndexed(tx), PORTION],
+      `SELECT id, type, ${PEER} AS peer, content FROM Messages NOT INDEXED WHERE id > ${LAST_INDEXED} AND ${SEARCHED} ORDER BY id LIMIT ?`,
+      [db.userId, PORTION],
     )
     await tx.batch([
       { sql: 'INSERT INTO MessageWords (rowid, words) VALUES (?, ?)', rows: rows.map(({ id, content }) => [id, wordsOf(content)]) },
@@ -68,7 +65,7 @@ export async function indexPortion(db: Database): Promise<boolean> {
   })
 }
 
-/** What the index is asked for, and the message after which texts have to be looked at; nothing without an index */
-export async function askIndex(keyword: string, db: Database): Promise<{ words: string, since: number } | undefined> {
-  return await hasIndex(db) ? { words: wordsFor(keyword), since: await lastIndexed(db) } : undefined
+/** What the index is asked for; nothing where there is none, and every text has to be looked at */
+export async function askIndex(keyword: string, db: Database): Promise<string | undefined> {
+  return await hasIndex(db) ? wordsFor(keyword) : undefined
 }
