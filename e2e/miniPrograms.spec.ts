@@ -39,6 +39,7 @@ test('each service opens what it may open, and leads back', async ({ browser, re
   const leads: [id: string, label: string, to: string][] = [
     [MINI_PROGRAMS.charity, '分享项目', 'pages/share/public_welfare'],
     [MINI_PROGRAMS.wheel, '邀请助力', 'pages/share/turntable'],
+    [MINI_PROGRAMS.wheel, '关闭小程序', 'pages/index/index'],
     [MINI_PROGRAMS.hotel, '兑换优惠券', 'pages/gongfen_mall/index'],
     [MINI_PROGRAMS.hotel, '使用优惠券', 'pages/ticket/index'],
     [MINI_PROGRAMS.hotel, '管理银行卡', 'pages/bank_card/index'],

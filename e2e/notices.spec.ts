@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { appOf, dev, newFriends, onPage, onTop, open, panel } from './people'
+import { appOf, ask, dev, newFriends, onPage, onTop, open, panel } from './people'
 import { expect, test } from './test'
 
 interface Tray {
@@ -57,6 +57,11 @@ test('whoever isn\'t looking is told who wrote what, once the user wants it, and
   await say(anna, JSON.stringify({ name: '旅行.pdf' }), 4)
   await expect.poll(() => notices(page)).toEqual(['安娜: [文件]旅行.pdf'])
   await say(anna, '收到了吗{微笑}')
+  await expect.poll(() => notices(page)).toEqual(['安娜: 收到了吗[微笑]'])
+
+  const slip = await ask(request, anna, 'POST', '/message', { uid: me.user.id, content: '发错人了', format: 0 })
+  await expect.poll(() => notices(page)).toEqual(['安娜: 发错人了'])
+  await ask(request, anna, 'DELETE', `/message/revoke/${slip}`)
   await expect.poll(() => notices(page)).toEqual(['安娜: 收到了吗[微笑]'])
 
   await page.evaluate(() => (window as unknown as Tray).tray[0].tap())

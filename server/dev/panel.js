@@ -74,10 +74,13 @@ for (const form of document.querySelectorAll('form')) {
 
 /** What the app says to the system's tray; a tap brings the app to the front. */
 window.addEventListener('message', ({ data, source }) => {
-  if (source !== app.contentWindow || data?.source !== 'mivora-app' || data.type !== 'notice')
+  if (source !== app.contentWindow || data?.source !== 'mivora-app' || !['notice', 'noticeGone'].includes(data.type))
     return
   const { title, text, payload } = data
   const key = `${payload.type} ${payload.id}`
+  find('tray').querySelector(`[data-key="${key}"]`)?.remove()
+  if (data.type === 'noticeGone')
+    return
   const notice = element('button', { onclick: () => {
     find('tray').replaceChildren()
     const away = document.querySelector('[data-turn="hide show"]')
@@ -86,7 +89,6 @@ window.addEventListener('message', ({ data, source }) => {
     tell('notice', { payload })
   } }, element('b', {}, title), element('small', {}, text))
   notice.dataset.key = key
-  find('tray').querySelector(`[data-key="${key}"]`)?.remove()
   find('tray').append(notice)
 })
 

@@ -9,7 +9,8 @@ import { acknowledge } from './acknowledge'
 import { accountDisabled } from './forcedSignOut'
 import { handleAll } from './handleAll'
 import { answerTo, hasEnded, inOrder } from './lane'
-import { relays } from './relays'
+import { isRecall } from './recalls'
+import { notify, relays } from './relays'
 
 /** So many packets are confirmed side by side. */
 const AT_ONCE = 20
@@ -52,6 +53,8 @@ function inServerOrder(backlog: OfflineMessages): SocketPacket[] {
 
 async function takeIn(packets: SocketPacket[]): Promise<void> {
   const wanted = await unhandled(packets.filter(packet => !isOver(packet)))
+  // The notice of a message may still stand on the phone's screen.
+  wanted.filter(isRecall).forEach(notify)
   const failed = await handleAll(wanted)
   await markHandled(wanted.filter(packet => !failed.has(packet)))
   // What failed is tried again later, from here: the server forgets it now.

@@ -5,8 +5,8 @@ import { acknowledge } from './acknowledge'
 import { say } from './connection'
 import { handleAll } from './handleAll'
 import { hasEnded, inOrder } from './lane'
-import { isTakenBack, recallsIn } from './recalls'
-import { relays } from './relays'
+import { isRecall, isTakenBack, recallsIn } from './recalls'
+import { notify } from './relays'
 
 /** So many are confirmed side by side. */
 const PORTION = 50
@@ -17,16 +17,6 @@ let arrived: SocketPacket[] = []
 let waiting = false
 
 const hasNotice = (action: number) => action === 0 || action === 3 || action === 4 || (action >= 200 && action < 300)
-
-/** A notice that fails costs nobody a message. */
-async function notify(packet: SocketPacket): Promise<void> {
-  try {
-    await relays.pushMessage(packet)
-  }
-  catch (error) {
-    console.error('notice', error)
-  }
-}
 
 /** Takes a packet that changes the local store. Those that come together are handled together. */
 export function takeIn(packet: SocketPacket): void {
@@ -70,7 +60,7 @@ async function takePortion(): Promise<void> {
   const wanted = fresh.filter(packet => !refused.includes(packet))
   // By now the recall of one of these may have come too.
   const recalls = recallsIn([...wanted, ...arrived])
-  wanted.filter(packet => hasNotice(Number(packet.action)) && !isTakenBack(packet, recalls)).forEach(notify)
+  wanted.filter(packet => isRecall(packet) || (hasNotice(Number(packet.action)) && !isTakenBack(packet, recalls))).forEach(notify)
   if (!await settle(wanted))
     setTimeout(takeUpLeft, TRY_AGAIN_MS)
 }

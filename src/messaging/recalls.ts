@@ -3,12 +3,13 @@ import type { Recall } from '@/data/messages/receive'
 import { sameId } from '@/common/ids'
 import { idsIn } from './events/packet'
 
+export const isRecall = ({ action }: SocketPacket): boolean => ['101', '310'].includes(String(action))
+
 /** What packets take back, so that nobody reads it before their turn comes */
 export function recallsIn(packets: SocketPacket[]): Recall[] {
-  return packets.flatMap((packet) => {
-    const action = String(packet.action)
-    const [messageId] = action === '101' || action === '310' ? idsIn(packet) : []
-    return messageId ? [{ messageId, action: action as Recall['action'], sender: packet.sender }] : []
+  return packets.filter(isRecall).flatMap((packet) => {
+    const [messageId] = idsIn(packet)
+    return messageId ? [{ messageId, action: String(packet.action) as Recall['action'], sender: packet.sender }] : []
   })
 }
 

@@ -8,7 +8,7 @@ function unheard(name: string): Relay {
 
 /** Who takes the packets that belong to a feature. */
 export const relays = {
-  /** The notice on the phone's screen for a message or a call */
+  /** The notice on the phone's screen for a message or a call, until it is taken back */
   pushMessage: (() => {}) as Relay,
   /** 600 to 699, meetings */
   checkLiveKit: unheard('meetings'),
@@ -25,4 +25,14 @@ export const relays = {
 /** Hands packets to a feature that is loaded with the first of them. They keep their order. */
 export function relayTo(name: keyof typeof relays, load: () => Promise<Relay>): void {
   relays[name] = async packet => (await load())(packet)
+}
+
+/** A notice that fails costs nobody a message. */
+export async function notify(packet: SocketPacket): Promise<void> {
+  try {
+    await relays.pushMessage(packet)
+  }
+  catch (error) {
+    console.error('notice', error)
+  }
 }

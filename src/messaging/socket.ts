@@ -9,7 +9,7 @@ import { closeConnection, openConnection, say } from './connection'
 import { accountDisabled, signedInElsewhere } from './forcedSignOut'
 import { takeIn, takeUpLeft } from './intake'
 import { inOrder } from './lane'
-import { relays } from './relays'
+import { notify, relays } from './relays'
 import './news'
 
 const LONGEST_SILENCE_MS = 20_000
@@ -30,7 +30,7 @@ const AT_ONCE: [from: number, to: number, handler: Handler][] = [
   [700, 799, packet => relays.liveMsg(packet)],
   [800, 899, packet => relays.trainDetailMsg(packet)],
   [900, 997, (packet) => {
-    relays.pushMessage(packet)
+    notify(packet)
     relays.checkCall(packet)
   }],
   [998, 998, accountDisabled],

@@ -13,17 +13,19 @@ export interface Notice {
   payload: NoticePayload
 }
 
-/** What stands in the tray of a browser */
-const shown = new Set<Notification>()
+/** What stands in the tray of a browser, by its tag */
+const shown = new Map<string, Notification>()
 
 let tell: (payload: unknown) => void = () => {}
+
+const tagOf = ({ type, id }: NoticePayload) => `${type} ${id}`
 
 /** Phones know notices by number. */
 const numberOf = (tag: string) => [...tag].reduce((number, sign) => (number * 31 + sign.charCodeAt(0)) | 0, 7)
 
 /** A chat has one: a newer one takes the place of the last. */
 export async function showNotice({ title, text, payload }: Notice): Promise<void> {
-  const tag = `${payload.type} ${payload.id}`
+  const tag = tagOf(payload)
   if (onPhone) {
     const { LocalNotifications } = await import('@capacitor/local-notifications')
     await LocalNotifications.schedule({ notifications: [{ id: numberOf(tag), title, body: text, extra: payload }] })
@@ -34,13 +36,25 @@ export async function showNotice({ title, text, payload }: Notice): Promise<void
     return
   }
   const notice = new Notification(title, { body: text, tag, icon: '/static/logo.svg' })
-  shown.add(notice)
-  notice.onclose = () => shown.delete(notice)
+  shown.set(tag, notice)
+  notice.onclose = () => shown.get(tag) === notice && shown.delete(tag)
   notice.onclick = () => {
     window.focus()
     notice.close()
     tell(payload)
   }
+}
+
+/** Takes the notice of a chat away. */
+export async function closeNotice(payload: NoticePayload): Promise<void> {
+  const tag = tagOf(payload)
+  if (onPhone) {
+    const { LocalNotifications } = await import('@capacitor/local-notifications')
+    await LocalNotifications.removeDeliveredNotifications({ notifications: [{ id: numberOf(tag), title: '', body: '' }] })
+  }
+  panel?.postMessage({ source: 'mivora-app', type: 'noticeGone', payload }, location.origin)
+  shown.get(tag)?.close()
+  shown.delete(tag)
 }
 
 /** Tells which notice in the system's tray was tapped, also the one that has opened the app. */

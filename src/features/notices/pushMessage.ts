@@ -1,10 +1,14 @@
 import type { SocketPacket } from '@/api/packet'
+import type { Recall } from '@/data/messages/receive'
+import type { Notice } from '@/platform/notices'
+import { turns } from '@/common/flow/turns'
 import { findDisturbs } from '@/data/chats/muting'
 import { onNews } from '@/frame/news'
 import { confirm } from '@/frame/overlays'
 import { inFront } from '@/frame/stack'
+import { isRecall, isTakenBack, recallsIn } from '@/messaging/recalls'
 import { callPlugin } from '@/platform/callPlugin'
-import { clearNotices, showNotice } from '@/platform/notices'
+import { clearNotices, closeNotice, showNotice } from '@/platform/notices'
 import { grantOf, request } from '@/platform/permissions'
 import { shell } from '@/platform/shell'
 import { getItem, setItem } from '@/store/cache'
@@ -26,17 +30,48 @@ function ringsByItself({ action }: SocketPacket): boolean {
   return !!callPlugin && Number(action) >= 900 && (Number(action) >= 910 || shell !== 'ios')
 }
 
-/** Tells of a packet on the phone's screen while the app is in the back. */
-export async function pushMessage(packet: SocketPacket): Promise<void> {
+interface Told {
+  packet: SocketPacket
+  notice: Notice
+}
+
+/** What was told of each chat since the user left. The phone shows the last of it. */
+const told = new Map<string, Told[]>()
+const REMEMBERED = 20
+
+async function tell(packet: SocketPacket): Promise<void> {
   if (inFront.value || ringsByItself(packet))
     return
   const notice = await noticeOf(packet, await findDisturbs())
   if (!notice || inFront.value)
     return
-  if (await grantOf('notices') === 'granted')
-    await showNotice(notice)
-  else
+  if (await grantOf('notices') !== 'granted') {
     missed = true
+    return
+  }
+  const chat = `${notice.payload.type} ${notice.payload.id}`
+  told.set(chat, [...told.get(chat) ?? [], { packet, notice }].slice(-REMEMBERED))
+  await showNotice(notice)
+}
+
+/** What was taken back is read on no locked screen either; the message before it is news as it was. */
+async function forget(recalls: Recall[]): Promise<void> {
+  for (const [chat, notices] of told) {
+    const left = notices.filter(({ packet }) => !isTakenBack(packet, recalls))
+    const [shown, last] = [notices.at(-1), left.at(-1)]
+    told.set(chat, left)
+    if (last && last !== shown)
+      await showNotice(last.notice)
+    else if (!last && shown)
+      await closeNotice(shown.notice.payload)
+  }
+}
+
+const inTurn = turns()
+
+/** Tells of a packet on the phone's screen while the app is in the back. */
+export function pushMessage(packet: SocketPacket): Promise<void> {
+  return inTurn(() => isRecall(packet) ? forget(recallsIn([packet])) : tell(packet))
 }
 
 /** Whoever comes back and finds news knows what notices are good for: then, and once, the app asks for them. */
@@ -50,6 +85,7 @@ async function offerNotices(): Promise<void> {
 }
 
 onNews('appShow', () => {
+  told.clear()
   clearNotices().catch(error => console.debug('notices', error))
   offerNotices().catch(error => console.debug('notices', error))
 })
