@@ -115,6 +115,14 @@ export async function deleteMoment(id: Id, db = database()): Promise<void> {
   await remove(MomentTable, { id }, db)
 }
 
+/** Two who have shut each other out read nothing more of one another. */
+export async function forgetAuthor(uid: Id, db = database()): Promise<void> {
+  await db.transaction(async (tx) => {
+    await remove(MomentTable, { uid }, tx)
+    await remove(CommentTable, { uid }, tx)
+  })
+}
+
 /** Keeps notices of new moments and comments, as the channel brings them. */
 export async function insertMomentRecords(notices: (SocketPacket & { isMe?: number, uid?: Id })[], db = database()): Promise<void> {
   await insert(MomentRecordTable, notices, db)

@@ -1,5 +1,6 @@
 import type { SocketPacket } from '@/api/packet'
 import { sameId } from '@/common/ids'
+import { forgetAuthor } from '@/data/moments'
 import { getOwned, setOwned } from '@/store/cache'
 import { useUser } from '@/store/user'
 
@@ -13,5 +14,8 @@ function change({ sender }: SocketPacket, change: (others: number[], place: numb
   setOwned('blacklistedList', user.id, others)
 }
 
-export const blocked = (packet: SocketPacket) => change(packet, (others, place) => place < 0 && others.push(Number(packet.sender)))
+export async function blocked(packet: SocketPacket): Promise<void> {
+  change(packet, (others, place) => place < 0 && others.push(Number(packet.sender)))
+  await forgetAuthor(packet.sender)
+}
 export const unblocked = (packet: SocketPacket) => change(packet, (others, place) => place >= 0 && others.splice(place, 1))

@@ -2,6 +2,7 @@ import type { UserRecord } from '@/api/account'
 import type { Id } from '@/common/ids'
 import { addBlackList, getBlackList as askServer, deleteBlackList } from '@/api/friend'
 import { sameId } from '@/common/ids'
+import { forgetAuthor } from '@/data/moments'
 import { getOwned, setOwned } from '@/store/cache'
 import { useUser } from '@/store/user'
 
@@ -31,4 +32,6 @@ export async function setBlocked(id: Id, blocked: boolean): Promise<void> {
   await (blocked ? addBlackList(id) : deleteBlackList(id))
   const others = blockedBy(me).filter(one => !sameId(one, id))
   setOwned('blacklist', me, blocked ? [...others, Number(id)] : others)
+  if (blocked)
+    await forgetAuthor(id)
 }

@@ -1,4 +1,6 @@
 import type { MessageRow } from '../types'
+import type { Id } from '@/common/ids'
+import { plainName } from '@/common/foreign'
 import { sameId } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
 import { getAvatar } from '@/store/avatars'
@@ -46,6 +48,9 @@ export function knownName(row: Written, groupNames: Record<string, string> = {})
   const { aliasMap, names } = useUser()
   return kind === 'user' ? aliasMap[id] || groupNames[id] || names[id] || '' : ''
 }
+
+/** Somebody whom the server names goes by the remark that the user gave. */
+export const remarkOr = (uid: Id | undefined, name: string | null | undefined): string => useUser().aliasMap[uid ?? ''] || plainName(name)
 
 export function pictureOfAuthor(row: Written): string {
   const { kind, id } = authorOf(row)

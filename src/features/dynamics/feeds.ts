@@ -13,6 +13,8 @@ export interface Feed extends Pager<DynamicPost> {
   begin: () => void
   /** From the newest post on */
   refresh: () => Promise<void>
+  /** The same, if anybody has wanted it yet */
+  renew: () => void
 }
 
 /** Posts that the server hands out in its own order; each reply says how to ask for the next part. */
@@ -34,5 +36,5 @@ export function useFeed(load: (place: FeedPlace) => Promise<FeedPage>): Feed {
     await pager.restart()
     index.value = 0
   }
-  return { ...pager, index, refresh, begin: () => !begun && refresh() }
+  return { ...pager, index, refresh, begin: () => !begun && refresh(), renew: () => begun && refresh() }
 }

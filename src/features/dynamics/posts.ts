@@ -1,6 +1,6 @@
 import type { ShallowRef } from 'vue'
 import type { DynamicCounts, DynamicPost } from '@/api/dynamics'
-import { dynamicOperateSeveral, momentNewCollectCollect, momentNewDelMomentNew, momentNewLikeGiveLike, transpond } from '@/api/dynamics'
+import { dynamicOperateSeveral, momentNewCollectCollect, momentNewDelMomentNew, momentNewLikeGiveLike, readVideo, transpond } from '@/api/dynamics'
 import { sameId } from '@/common/ids'
 import { FORMAT } from '@/data/content/formats'
 import { onNews, raise } from '@/frame/news'
@@ -76,7 +76,7 @@ export const followAuthor = ({ id, uid }: DynamicPost) => once(`follow ${uid}`, 
 export type DynamicCard = Pick<DynamicPost, 'id' | 'uid' | 'type' | 'username'> & { title: string, content: unknown }
 
 export function cardOf({ id, uid, type, username, text, content }: DynamicPost): DynamicCard {
-  return { id, uid, type, username, title: text, content: type === 'video' ? JSON.parse(content[0]) : content }
+  return { id, uid, type, username, title: text, content: type === 'video' ? readVideo(content[0]) : content }
 }
 
 /** Sends a post into chats, and counts that once it has gone. */
