@@ -86,6 +86,13 @@ test('a group of three begins everywhere at once, and whoever leads it decides f
   await onPage(mine, 'pages/index/index')
   await expect(chats(mine).filter({ hasText: '周末' })).toHaveCount(0)
   await expect(message(bos, '陈雨退出群聊')).toBeVisible()
+
+  // Whoever manages it sees that there is nothing left to manage.
+  await button(annas, '返回').click()
+  await row(annas, '群管理').click()
+  await expect(onTop(annas).getByRole('switch', { name: '全员禁言' })).toBeVisible()
+  await ask(request, bo, 'DELETE', `/group/${group}`)
+  await expect(onTop(annas).getByText('该群已解散，或您已不在本群')).toBeVisible()
 })
 
 test('beyond the free groups an advertisement leads on, if it is watched to its end', async ({ browser, request }) => {

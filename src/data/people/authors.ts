@@ -52,6 +52,9 @@ export function knownName(row: Written, groupNames: Record<string, string> = {})
 /** Somebody whom the server names goes by the remark that the user gave. */
 export const remarkOr = (uid: Id | undefined, name: string | null | undefined): string => useUser().aliasMap[uid ?? ''] || plainName(name)
 
+/** What the user knows a member of a group by: the remark, else the name in the group. Others never read the remark. */
+export const memberName = ({ uid, name, alias }: { uid: Id, name: string, alias?: string }): string => remarkOr(uid, alias || name)
+
 export function pictureOfAuthor(row: Written): string {
   const { kind, id } = authorOf(row)
   switch (kind) {

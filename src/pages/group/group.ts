@@ -12,6 +12,7 @@ import { useUser } from '@/store/user'
 export const MEMBER = 0
 export const OWNER = 1
 export const MANAGER = 2
+export const MOST_MANAGERS = 30
 
 /** So many members stand in a profile, with the cells that add and remove. */
 const FIRST = 19
@@ -20,15 +21,15 @@ const FIRST = 19
 export function useGroup(gid: Id) {
   const me = useUser().user!
   const { data: group, face } = useStored(['Groups'], () => findGroup(gid))
-  const { data: own } = useStored(['Members'], () => findMember(me.id, gid))
+  const { data: own, face: ownFace } = useStored(['Members'], () => findMember(me.id, gid))
   const { data: known } = useStored(['Members'], async () => ({ first: await findFirstMembers(gid, FIRST), count: await countMembers(gid) }))
   /** How many members more the server counts than this device knows */
   const others = ref(0)
 
-  const isOwner = computed(() => sameId(group.value?.uid, me.id))
-  const leads = computed(() => isOwner.value || own.value?.type === MANAGER)
   /** The user isn't in it, or there is no such group. */
   const gone = computed(() => face.value !== 'loading' && group.value?.remove !== 0)
+  const isOwner = computed(() => !gone.value && sameId(group.value?.uid, me.id))
+  const leads = computed(() => isOwner.value || (!gone.value && own.value?.type === MANAGER))
 
   /** Whoever isn't on the first page of the members has a row here all the same. */
   async function keepOwnRank(rank: typeof MEMBER | typeof OWNER | typeof MANAGER, db: ReturnType<typeof database>) {
@@ -61,5 +62,9 @@ export function useGroup(gid: Id) {
     isOwner,
     leads,
     gone,
+    /** Whether the user leads it is known. */
+    settled: computed(() => face.value !== 'loading' && ownFace.value !== 'loading'),
+    /** Asks the server again: it counts members whom this device doesn't know. */
+    reload: () => load().catch(tellFailure),
   }
 }
