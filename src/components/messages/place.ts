@@ -1,5 +1,5 @@
 import type { Position } from '@/platform/position'
-import { readJson } from '@/common/json'
+import { readFields } from '@/common/foreign'
 
 export interface SharedPlace extends Position {
   name: string
@@ -7,13 +7,12 @@ export interface SharedPlace extends Position {
 }
 
 const LONGEST_LINE = 200
-const line = (value: unknown) => typeof value === 'string' ? value.slice(0, LONGEST_LINE) : ''
+const SHAPE = { name: 'text', address: 'text', latitude: 'number', longitude: 'number' } as const
 
 /** The place that a message shares; nothing when it lies nowhere on earth. */
 export function readPlace(content: string): SharedPlace | undefined {
-  const place = readJson<Record<keyof SharedPlace, unknown>>(content)
-  const [latitude, longitude] = [place?.latitude, place?.longitude].map(value => Number.parseFloat(String(value)))
-  if (!place || !(Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180))
+  const { name = '', address = '', latitude = Number.NaN, longitude = Number.NaN } = readFields(content, SHAPE) ?? {}
+  if (!(Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180))
     return undefined
-  return { name: line(place.name), address: line(place.address), latitude, longitude }
+  return { name: name.slice(0, LONGEST_LINE), address: address.slice(0, LONGEST_LINE), latitude, longitude }
 }

@@ -1,5 +1,5 @@
 import type { PictureSize } from '@/platform/pictureSize'
-import { readJson } from '@/common/json'
+import { readFields } from '@/common/foreign'
 import { siteinfo } from '@/config/siteinfo'
 import { FORMAT } from '@/data/content/formats'
 
@@ -52,26 +52,31 @@ interface Content {
 const LONGEST_NAME = 200
 const MISSING = 480
 
-const text = (value: unknown, longest = LONGEST_NAME) => typeof value === 'string' ? value.slice(0, longest) : ''
-const size = (value: unknown) => Math.max(0, Number(value) || 0)
+const SHAPE = { bucket: 'text', image: 'text', thumb: 'text', video: 'text', file: 'text', name: 'text', ow: 'number', oh: 'number', width: 'number', height: 'number', duration: 'number', size: 'number' } as const
 
 /** What others sent is taken for what it should be, not for what it says. */
-const sizes = (width: unknown, height: unknown): PictureSize => ({ width: size(width) || MISSING, height: size(height) || MISSING })
-
-export function readPicture({ content }: Content): { image: string, thumb: string } & PictureSize | undefined {
-  const { image, thumb, ow, oh } = readJson<Record<string, unknown>>(content) ?? {}
-  const full = text(image) || text(thumb)
-  return full ? { image: full, thumb: text(thumb) || full, ...sizes(ow, oh) } : undefined
+function read({ content }: Content) {
+  const fields = readFields(content, SHAPE) ?? {}
+  const text = (name: 'bucket' | 'image' | 'thumb' | 'video' | 'file' | 'name') => fields[name]?.slice(0, LONGEST_NAME) ?? ''
+  const size = (name: 'ow' | 'oh' | 'width' | 'height' | 'duration' | 'size') => Math.max(0, fields[name] ?? 0)
+  const sizes = (width: 'ow' | 'width', height: 'oh' | 'height'): PictureSize => ({ width: size(width) || MISSING, height: size(height) || MISSING })
+  return { text, size, sizes }
 }
 
-export function readVideoMessage({ content }: Content): { video: string, poster: string, duration: number } & PictureSize | undefined {
-  const { video, image, duration, width, height } = readJson<Record<string, unknown>>(content) ?? {}
-  return text(video) ? { video: text(video), poster: text(image), duration: Math.round(size(duration)), ...sizes(width, height) } : undefined
+export function readPicture(message: Content): { image: string, thumb: string } & PictureSize | undefined {
+  const { text, sizes } = read(message)
+  const full = text('image') || text('thumb')
+  return full ? { image: full, thumb: text('thumb') || full, ...sizes('ow', 'oh') } : undefined
 }
 
-export function readFile({ content }: Content): FileContent | undefined {
-  const { bucket, file, name, size: bytes } = readJson<Record<string, unknown>>(content) ?? {}
-  return text(file) ? { bucket: text(bucket), file: text(file), name: text(name), size: size(bytes) } : undefined
+export function readVideoMessage(message: Content): { video: string, poster: string, duration: number } & PictureSize | undefined {
+  const { text, size, sizes } = read(message)
+  return text('video') ? { video: text('video'), poster: text('image'), duration: Math.round(size('duration')), ...sizes('width', 'height') } : undefined
+}
+
+export function readFile(message: Content): FileContent | undefined {
+  const { text, size } = read(message)
+  return text('file') ? { bucket: text('bucket'), file: text('file'), name: text('name'), size: size('size') } : undefined
 }
 
 /** The files that a message speaks of: they arrive before it. */
