@@ -11,6 +11,12 @@ it('drops late replies of an earlier start, repeats no item, and goes on after a
     { pageSize: 2 },
   ))!
 
+  const lost = pager.restart()
+  waiting.pop()!.fail()
+  await lost
+  await pager.more()
+  expect([pager.failed.value, waiting.length]).toEqual([true, 0])
+
   const early = pager.restart()
   const late = pager.restart()
   waiting[1].answer(rows(1, 2))

@@ -77,7 +77,9 @@ export function usePager<T extends object>(
   }
 
   async function more(): Promise<void> {
-    if (loading.value || ended.value)
+    // Without a first page the list's end is always in sight: only a new start asks for that one again.
+    const hasNotBegun = failed.value && !items.value.length
+    if (loading.value || ended.value || hasNotBegun)
       return
     wanted = true
     await request()

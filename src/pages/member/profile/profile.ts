@@ -26,8 +26,10 @@ export function useProfile(uid: Id) {
   onScopeDispose(() => ended = true)
 
   const me = useUser().user
-  if (sameId(uid, me?.id))
-    profile.value = { id: me!.id, name: me!.name, isVip: !!me!.isVip }
+  if (me && sameId(uid, me.id)) {
+    const { id, name, isVip = false, userBoundType, imGrade, gyDonateAmount } = me
+    profile.value = { id, name, isVip, userBoundType, imGrade, gyDonateAmount }
+  }
 
   const { data: known } = useStored(['Users', 'Friends', 'Boths'], async (): Promise<KnownProfile | null> => {
     const [person, befriended] = await Promise.all([findUser(uid), isFriend(uid)])
