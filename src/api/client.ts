@@ -41,6 +41,8 @@ export interface AjaxOptions {
   /** There may be nothing to answer with: `data` is undefined then. Otherwise reading data that didn't come fails. */
   mayBeEmpty?: boolean
   signal?: AbortSignal
+  /** A short word that still goes out when the page closes */
+  outlivesPage?: boolean
 }
 
 /** A call that didn't end in success. `code` is the server's, 0 when no answer came. */
@@ -105,6 +107,7 @@ async function send(options: AjaxOptions, token: string): Promise<Reply> {
       headers: header,
       body: hasBody ? options.isJson ? JSON.stringify(options.data ?? {}) : form(options.data ?? {}) : undefined,
       signal: request.signal,
+      keepalive: options.outlivesPage,
     })
     return { status: response.status, text: await response.text() }
   }

@@ -9,7 +9,7 @@ export type CallCode = '10' | '11'
 
 type Sent = Promise<unknown>
 const post = (path: string, data: object, isJson: boolean, quiet: boolean): Sent =>
-  ajax({ url: `/webrtc/${path}`, method: 'POST', data, isJson, needToken: true, quiet })
+  ajax({ url: `/webrtc/${path}`, method: 'POST', data, isJson, needToken: true, quiet, outlivesPage: !isJson })
 
 /** The user asked for it and reads why it didn't happen. */
 const ask = (path: string, data: object, isJson = false) => post(path, data, isJson, false)

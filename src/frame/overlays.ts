@@ -148,6 +148,14 @@ export async function whileLoading<T>(text: string, work: Promise<T>): Promise<T
   }
 }
 
+/** Above another page nobody would know what a question is about: it counts as turned down. */
+export function dropQuestions(): void {
+  for (const sheet of [...sheets])
+    sheet.close(undefined)
+  for (const dialog of dialogs.filter(({ cancelText, firm }) => cancelText && !firm))
+    dialog.close(false)
+}
+
 /** The back key closes a sheet or a dialog before it closes a page. */
 export function closeTopOverlay(): boolean {
   const sheet = sheets.at(-1)

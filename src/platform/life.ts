@@ -32,6 +32,9 @@ export async function followLife(listener: LifeListener): Promise<void> {
     listener.link(launched.url)
 }
 
+/** The last moment before the app's page goes, as in a reload: time for a word, not for its answer */
+export const whenClosing = (work: () => void): void => window.addEventListener('pagehide', work)
+
 /** Sends the app to the back; it keeps running. */
 export async function leaveToBack(): Promise<void> {
   if (onPhone)

@@ -1,6 +1,7 @@
 import type { ShallowRef } from 'vue'
 import type { Call } from './call'
 import { shallowRef, watch } from 'vue'
+import { dropQuestions } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
 import { present } from './present'
 
@@ -19,7 +20,10 @@ export function useCallOf<Kind extends Call>(isMine: (call: Call | undefined) =>
   }
   watch(present, follow)
   page.onShow(follow)
-  page.onUnload(() => call.value?.leave())
+  page.onUnload(() => {
+    call.value?.leave()
+    dropQuestions()
+  })
   if (isMine(present.value))
     call.value = present.value
   return call

@@ -2,8 +2,10 @@ import type { Call } from './call'
 import { shallowRef, watch } from 'vue'
 import { sounds } from '@/frame/core'
 import { raise } from '@/frame/news'
+import { dropQuestions } from '@/frame/overlays'
 import { navigate } from '@/frame/stack'
 import { sendBufferTag } from '@/messaging/connection'
+import { whenClosing } from '@/platform/life'
 import { createPlayer } from '@/platform/player'
 import { state } from '@/session/state'
 import { NO_CALL, useUser } from '@/store/user'
@@ -59,8 +61,12 @@ const pageOf = (call: Call) => {
 
 /** A call that nobody can see would be worse than none. */
 export function openCallPage(call: Call, method: 'navigateTo' | 'redirectTo' = 'navigateTo'): void {
-  if (!navigate(method, pageOf(call)))
+  if (navigate(method, pageOf(call)))
+    dropQuestions()
+  else
     call.leave()
 }
 
+// Whoever reloads the page has left the call. What only rings may still be answered, on another device too.
+whenClosing(() => present.value?.state.step !== 'ringing' && present.value?.leave())
 watch(() => state.phase, phase => phase === 'out' && present.value?.leave())

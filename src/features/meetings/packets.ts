@@ -1,6 +1,7 @@
 import type { SocketPacket } from '@/api/packet'
 import { sameId } from '@/common/ids'
 import { raise } from '@/frame/news'
+import { dropQuestions } from '@/frame/overlays'
 import { navigate, pages } from '@/frame/stack'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
@@ -23,7 +24,8 @@ function ring({ sender, action, content, timestamp }: SocketPacket): void {
   if (user.onLine || !tag || isShown)
     return
   if (!callPlugin) {
-    navigate('navigateTo', `/${RING_PAGE}`, { params: { tag } })
+    if (navigate('navigateTo', `/${RING_PAGE}`, { params: { tag } }))
+      dropQuestions()
     return
   }
   user.onLine = true
