@@ -1,22 +1,24 @@
 import type { CallKind } from './call'
 import type { CallMemberMap } from '@/api/webrtc'
 import type { Id } from '@/common/ids'
-import { uniqueName } from '@/common/ids'
+import { sameId, uniqueName } from '@/common/ids'
 import { findMembers } from '@/data/people/groups'
 import { jump_url } from '@/frame/navigation'
 import { CARD, hidePermissionCard, storage_space_text } from '@/frame/permissions'
 import { useUser } from '@/store/user'
 import { GroupCall } from './group'
+import { isLineFree } from './line'
 import { callMulti, callSingle, handleGroupMetting, isUIKitEnable, recallRoom } from './nativeRtc'
 import { PairCall } from './pair'
 import { openCallPage, takeLine } from './present'
 
 const quietly = (work: Promise<void>) => void work.catch(error => console.error('call plug-in', error))
 
-/** Calls one person. Does nothing while the line is taken. */
+/** Calls one person. */
 export function callPerson(id: Id, kind: CallKind): void {
-  const { onLine, user } = useUser()
-  if (onLine || !user)
+  const { callId, user } = useUser()
+  // A second tap asks for nothing new.
+  if (!user || sameId(callId, id) || !isLineFree())
     return
   if (isUIKitEnable())
     return quietly(callSingle(Number(id), kind))
@@ -28,8 +30,8 @@ export function callPerson(id: Id, kind: CallKind): void {
 
 /** Calls several people. `method` "redirectTo" puts the call in the place of the page where they were picked. */
 export function callPeople(people: CallMemberMap, kind: CallKind, gid?: number, method?: 'redirectTo'): void {
-  const { onLine, user } = useUser()
-  if (onLine || !user)
+  const { user } = useUser()
+  if (!user || !isLineFree())
     return
   if (isUIKitEnable())
     return quietly(recallRoom(people, kind))
@@ -41,6 +43,8 @@ export function callPeople(people: CallMemberMap, kind: CallKind, gid?: number, 
 
 /** Asks whom of a group to call. */
 export async function callGroup(gid: Id, kind: CallKind): Promise<void> {
+  if (!isLineFree())
+    return
   const isAllowed = await storage_space_text(CARD.microphone) && (kind === 'voice' || await storage_space_text(CARD.scan))
   hidePermissionCard()
   const { onLine, user } = useUser()

@@ -3,6 +3,7 @@ import type { CallMemberMap } from '@/api/webrtc'
 import { getRoomInfo } from '@/api/livekit'
 import { navigate } from '@/frame/stack'
 import { callPlugin } from '@/platform/callPlugin'
+import { isLineFree } from '../calls/line'
 
 /** What the room page is opened with: people to ring for a new meeting, or what to switch on in one that there is */
 export interface Entrance {
@@ -14,16 +15,22 @@ export interface Entrance {
 export async function startQuickMeeting(): Promise<void> {
   if (callPlugin)
     await callPlugin.onCreateMeeting({ fromGroupMode: false })
-  else
+  else if (isLineFree())
     navigate('navigateTo', '/pages/livekit/inviteBook')
 }
 
-/** Opens the room in the place of every other page: the way back leads to the chats, not to where somebody rang. */
-export async function joinMeeting(number: string, wish: Wish = { microphone: false, camera: false }): Promise<void> {
+/**
+ * Opens the room in the place of every other page: the way back leads to the chats, not to where somebody rang.
+ * Answers false when the user is in another one.
+ */
+export async function joinMeeting(number: string, wish: Wish = { microphone: false, camera: false }): Promise<boolean> {
+  if (!callPlugin && !isLineFree())
+    return false
   // A wrong number is told where it was typed.
   const { data: { uid, name, tag, title, description, muted } } = await getRoomInfo(number)
   if (callPlugin)
     await callPlugin.onJoinMeeting({ uid, name, tag, title, description, muted, microphoneOn: wish.microphone, cameraOn: wish.camera, fromGroupMode: false })
   else
     navigate('reLaunch', '/pages/livekit/metting', { params: { type: 'metting', tag }, handover: { wish } satisfies Entrance })
+  return true
 }
