@@ -162,7 +162,7 @@ export abstract class Call {
 
   private async openDevices(): Promise<boolean> {
     try {
-      await this.devices.open({ microphone: true, camera: this.isVideo })
+      await this.devices.open({ microphone: true, camera: this.isVideo }).catch(error => this.openWithoutCamera(error))
       return true
     }
     catch (error) {
@@ -170,6 +170,14 @@ export abstract class Call {
       this.happen('noDevice')
       return false
     }
+  }
+
+  /** Whoever can't be seen can still talk. */
+  private async openWithoutCamera(error: unknown): Promise<void> {
+    if (!this.isVideo || !this.state.step)
+      throw error
+    await this.devices.open({ microphone: true, camera: false })
+    toast('无法打开摄像头')
   }
 
   private enter(step: Step): void {

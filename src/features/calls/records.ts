@@ -4,6 +4,7 @@ import type { CallEnd } from '@/common/callResult'
 import type { CallRow } from '@/data/types'
 import { handleRtcMessage } from '@/common/callResult'
 import { readJson } from '@/common/json'
+import { siteinfo } from '@/config/siteinfo'
 import { isReply } from '@/data/chats/conversations'
 import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
 import { assembleMessage } from '@/data/messages/messageRow'
@@ -81,7 +82,7 @@ const LONGEST_NAME = 50
 
 /** The names in a packet or a record, as far as they are names */
 export function readNames(text: unknown): CallMemberMap {
-  const pairs = Object.entries(readJson<CallMemberMap>(text) ?? {}).filter(([id]) => Number(id) > 0)
+  const pairs = Object.entries(readJson<CallMemberMap>(text) ?? {}).filter(([id]) => Number(id) > 0).slice(0, siteinfo.rtcGroupMemberLimit)
   return Object.fromEntries(pairs.map(([id, name]) => [id, typeof name === 'string' ? name.slice(0, LONGEST_NAME) : '']))
 }
 

@@ -79,6 +79,7 @@ it('tells of a media server\'s room what the pages know, and sends the own devic
 
   room.emit('participantConnected', participant('3', '晨曦'))
   room.emit('dataReceived', new TextEncoder().encode('{"action":"FINISH","fromUid":2}'))
+  room.emit('dataReceived', new TextEncoder().encode('{"action":"REMOVE","fromUid":2}'), bo)
   room.emit('dataReceived', new TextEncoder().encode('nonsense'))
   room.emit('participantDisconnected', bo)
   room.emit('disconnected')

@@ -47,8 +47,9 @@ export const enterLive: EnterRoom = async ({ token, own }, listener) => {
     .on(RoomEvent.TrackMuted, (_, participant) => look(participant as RemoteParticipant))
     .on(RoomEvent.TrackUnmuted, (_, participant) => look(participant as RemoteParticipant))
     .on(RoomEvent.RoomMetadataChanged, listener.metadata)
-    .on(RoomEvent.DataReceived, (bytes) => {
-      const news = readJson<RoomNews>(new TextDecoder().decode(bytes))
+    .on(RoomEvent.DataReceived, (bytes, participant, _kind, _topic, _encryption, identity) => {
+      // Only the server speaks for others. What a participant sends by himself could say anything.
+      const news = participant || identity ? undefined : readJson<RoomNews>(new TextDecoder().decode(bytes))
       if (news)
         listener.news(news)
     })

@@ -4,6 +4,7 @@ import type { MeetingRoomInfo } from '@/api/livekit'
 import type { CallMemberMap } from '@/api/webrtc'
 import { shallowReactive } from 'vue'
 import * as api from '@/api/livekit'
+import { turns } from '@/common/flow/turns'
 import { readJson } from '@/common/json'
 import { formatTime } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
@@ -44,7 +45,7 @@ export interface Wish {
 
 const PICTURE = { width: 640, height: 480 }
 const SOUNDS = { joined: '/static/music/livekit/meeting_other_joined.wav', left: '/static/music/livekit/meeting_other_left.wav' }
-const LONGEST_LINE = 5000
+export const LONGEST_LINE = 5000
 
 /** One stay in a meeting, from the door to the record of it. However it ends, the devices go off and it is written down once. */
 export class Meeting {
@@ -60,9 +61,14 @@ export class Meeting {
   private clock?: ReturnType<typeof setInterval>
   private enterTime = ''
   private lastLine = 0
+  private readonly inTurn = turns()
 
   constructor(private readonly me: { id: number, name: string }) {
     this.seen = { [me.id]: me.name }
+  }
+
+  private get isOver(): boolean {
+    return this.state.step === 'over'
   }
 
   get isHost(): boolean {
@@ -79,6 +85,8 @@ export class Meeting {
     this.state.info = info
     this.invite(invited)
     await this.openDevices(wish)
+    if (this.isOver)
+      return
     const { data: token } = await api.getRoomToken(number)
     const open = siteinfo.livekit_host ? (await import('./liveRoom')).enterLive : (await import('./meshRoom')).enterMesh
     const room = await open({ token, me: this.me.id, own: this.devices.media }, {
@@ -89,15 +97,16 @@ export class Meeting {
       lost: () => this.leave('会议连接已断开'),
     })
     // The user may have turned back at the door.
-    if (this.state.step === 'over')
+    if (this.isOver)
       return room.leave()
     this.room = room
     this.state.step = 'in'
     this.enterTime = formatTime(undefined, 'yyyy-mm-dd hh:MM:ss')
     const start = Date.now()
     this.clock = setInterval(() => this.state.seconds = Math.round((Date.now() - start) / 1000), 1000)
+    this.keep()
     if (Object.keys(invited).length)
-      await api.callMeet({ roomTag: number, member: invited })
+      await api.callMeet({ roomTag: number, member: invited }).catch(() => this.forgetAbsent())
   }
 
   leave(say = ''): void {
@@ -112,7 +121,7 @@ export class Meeting {
     if (say)
       toast(say)
     if (wasIn)
-      this.keep().catch(error => console.error('meeting record', error))
+      this.keep()
   }
 
   /** Ends it for all. */
@@ -151,14 +160,23 @@ export class Meeting {
     }
     catch (error) {
       console.debug('devices', error)
+      if (this.isOver)
+        return
       // Without a picture one can still talk, and without both still listen.
       await this.devices.open({ microphone, camera: false }).catch(() => toast('设备占用或者没有设备'))
     }
   }
 
-  private keep(): Promise<void> {
+  /** At the door and at the end: who loses the app in between finds the meeting again. */
+  private keep(): void {
     const { uid, name, tag, title, description, dueTime } = this.state.info!
-    return createLivekitMessage({ roomTag: tag, uid, name, title, description, dueTime, member: this.seen, callTime: clockText(this.state.seconds), enterTime: this.enterTime })
+    const facts = { roomTag: tag, uid, name, title, description, dueTime, member: { ...this.seen }, callTime: clockText(this.state.seconds), enterTime: this.enterTime }
+    this.inTurn(() => createLivekitMessage(facts)).catch(error => console.error('meeting record', error))
+  }
+
+  /** Nobody has rung for them: they can be asked again. Why, the user has read. */
+  private forgetAbsent(): void {
+    this.attendees.forEach(({ id, person }) => person || this.attendees.delete(id))
   }
 
   private invite(people: CallMemberMap): void {
