@@ -10,7 +10,7 @@ const microphone = (page: Page, name: string, isOn: boolean) => expect(tile(page
 
 async function more(page: Page, name: string) {
   await button(page, '更多').click()
-  await onTop(page).getByRole(name === '全员静音' ? 'switch' : 'button', { name }).click()
+  await onTop(page).getByRole(name === '全员禁言' ? 'switch' : 'button', { name }).click()
 }
 
 test('a host and three others meet, talk and part', async ({ browser, request }) => {
@@ -69,12 +69,12 @@ test('a host and three others meet, talk and part', async ({ browser, request })
   await bo.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await microphone(host, '博文', true)
   await panel(host, 'back')
-  await more(host, '全员静音')
+  await more(host, '全员禁言')
   await microphone(ding, '博文', false)
   await microphone(ding, '安娜', true)
   await button(bo, '麦克风').click()
-  await says(bo, '主持人已开启全员静音')
-  await onTop(host).getByRole('switch', { name: '全员静音' }).click()
+  await says(bo, '主持人已开启全员禁言')
+  await onTop(host).getByRole('switch', { name: '全员禁言' }).click()
   await panel(host, 'back')
   await button(bo, '麦克风').click()
   await microphone(host, '博文', true)
@@ -85,10 +85,10 @@ test('a host and three others meet, talk and part', async ({ browser, request })
   await onPage(ding, 'pages/index/index')
   await expect(tile(host, '丁丁')).toHaveCount(0)
 
-  await more(bo, '离开会议')
+  await more(bo, '退出会议')
   await expect(bo.getByRole('button', { name: '结束会议' })).toHaveCount(0)
   await panel(bo, 'back')
-  await more(host, '离开会议')
+  await more(host, '退出会议')
   await host.getByRole('button', { name: '结束会议' }).click()
   await Promise.all([host, bo].map(page => onPage(page, 'pages/index/index')))
   await open(bo, '/pages/livekit/index')

@@ -24,7 +24,7 @@ const MUTED = '925'
 const UNMUTED = '926'
 const CALLED_AGAIN = '927'
 
-const ALL_ON: Devices = { isMicrophoneOn: true, isCameraOn: true, isSharing: false }
+export const ALL_ON: Devices = { isMicrophoneOn: true, isCameraOn: true, isSharing: false }
 
 /** Sharp enough for a tile, and light enough to go to eight others */
 const PICTURE = { width: 480, height: 360 }
