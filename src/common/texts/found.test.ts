@@ -14,6 +14,6 @@ it.each([
 })
 
 it('shows the hit of a long text, not its beginning', () => {
-  expect(aroundFound(`${'很长'.repeat(5000)}找到${'x'.repeat(5000)}`, '找到')).toMatch(/^…(?:很长){6}找到x{1,120}$/)
+  expect(aroundFound(`${'很长'.repeat(5000)}找到${'x'.repeat(5000)}`, '找到')).toMatch(/^…(?:很长){3}找到x{1,120}$/)
   expect(aroundFound('就在这里', '这里')).toBe('就在这里')
 })

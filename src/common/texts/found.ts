@@ -23,8 +23,8 @@ export function markFound(text: string, keyword: string): FoundPiece[] {
   return pieces
 }
 
-/** So much stands before the keyword in a row of one line. */
-const BEFORE = 12
+/** So much stands before the keyword in a row of one line: it is in sight on small phones and in large type too. */
+const BEFORE = 6
 const SHOWN = 120
 
 /** The part of a long text that shows its first hit */

@@ -26,10 +26,11 @@ it.each([
   [from(0, { format: 4, content: JSON.stringify({ name: 'a.pdf' }) }), '老李', '[文件]a.pdf', '0', LI],
   [from(0, { content: '<b>粗</b>\n下一行' }), '老李', '<b>粗</b> 下一行', '0', LI],
   [inTeam(3, { format: 1, content: '{}' }), '登山队', '老李：[图片]', '3', TEAM],
-  [inTeam(4), '登山队', '李雷：到家了吗[微笑]', '3', TEAM],
+  [inTeam(3, { format: 5, content: JSON.stringify({ address: '法云弄1号' }) }), '登山队', '老李：[位置]', '3', TEAM],
+  [inTeam(4), '登山队', '李雷：[机器人消息]', '3', TEAM],
   [from(200), '公众号消息', '您收到一条公众号消息', '200', LI],
   [from(901), '视频通话', '您收到来自老李 视频 通话 ', '901', LI],
-  [from(910, { content: JSON.stringify({ 7: '李雷' }) }), '音频通话', '您收到来自李雷 音频会议', '910', LI],
+  [from(910, { content: JSON.stringify({ 7: '李雷' }) }), '音频会议', '您收到来自李雷 音频会议', '910', LI],
 ])('tells of %j', async (packet, title, text, type, id) => {
   expect(await noticeOf(packet, [])).toEqual({ title, text, payload: { type, id: String(id) } })
 })

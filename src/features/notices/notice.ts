@@ -3,6 +3,7 @@ import type { DisturbRow, NewMessage } from '@/data/types'
 import type { Notice } from '@/platform/notices'
 import { sameId } from '@/common/ids'
 import { splitText } from '@/common/texts/text'
+import { FORMAT, listedAs } from '@/data/content/formats'
 import { labelOf } from '@/data/content/lastMessage'
 import { getMessageNameAlias, glance } from '@/data/messages/messageRow'
 import { knownName } from '@/data/people/authors'
@@ -13,6 +14,7 @@ const LONGEST = 300
 const USER = 1
 const GROUP = 2
 const OFFICIAL = 4
+const ROBOT = 4
 
 /** Which row of the muted silences an action; robots and calls of several always sound. */
 const MUTED_BY: Record<string, number> = { 0: USER, 3: GROUP, 200: OFFICIAL, 900: USER, 901: USER }
@@ -26,8 +28,12 @@ const CALLS: Record<string, { kind: string, ofSeveral?: boolean }> = {
 /** The `state` of a call that nobody can take any more */
 const MISSED = 0
 
-/** What the list of chats says of a message, in letters alone */
+/** What the list of chats says of a message, in letters alone; of robots and places a notice says less. */
 function lineOf(message: NewMessage): string {
+  if (sameId(message.action, ROBOT))
+    return '[机器人消息]'
+  if (message.format === FORMAT.place)
+    return listedAs(message.format)!
   const pieces = splitText(labelOf(message).slice(0, LONGEST))
   return pieces.map((piece) => {
     if (piece.kind === 'break')
@@ -42,7 +48,7 @@ async function wordsOf(packet: SocketPacket): Promise<Pick<Notice, 'title' | 'te
   if (call && sameId(packet.state, MISSED))
     return undefined
   if (call?.ofSeveral)
-    return { title: `${call.kind}通话`, text: `您收到来自${readNames(content)[String(sender)] ?? ''} ${call.kind}会议` }
+    return { title: `${call.kind}会议`, text: `您收到来自${readNames(content)[String(sender)] ?? ''} ${call.kind}会议` }
   if (Number(action) === 200)
     return { title: '公众号消息', text: '您收到一条公众号消息' }
   if (!call && ![0, 3, 4].includes(Number(action)))
@@ -65,5 +71,5 @@ export async function noticeOf(packet: SocketPacket, muted: Pick<DisturbRow, 'ta
     return undefined
   const words = await wordsOf(packet)
   // Robots speak in the chat of their group.
-  return words && { ...words, payload: { type: sameId(action, 4) ? '3' : String(action), id: String(sender) } }
+  return words && { ...words, payload: { type: sameId(action, ROBOT) ? '3' : String(action), id: String(sender) } }
 }

@@ -1,6 +1,7 @@
 import type { ApiEnvelope } from '@/api/client'
 import type { OfficialAnswer, OfficialWebhookMessage } from '@/api/officialAccount'
 import { ajax } from '@/api/client'
+import { readJson } from '@/common/json'
 import { isOurServer } from '@/common/ours'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text } from '@/frame/overlays'
@@ -21,4 +22,15 @@ export async function sendText(officialId: number, webhook: string, message: Off
     return reply.data
   if (typeof reply?.message === 'string' && reply.message)
     hint_text(reply.message)
+}
+
+/**
+ * What is kept of an answer. A plain one is its text. What a card shows stands in `content` when somebody wrote, and
+ * beside it when an entry of the menu was tapped; there `content` may be a line below the title.
+ */
+export function contentOf(answer: OfficialAnswer): string {
+  const { format, content } = answer
+  if (!Number(format) && typeof content !== 'object')
+    return String(content ?? '')
+  return JSON.stringify(readJson(content) ?? answer)
 }
