@@ -169,6 +169,7 @@ test('opened at an old message, a chat leads back to its end', async ({ browser,
 test('in a group members are mentioned, muted, and warned of fraud', async ({ browser, request }) => {
   const [anna, bo] = [await newPerson(request, '安娜'), await newPerson(request, '博文')]
   const me = await newPerson(request, '陈雨', [anna.user.id, bo.user.id])
+  await ask(request, me, 'POST', '/friend/alias', { uid: bo.user.id, alias: '老博' })
   const group = await ask(request, me, 'POST', '/group', { name: '周末', idList: [anna.user.id, bo.user.id] })
   const [mine, annas, bos] = [await appOf(browser, me, chatOfGroup(group)), await appOf(browser, anna), await appOf(browser, bo)]
   const mentioned = (page: Page) => page.locator('[data-page="pages/index/index"] li').filter({ hasText: '周末' }).getByText('[有人@你]')
@@ -177,7 +178,9 @@ test('in a group members are mentioned, muted, and warned of fraud', async ({ br
   await mine.keyboard.type('@')
   const picker = mine.getByRole('dialog', { name: '选择提醒的人' })
   await picker.getByRole('button', { name: '多选' }).click()
-  await picker.getByRole('checkbox', { name: '博文' }).click()
+  await picker.getByPlaceholder('搜索').fill('老博')
+  await picker.getByRole('checkbox', { name: '老博' }).click()
+  await picker.getByPlaceholder('搜索').fill('')
   await picker.getByRole('checkbox', { name: '安娜' }).click()
   await picker.getByRole('button', { name: '完成(2)' }).click()
   await expect(sentence(mine)).toBeFocused()
@@ -241,6 +244,10 @@ test('a message of nothing but lines and blanks harms nobody, and a draft outliv
   const mine = await appOf(browser, me, chatWith(other))
   await dev(request, 'packet', { userId: me.user.id, packet: { id: 99, action: '0', sender: String(other.user.id), receiver: String(me.user.id), format: 0, content: `开头${'\n'.repeat(450_000)}结尾` } })
   await dev(request, 'packet', { userId: me.user.id, packet: { id: 100, action: '0', sender: String(other.user.id), receiver: String(me.user.id), format: 0, content: `${' '.repeat(200_000)}.` } })
+  for (const [format, id] of [[4, 101], [999, 102]])
+    await dev(request, 'packet', { userId: me.user.id, packet: { id, action: '0', sender: String(other.user.id), receiver: String(me.user.id), format, content: '{"file":{"a":1}}' } })
+  await expect(message(mine, '[文件]')).toBeVisible()
+  await expect(message(mine, '[暂不支持的消息]')).toBeVisible()
   await message(mine, '开头').getByRole('button', { name: '全文' }).click()
   await expect(mine.getByRole('dialog', { name: '消息全文' })).toContainText('开头')
   await mine.getByRole('dialog', { name: '消息全文' }).click({ position: { x: 10, y: 10 } })

@@ -6,6 +6,7 @@ import { isOwn } from '@/data/people/authors'
 import { addressOfFile, readPicture } from '@/features/chats/media'
 import { shownAddress } from '@/features/chats/shownAddress'
 import { findLocalAddress } from '@/features/files/outbox'
+import { onNews } from '@/frame/news'
 import { previewPictures } from '../pictures/pictureViewer'
 import { actOnPicture } from './heldPicture'
 
@@ -37,6 +38,12 @@ export function usePictureOpener(): (row: MessageRow) => Promise<void> {
   return async (row) => {
     const rows = (await readAll()).filter(readPicture)
     const at = rows.findIndex(({ id }) => id === row.id)
-    await previewPictures(await Promise.all((at < 0 ? [row] : rows).map(viewed)), Math.max(0, at), actOnPicture)
+    if (at < 0)
+      return previewPictures([await viewed(row)], 0, actOnPicture)
+    await previewPictures(await Promise.all(rows.map(viewed)), at, actOnPicture, takeAway => onNews('updateMessageList', async ({ changed }) => {
+      const touched = rows.filter(({ messageId }) => changed?.includes(messageId))
+      const left = touched.length ? await readAll() : []
+      touched.filter(one => !left.some(({ id }) => id === one.id)).forEach(one => takeAway(rows.indexOf(one)))
+    }))
   }
 }

@@ -44,6 +44,8 @@ it.each<[string, Row]>([
   // What others typed is no markup, and what can't be read breaks nothing.
   ['同事：<b>{微笑}</b> {json} 好', chat({ content: '<b>{微笑}</b> {json}\n好' })],
   ['同事：[文件]', chat({ format: 4, content: '{"name":' })],
+  ['同事：[暂不支持的消息]', chat({ format: 999, content: '{"a":1}' })],
+  ['同事：新的', chat({ format: 999, content: '新的' })],
   ['[文章]', chat({ format: 7, content: 'null', title: '{' })],
 ])('reads %s', (expected, row) => {
   expect(line(row)).toBe(expected)

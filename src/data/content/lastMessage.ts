@@ -9,6 +9,7 @@ import { splitText } from '@/common/texts/text'
 import { useUser } from '@/store/user'
 import { isOwn, knownName } from '../people/authors'
 import { FORMAT, listedAs } from './formats'
+import { saidIn } from './messageLabel'
 import { readTitle } from './messageTitle'
 
 /** All that a line tells of any content */
@@ -111,7 +112,7 @@ function said(action: number, format: number, text: string, callTime: string | n
     case FORMAT.redPacket:
       return tagged(tag!, content.title, false)
   }
-  return tag ?? call(action, content, callTime, unread) ?? text
+  return tag ?? call(action, content, callTime, unread) ?? saidIn({ format, content: text })
 }
 
 /** What tells who wrote it, of a message or of the latest one of a chat */
