@@ -202,7 +202,7 @@ test('an invitation goes to chats and friends who were ticked on two pages, and 
   expect(await ask(request, bo, 'GET', `/message/lookup/p2p?id=${me.user.id}`)).toHaveLength(1)
 })
 
-test('a picture on which a finger rests has its code read as a scanned one is', async ({ browser, request }) => {
+test('a picture has its code read as a scanned one is, and goes from the screen when it is taken back', async ({ browser, request }) => {
   const [me, anna] = await newFriends(request, '陈雨', '安娜')
   const plain = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
   const pictures = { 'plain.png': plain, 'code.png': await toBuffer(`http://localhost/share/pages/index/user?t=0&i=${anna.user.id}`, { width: 300 }) }
@@ -215,6 +215,9 @@ test('a picture on which a finger rests has its code read as a scanned one is', 
   await holdPicture(page)
   await page.getByRole('button', { name: '识别二维码' }).click()
   await expect(page.getByText('无效二维码')).toBeVisible()
+  const [, first] = await ask(request, anna, 'GET', `/message/lookup/p2p?id=${me.user.id}`)
+  await ask(request, anna, 'DELETE', `/message/revoke/${first.id}?action=0`)
+  await expect(page.getByText('图片已撤回')).toBeVisible()
   await page.getByRole('button', { name: '关闭' }).click()
   await shown.last().click()
   await holdPicture(page)

@@ -67,14 +67,22 @@ function followHolds(viewer: PhotoSwipe, held: () => void): () => boolean {
   return () => was
 }
 
+/** What stands in place of a picture that its author took back */
+const TAKEN_BACK: SlideData = { ...UNKNOWN, html: '<p style="display: grid; height: 100%; color: #fff; place-items: center">图片已撤回</p>' }
+
 /** Sheets and hints stand above it. */
 const LAYER = '2900'
 
 /**
  * Shows pictures full-screen: swipe, pinch and double tap; the back key, a tap and a pull close them. `held` hears on
- * which one a finger rests, and how to close them.
+ * which one a finger rests, and how to close them; `follow` how to take one away, as long as they are open.
  */
-export async function previewPictures(pictures: ViewedPicture[], current = 0, held?: (src: string, close: () => void) => void): Promise<void> {
+export async function previewPictures(
+  pictures: ViewedPicture[],
+  current = 0,
+  held?: (src: string, close: () => void) => void,
+  follow?: (takeAway: (at: number) => void) => () => void,
+): Promise<void> {
   const page = topPage()
   const frame = document.querySelector<HTMLElement>('#app > .phone')!
   const first = pictures[current]
@@ -87,8 +95,9 @@ export async function previewPictures(pictures: ViewedPicture[], current = 0, he
     return
   Object.assign(first, size)
 
+  const slides: SlideData[] = pictures.map((picture, index) => Object.assign(picture, { alt: `图片${index + 1}` }))
   const viewer = new Viewer({
-    dataSource: pictures.map((picture, index) => Object.assign(picture, { alt: `图片${index + 1}` })),
+    dataSource: slides,
     index: current,
     appendToEl: frame,
     getViewportSizeFn: () => ({ x: frame.clientWidth, y: frame.clientHeight }),
@@ -104,7 +113,11 @@ export async function previewPictures(pictures: ViewedPicture[], current = 0, he
     errorMsg: '图片没有加载出来',
   })
   if (held) {
-    const wasHold = followHolds(viewer, () => held(viewer.currSlide!.data.src!, () => viewer.close()))
+    const wasHold = followHolds(viewer, () => {
+      const { src } = viewer.currSlide!.data
+      if (src)
+        held(src, () => viewer.close())
+    })
     viewer.options.tapAction = () => wasHold() || viewer.close()
   }
   measureLate(viewer)
@@ -124,6 +137,11 @@ export async function previewPictures(pictures: ViewedPicture[], current = 0, he
     page.hooks.unload.delete(leave)
   })
   viewer.init()
+  const unfollow = follow?.((at) => {
+    slides[at] = TAKEN_BACK
+    viewer.refreshSlideContent(at)
+  })
+  viewer.on('destroy', () => unfollow?.())
   viewer.element!.style.setProperty('--pswp-root-z-index', LAYER)
   // The browser's own menu would end the touch.
   viewer.element!.addEventListener('contextmenu', event => held && event.preventDefault())

@@ -3,6 +3,7 @@ import type { ActionName } from './entries'
 import type { MessageRow, MessageWithFile } from '@/data/types'
 import { shallowRef } from 'vue'
 import { provideSelection } from '@/components/chat/selection'
+import { untilGone } from '@/data/messages/untilGone'
 import { vibrateShort } from '@/platform/vibration'
 import { useActions } from './actions'
 import { entriesFor } from './entries'
@@ -22,10 +23,11 @@ export function useActing(header: ChatHeader, cite: (row: MessageRow) => void) {
   const read = shallowRef<MessageWithFile>()
   /** An own message whose readers are looked up */
   const sent = shallowRef<MessageRow>()
-  const writes = header.kind === 'chat' || header.isGroup
+  untilGone(held, ({ row }) => row)
+  untilGone(read, row => row)
 
   function hold(row: MessageWithFile, bubble: Element): boolean {
-    const entries = entriesFor(row, { leads: header.leads.value, writes: writes && !header.muted.value && !header.banned.value })
+    const entries = entriesFor(row, { leads: header.leads.value, writes: header.writes.value && !header.muted.value })
     if (selection.isCheckMore.value || !entries.length)
       return false
     vibrateShort()

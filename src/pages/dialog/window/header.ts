@@ -50,6 +50,8 @@ export function useHeader() {
   const muted = computed(() => isGroup && reply.value.state === ALL_MUTED && !leads.value)
   /** The user was taken out of the group, or it was disbanded. */
   const left = computed(() => isGroup && reply.value.remove === 1)
+  /** There is a field to write in; muted members see it closed. */
+  const writes = computed(() => kind === 'chat' || (isGroup && !banned.value && !left.value))
 
   /** A group that came by a message alone has no name yet; one that the user isn't in any more won't get its own. */
   async function fetchGroup() {
@@ -80,7 +82,7 @@ export function useHeader() {
       banned.value = (await groupStatus(peer)).data.banned === true
   }
 
-  return { peer, action, kind, isGroup, userName: user_name, userType, reply, title, publicName, leads, muted, left, memberNames, banned, readWarning }
+  return { peer, action, kind, isGroup, userName: user_name, userType, reply, title, publicName, leads, muted, left, writes, memberNames, banned, readWarning }
 }
 
 export type ChatHeader = ReturnType<typeof useHeader>

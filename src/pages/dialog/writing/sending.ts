@@ -5,12 +5,10 @@ import type { GroupRobotRow, MessageRow, MessageWithFile, NewMessage } from '@/d
 import type { PostedMessage } from '@/features/chats/posting'
 import { shallowRef } from 'vue'
 import { uniqueName } from '@/common/ids'
-import { isSaid } from '@/data/content/messageLines'
-import { getMsg } from '@/data/messages/history'
 import { ownMessage } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
+import { untilGone } from '@/data/messages/untilGone'
 import { postMessage } from '@/features/chats/posting'
-import { onNews } from '@/frame/news'
 import { toast } from '@/frame/overlays'
 import { setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
@@ -20,14 +18,7 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
   const me = useUser().user!
   /** The message that the next one answers to */
   const quoted = shallowRef<MessageRow>()
-  onNews('updateMessageList', async ({ changed }) => {
-    const row = quoted.value
-    if (!row || !changed?.includes(row.messageId))
-      return
-    const stored = await getMsg({ messageId: row.messageId })
-    if (quoted.value === row && !(stored && isSaid(stored)))
-      quoted.value = undefined
-  })
+  untilGone(quoted, row => row)
   /** The group's robot that the text speaks to */
   const robot = shallowRef<GroupRobotRow>()
 
