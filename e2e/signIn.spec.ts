@@ -266,11 +266,15 @@ test('a sign-in that fails leaves the button free and nothing behind, and so doe
   await button(page, '登录').click()
   await chatTab(page)
 
+  // Without a connection too; the server hears of it later.
   await panel(page, 'open', { url: '/pages/member/setting' })
+  await page.context().setOffline(true)
   await button(page, '退出登录').click()
   await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await expect(button(page, '注册')).toBeVisible()
   expect(await page.evaluate(() => [localStorage.getItem('accessToken'), localStorage.getItem('userAll')])).toEqual([null, '[]'])
+  await page.context().setOffline(false)
+  await expect.poll(() => requestsTo(request, '/user/logout')).toHaveLength(1)
 })
 
 test('a banned user is told so and has to leave', async ({ page, request }) => {
