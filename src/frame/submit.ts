@@ -5,6 +5,7 @@ import { usePage } from './page'
 
 /** Time to read a success; where none is told, the next page takes as long to come. */
 const REST_MS = 1500
+export const NO_ROOM = '手机存储空间不足，请清理后重试'
 
 export interface SubmitOptions {
   /** Said when the work is done */
@@ -18,7 +19,7 @@ export function tellFailure(error: unknown): void {
   if (error instanceof Error && error.name === 'ApiError')
     return
   console.error(error)
-  hint_text('操作没有成功，请重试')
+  hint_text(error instanceof Error && error.name === 'DatabaseFull' ? NO_ROOM : '操作没有成功，请重试')
 }
 
 /** Does what the user agrees to. After a failure the question stands again. Answers whether it was done. */

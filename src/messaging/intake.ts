@@ -1,6 +1,8 @@
 import type { SocketPacket } from '@/api/packet'
 import { dropPackets, keepPackets, leftPackets, markHandled, tidyInbox, unhandled } from '@/data/messages/inbox'
+import { DatabaseFull } from '@/db/engine'
 import { raise } from '@/frame/news'
+import { hint_text } from '@/frame/overlays'
 import { acknowledge } from './acknowledge'
 import { say } from './connection'
 import { handleAll } from './handleAll'
@@ -15,6 +17,8 @@ const TRY_AGAIN_MS = 10_000
 let arrived: SocketPacket[] = []
 /** Something couldn't be handled and waits for another try. */
 let waiting = false
+/** The user knows that nothing can be kept; it is said again when there was room in between. */
+let knowsFull = false
 
 const hasNotice = (action: number) => action === 0 || action === 3 || action === 4 || (action >= 200 && action < 300)
 
@@ -34,6 +38,10 @@ const askAgain = () => setTimeout(say, TRY_AGAIN_MS, { say: 'missed' })
 function takeNext(): void {
   inOrder(takePortion).catch((error) => {
     console.error('channel', error)
+    if (error instanceof DatabaseFull && !knowsFull) {
+      knowsFull = true
+      hint_text('手机存储空间不足，暂时收不到新消息')
+    }
     askAgain()
   })
 }
@@ -51,6 +59,7 @@ async function takePortion(): Promise<void> {
   if (arrived.length)
     takeNext()
   const [fresh] = await Promise.all([unhandled(packets), keepPackets(packets)])
+  knowsFull = false
   const accepted = await Promise.all(packets.map(acknowledge))
   const refused = packets.filter((_, place) => !accepted[place])
   if (refused.length) {

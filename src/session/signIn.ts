@@ -1,9 +1,11 @@
 import type { SignInReply } from '@/api/login'
 import type { CurrentUser } from '@/store/cache'
 import { ApiError } from '@/api/client'
+import { DatabaseFull } from '@/db/engine'
 import { hint_text, showLoading } from '@/frame/overlays'
 import { ENTRY_PAGE, WELCOME_PAGE } from '@/frame/routes'
 import { navigate } from '@/frame/stack'
+import { NO_ROOM } from '@/frame/submit'
 import { setUserAll } from '@/store/token'
 import { useUser } from '@/store/user'
 import { loadAccountData, tellRefused } from './accountData'
@@ -92,7 +94,7 @@ async function giveUp(error: unknown): Promise<never> {
   await forgetUser()
   if (!(error instanceof ApiError)) {
     console.error('account data', error)
-    throw told('本地数据没有保存，请重试')
+    throw told(error instanceof DatabaseFull ? NO_ROOM : '本地数据没有保存，请重试')
   }
   tellRefused(error)
   throw error
