@@ -3,6 +3,7 @@ import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { compare } from './compare'
+import { opening } from './opening'
 
 const FEW = 30
 const MANY = 100_000
@@ -11,6 +12,7 @@ const MANY_MEMBERS = 5000
 const ROUNDS = 15
 
 const chat = (id: number, action = 0) => `#/pages/dialog/index?id=${id}&action=${action}`
+const messages = (page: Page, address: string) => opening(page, address, '[role=log] article')
 
 interface Account {
   friendList: { id: number }[]
@@ -24,24 +26,6 @@ function accountOf(page: Page): Promise<Account> {
     const parts = await Promise.all(['/account/data?clientId=H5', '/account/data/second'].map(url => fetch(url, { headers }).then(reply => reply.json())))
     return Object.assign({}, ...parts.map(part => part.data))
   })
-}
-
-/** From the tap until the chat's messages are drawn; then the chat is left again. */
-async function opening(page: Page, address: string): Promise<number> {
-  const took = await page.evaluate(address => new Promise<number>((resolve) => {
-    const start = performance.now()
-    const changes = new MutationObserver(() => {
-      if (!document.querySelector('[role=log] article'))
-        return
-      changes.disconnect()
-      requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - start)))
-    })
-    changes.observe(document, { childList: true, subtree: true })
-    location.hash = address
-  }), address)
-  await page.goBack()
-  await page.waitForSelector('[role=log]', { state: 'detached' })
-  return took
 }
 
 async function opensQuickly(app: BuiltApp): Promise<Measure[]> {
@@ -64,17 +48,17 @@ async function opensQuickly(app: BuiltApp): Promise<Measure[]> {
     await page.getByRole('article').waitFor()
     await page.goBack()
   }
-  await opening(page, many)
-  await opening(page, few)
+  await messages(page, many)
+  await messages(page, few)
   return [
     {
       name: 'opening a chat with 100,000 messages, beside one with 30',
-      ...await compare(ROUNDS, async () => [await opening(page, few), await opening(page, many)]),
+      ...await compare(ROUNDS, async () => [await messages(page, few), await messages(page, many)]),
       limit: 1.2,
     },
     {
       name: 'opening a group of 5,000 members, beside one of 5',
-      ...await compare(ROUNDS, async () => [await opening(page, small), await opening(page, large)]),
+      ...await compare(ROUNDS, async () => [await messages(page, small), await messages(page, large)]),
       limit: 1.2,
     },
   ]

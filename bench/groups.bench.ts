@@ -2,30 +2,15 @@ import type { Page } from '@playwright/test'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { compare } from './compare'
+import { opening } from './opening'
 
 const FEW = 5
 const MANY = 5000
 const ROUNDS = 15
 
-/** From the tap until the members' faces are drawn; then the page is left again. */
-async function opening(page: Page, address: string): Promise<number> {
-  const took = await page.evaluate(address => new Promise<number>((resolve) => {
-    const start = performance.now()
-    const changes = new MutationObserver(() => {
-      if (!document.querySelector('[data-page="pages/group/detail"] .cell'))
-        return
-      changes.disconnect()
-      requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - start)))
-    })
-    changes.observe(document, { childList: true, subtree: true })
-    location.hash = address
-  }), address)
-  // What the server answers is kept before the next one begins.
-  await page.waitForTimeout(300)
-  await page.goBack()
-  await page.waitForSelector('[data-page="pages/group/detail"]', { state: 'detached' })
-  return took
-}
+/** What the server answers is kept before the next one begins. */
+const REST_MS = 300
+const profile = (page: Page, address: string) => opening(page, address, '[data-page="pages/group/detail"] .cell', REST_MS)
 
 export default (): Promise<Measure[]> => withBuiltApp(async (app) => {
   const { context, userId } = await app.browserWith(2)
@@ -40,11 +25,11 @@ export default (): Promise<Measure[]> => withBuiltApp(async (app) => {
     return (data.groupList as { id: number }[]).map(({ id }) => id)
   })
   const [small, large] = ids.map(id => `#/pages/group/detail?gid=${id}`)
-  await opening(page, small)
-  await opening(page, large)
+  await profile(page, small)
+  await profile(page, large)
   return [{
     name: 'opening the profile of a group of 5,000, beside one of 5',
-    ...await compare(ROUNDS, async () => [await opening(page, small), await opening(page, large)]),
+    ...await compare(ROUNDS, async () => [await profile(page, small), await profile(page, large)]),
     limit: 1.3,
   }]
 })

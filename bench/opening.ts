@@ -1,0 +1,20 @@
+import type { Page } from '@playwright/test'
+
+/** From the tap on an address until what `drawn` finds stands on the screen; then the page is left again. */
+export async function opening(page: Page, address: string, drawn: string, rest = 0): Promise<number> {
+  const took = await page.evaluate(({ address, drawn }) => new Promise<number>((resolve) => {
+    const start = performance.now()
+    const changes = new MutationObserver(() => {
+      if (!document.querySelector(drawn))
+        return
+      changes.disconnect()
+      requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - start)))
+    })
+    changes.observe(document, { childList: true, subtree: true })
+    location.hash = address
+  }), { address, drawn })
+  await page.waitForTimeout(rest)
+  await page.goBack()
+  await page.waitForSelector(drawn, { state: 'detached' })
+  return took
+}
