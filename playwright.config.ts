@@ -22,7 +22,7 @@ export default defineConfig({
     hasTouch: true,
     geolocation: HERE,
     permissions: ['geolocation'],
-    trace: 'retain-on-failure',
+    trace: 'on-first-retry',
     launchOptions: {
       executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
       args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', '--disable-background-networking'],

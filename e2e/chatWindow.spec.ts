@@ -10,6 +10,16 @@ async function twoFriends(request: APIRequestContext, browser: Browser) {
   return { me, other, mine: await appOf(browser, me, chatWith(other)), theirs: await appOf(browser, other, chatWith(me)) }
 }
 
+/** From here on its clock can be moved, also for what gives up after a time. */
+async function moveClock(page: Page) {
+  await page.clock.install()
+  await page.evaluate(() => AbortSignal.timeout = (ms) => {
+    const end = new AbortController()
+    setTimeout(() => end.abort(), ms)
+    return end.signal
+  })
+}
+
 test('a message stands at once, arrives with its face, and is seen to be read', async ({ browser, request }) => {
   const { mine, theirs } = await twoFriends(request, browser)
   await expect(sentence(theirs)).toBeVisible()
@@ -56,13 +66,16 @@ test('what doesn\'t arrive is marked, kept, and sent again once', async ({ brows
   await expect(message(mine, '被拒绝的').getByRole('img', { name: '已读' })).toBeVisible()
 
   // The server takes it only after the app has stopped listening.
-  await fault(request, { mode: 'slow', ms: 16_000 })
+  await fault(request, { mode: 'slow', ms: 3000 })
+  await moveClock(mine)
+  const asked = mine.waitForRequest('**/message')
   await say(mine, '没有回音的')
   await say(mine, '后写的')
-  await expect(message(mine, '后写的').getByRole('img', { name: '已读' })).toBeVisible({ timeout: 30_000 })
+  await asked
+  await mine.clock.fastForward(15_000)
+  await expect(message(mine, '后写的').getByRole('img', { name: '已读' })).toBeVisible()
   await expect(theirs.getByRole('article').filter({ hasText: /没有回音的|后写的/ })).toContainText(['没有回音的', '后写的'])
-  // By now the server has taken the first try too.
-  await theirs.waitForTimeout(2000)
+  await expect.poll(async () => (await requestsTo(request, '/message')).every(({ answered }) => answered)).toBe(true)
   await expect(message(theirs, '没有回音的')).toHaveCount(1)
 
   await ask(request, other, 'DELETE', `/friend/blacklist/${me.user.id}`)
@@ -77,22 +90,23 @@ test('what is written without a connection waits a minute for one, and is marked
   const { mine, theirs } = await twoFriends(request, browser)
   await expect(sentence(theirs)).toBeVisible()
   await mine.context().setOffline(true)
+  const failedTry = () => mine.waitForEvent('requestfailed', one => one.url().includes('/message'))
+  const first = failedTry()
   await say(mine, '地铁里写的')
-  await expect(message(mine, '地铁里写的')).toBeVisible()
-  await mine.waitForTimeout(2000)
+  await first
+  await failedTry()
   await expect(message(mine, '地铁里写的').getByRole('button', { name: '重新发送' })).toHaveCount(0)
   await mine.context().setOffline(false)
   await expect(message(theirs, '地铁里写的')).toBeVisible()
 
   await mine.context().setOffline(true)
   await mine.clock.install()
+  // The message is shown before its minute begins.
+  const tried = failedTry()
   await say(mine, '隧道里写的')
-  await expect(message(mine, '隧道里写的')).toBeVisible()
-  // Each try has its own minute, and begins only when the one before has given up.
-  await expect(async () => {
-    await mine.clock.runFor(70_000)
-    await expect(message(mine, '隧道里写的').getByRole('button', { name: '重新发送' })).toBeVisible({ timeout: 1000 })
-  }).toPass()
+  await tried
+  await mine.clock.runFor(70_000)
+  await expect(message(mine, '隧道里写的').getByRole('button', { name: '重新发送' })).toBeVisible()
   await mine.getByRole('button', { name: '返回' }).click()
   const listed = mine.getByRole('tabpanel', { name: '消息' }).getByRole('listitem').filter({ hasText: '隧道里写的' })
   await expect(listed.getByRole('img', { name: '没有发出' })).toBeVisible()

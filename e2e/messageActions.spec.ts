@@ -12,6 +12,8 @@ const tick = (page: Page, name: string) => onTop(page).getByRole('checkbox', { n
 /** A finger that rests until the menu stands */
 async function hold(place: Locator) {
   const page = place.page()
+  // The last one may still be fading.
+  await expect(page.getByRole('menu')).toHaveCount(0)
   await place.scrollIntoViewIfNeeded()
   const { x, y, width, height } = (await place.boundingBox())!
   const finger = await page.context().newCDPSession(page)

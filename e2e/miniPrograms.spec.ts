@@ -20,6 +20,8 @@ test('a service within the app learns who opens it, takes payments, and is insta
   expect(page.url()).toMatch(/species=2&money=368$/)
   expect(logged.join()).not.toContain('H20270101')
   await panel(page, 'back')
+  // A tap goes through the sheet that fades, but not before that has been drawn.
+  await expect(page.locator('[data-page="pages/choose_payment/choose_payment"]')).toHaveCount(0)
   await program(page).getByRole('button', { name: '关闭小程序' }).click()
   await onPage(page, 'pages/index/index')
 

@@ -53,7 +53,9 @@ test('a moment with pictures and a place reaches friends at once, and so does wh
   const sent = (await requestsTo(request, '/moment')).find(({ method, body }) => method === 'POST' && body?.content)!
   expect(sent.body).toMatchObject({ type: 4, addressName: name })
 
-  await seen.getByRole('button', { name: '赞 0' }).click()
+  // Who thinks better of it needn't wait.
+  for (const likes of [0, 1, 0])
+    await seen.getByRole('button', { name: `赞 ${likes}` }).click()
   await seen.getByRole('button', { name: '评论 0' }).click()
   await answer(his, '评论：安娜', '真好{微笑}', '我也想去')
   await button(his, '发送').click()

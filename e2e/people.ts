@@ -60,7 +60,7 @@ export async function dev<Answer = any>(request: APIRequestContext, path: string
 
 /** The requests that the server has received, newest last */
 export const requestsTo = (request: APIRequestContext, path: string) =>
-  dev<{ method: string, path: string, body?: any }[]>(request, `requests?path=${path}`)
+  dev<{ method: string, path: string, body?: any, answered?: boolean }[]>(request, `requests?path=${path}`)
 
 /** A request that another phone of that person could send, and that is granted */
 export async function ask(request: APIRequestContext, { token }: Pick<Person, 'token'>, method: string, url: string, data: object = {}) {

@@ -7,6 +7,8 @@ export interface Received {
   body: unknown
   headers: unknown
   time: number
+  /** Also one that nobody waits for any more has been taken then. */
+  answered?: boolean
 }
 
 export interface Fault {
@@ -59,13 +61,21 @@ export function watchRequests(server: FastifyInstance): void {
     if (request.routeOptions.url?.startsWith(OWN) && !isWelcome(request))
       return reply.code(403).send({ code: 403, message: '' })
   })
+  const known = new WeakMap<FastifyRequest, Received>()
+  server.addHook('onSend', async (request) => {
+    const entry = known.get(request)
+    if (entry)
+      entry.answered = true
+  })
   server.addHook('preHandler', async (request, reply) => {
     const path = pathOf(request)
     if (path.startsWith(OWN))
       return
     if (!request.is404) {
       const { method, query, body, headers } = request
-      received.push({ method, path, query, body, headers, time: Date.now() })
+      const entry: Received = { method, path, query, body, headers, time: Date.now() }
+      known.set(request, entry)
+      received.push(entry)
       received.splice(0, received.length - KEPT)
     }
     const fault = faults.find(one => path.startsWith(one.path))

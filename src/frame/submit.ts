@@ -12,6 +12,8 @@ export interface SubmitOptions {
   success?: string
   /** Then leads back, or on by a way of the page's own; only while this page is on top. */
   close?: boolean | (() => unknown)
+  /** It can be done again, or undone, at once. */
+  again?: boolean
 }
 
 /** Says that something went wrong, unless it is a request that failed: why it did the user has already read. */
@@ -40,7 +42,7 @@ export async function doConfirmed(question: string, options: DialogOptions, work
  * The work behind a button that sends something: one run at a time, and after a failure the button is free again at
  * once. Work that answers false wasn't done, because the user thought better of it.
  */
-export function useSubmit<Given extends unknown[]>(work: (...given: Given) => unknown, { success = '', close = false }: SubmitOptions = {}) {
+export function useSubmit<Given extends unknown[]>(work: (...given: Given) => unknown, { success = '', close = false, again = false }: SubmitOptions = {}) {
   const page = usePage()
   const is_load = ref(false)
 
@@ -68,7 +70,7 @@ export function useSubmit<Given extends unknown[]>(work: (...given: Given) => un
     }
     if (success)
       hint_text(success, 'success')
-    if (close && !success)
+    if (again || (close && !success))
       finish()
     else
       page.after(REST_MS, finish)
