@@ -48,6 +48,16 @@ export async function listed<T>(url: string, params: Record<string, unknown>): P
   return { content: data.content ?? [], totalElements: data.totalElements ?? 0 }
 }
 
+const KINDS = ['arr', 'image', 'video']
+/** A server may leave out a list that is empty, and mix in what only its advertising service could draw. */
+const readPosts = (posts: DynamicPost[] = []): DynamicPost[] =>
+  posts.filter(({ type }) => KINDS.includes(type)).map(post => ({ ...post, content: post.content ?? [] }))
+
+async function listedPosts(url: string, params: Record<string, unknown>): Promise<CountedPage<DynamicPost>> {
+  const page = await listed<DynamicPost>(url, params)
+  return { ...page, content: readPosts(page.content) }
+}
+
 /** One of the four feeds, from its next page on. Each reply says what to send with the next request. */
 export interface FeedPlace {
   currentPage: number
@@ -56,11 +66,17 @@ export interface FeedPlace {
 
 export interface FeedPage extends FeedPlace {
   posts: DynamicPost[]
+  /** Nothing follows it. */
+  last: boolean
 }
 
-const feed = (url: string) => async (place: FeedPlace, params: Record<string, unknown> = {}): Promise<FeedPage> => {
-  const { data } = await ajax<DynamicListPage<DynamicPost>>({ url, params: { ...params, ...place }, needToken: true })
-  return { posts: data.content ?? [], currentPage: data.currentPage, total: data.totalElements ?? 0 }
+/** A feed goes on behind a page that was full. */
+const FULL_PAGE = 20
+
+const feed = (url: string) => async ({ currentPage, total }: FeedPlace, params: Record<string, unknown> = {}): Promise<FeedPage> => {
+  const { data } = await ajax<DynamicListPage<DynamicPost>>({ url, params: { ...params, currentPage, total }, needToken: true })
+  const { content = [], totalElements = 0 } = data
+  return { posts: readPosts(content), last: content.length < FULL_PAGE, currentPage: data.currentPage, total: totalElements }
 }
 
 export const momentNewRecommendList = feed('/momentNew/recommendList')
@@ -70,7 +86,8 @@ export const momentNewFriendList = feed('/momentNew/friendList')
 export const momentNewFollowList = feed('/momentNew/followList')
 
 const ofPost = <T>(url: string) => async (momentId: Id): Promise<T> => (await ajax<T>({ url, params: { momentId }, needToken: true })).data
-export const momentNewDynamicDetails = ofPost<DynamicPost>('/momentNew/dynamicDetails')
+const details = ofPost<DynamicPost>('/momentNew/dynamicDetails')
+export const momentNewDynamicDetails = async (momentId: Id): Promise<DynamicPost[]> => readPosts([await details(momentId)])
 
 export type DynamicCounts = Pick<DynamicPost, 'likeNum' | 'isLike' | 'commentNum' | 'transpondNum' | 'collectNum' | 'isCollect' | 'isFollow'>
 
@@ -104,11 +121,11 @@ export interface NewDynamic {
 export const publishDynamic = (dynamic: NewDynamic) => ajax({ url: '/momentNew/publishDynamic', method: 'POST', data: dynamic, isJson: true, needToken: true })
 
 /** Pages count from 1. */
-export const momentNewMeList = (currentPage: number) => listed<DynamicPost>('/momentNew/meList', { currentPage })
-export const momentNewOtherUserList = (fid: Id, currentPage: number) => listed<DynamicPost>('/momentNew/otherUserList', { fid, currentPage })
+export const momentNewMeList = (currentPage: number) => listedPosts('/momentNew/meList', { currentPage })
+export const momentNewOtherUserList = (fid: Id, currentPage: number) => listedPosts('/momentNew/otherUserList', { fid, currentPage })
 /** What that user likes, and what that user collected */
-export const giveLikeDynamic = (fid: Id, currentPage: number) => listed<DynamicPost>('/momentNew/giveLikeDynamic', { fid, currentPage })
-export const collectDynamic = (fid: Id, currentPage: number) => listed<DynamicPost>('/momentNew/collectDynamic', { fid, currentPage })
+export const giveLikeDynamic = (fid: Id, currentPage: number) => listedPosts('/momentNew/giveLikeDynamic', { fid, currentPage })
+export const collectDynamic = (fid: Id, currentPage: number) => listedPosts('/momentNew/collectDynamic', { fid, currentPage })
 
 const follow = (url: string) => (followUid: Id) => ajax({ url, method: 'POST', data: { followUid }, isJson: true, needToken: true })
 export const userAnchorRelationAddUserAnchor = follow('/userAnchorRelation/addUserAnchor')

@@ -17,15 +17,20 @@ export interface Feed extends Pager<DynamicPost> {
   renew: () => void
 }
 
+const FURTHER = 5
+
 /** Posts that the server hands out in its own order; each reply says how to ask for the next part. */
 export function useFeed(load: (place: FeedPlace) => Promise<FeedPage>): Feed {
   const start: FeedPlace = { currentPage: 1, total: 0 }
   let place = start
   const index = ref(0)
   const pager = usePager<DynamicPost>(async ({ pageNum }) => {
-    const { posts, ...next } = await load(pageNum === 1 ? start : place)
-    place = next
-    return posts
+    let page = await load(pageNum === 1 ? start : place)
+    // A part may hold nothing of what is wanted.
+    for (let further = 0; !page.posts.length && !page.last && further < FURTHER; further++)
+      page = await load(page)
+    place = page
+    return { content: page.posts, totalElements: page.last ? 0 : Infinity }
   })
   followPosts(pager.items)
   followAuthors(pager.items)

@@ -28,10 +28,16 @@ export function followPosts(posts: ShallowRef<DynamicPost[]>): void {
   onNews('dynamicDeleted', id => posts.value = posts.value.filter(post => post.id !== id))
 }
 
+/** How often each post has changed on this device */
+const changes = new Map<number, number>()
+onNews('dynamicChanged', ({ id }) => changes.set(id, (changes.get(id) ?? 0) + 1))
+
 /** Asks how a post fares now; when there is no answer it stays as it is shown. */
 export async function refreshCounts(id: number): Promise<void> {
+  const before = changes.get(id)
   const counts = await dynamicOperateSeveral(id).catch(() => undefined)
-  if (counts)
+  // What the user did meanwhile is newer than what was on its way.
+  if (counts && before === changes.get(id))
     raise('dynamicChanged', { id, ...counts })
 }
 
