@@ -3,6 +3,7 @@ import type { SocketPacket } from '@/api/packet'
 import type { PictureSize } from '@/features/media/ownMedia'
 import type { Signal } from '@/features/media/peer'
 import { effectScope, shallowReactive, watch } from 'vue'
+import { FindUserById } from '@/api/friend'
 import { readJson } from '@/common/json'
 import { findUser } from '@/data/people/users'
 import { database } from '@/db/session'
@@ -46,6 +47,12 @@ export function readSignal(kind: Signal['kind'], content: unknown): Signal | und
     return { kind, sdp: String(content ?? '') }
   const candidate = readJson<RTCIceCandidateInit>(content)
   return candidate && { kind, candidate }
+}
+
+/** Customer service may call those who don't know it, and be called by them. */
+async function nameOf(id: number): Promise<string> {
+  const name = (await findUser(id))?.name
+  return name || ((await FindUserById(id)).data?.name ?? '')
 }
 
 /**
@@ -144,7 +151,7 @@ export abstract class Call {
     const member = shallowReactive<CallMember>({ id, name: useUser().aliasMap[id] || name, standing: 'rings' })
     this.members.set(id, member)
     if (!member.name)
-      findUser(id).then(user => member.name = user?.name ?? '').catch(error => console.debug('name', error))
+      nameOf(id).then(name => member.name = name).catch(error => console.debug('name', error))
     return member
   }
 

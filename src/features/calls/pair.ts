@@ -104,6 +104,6 @@ export class PairCall extends Call {
       callTime,
       userId: this.me,
       peerId: this.peer.id,
-    })
+    }, this.peer.name)
   }
 }

@@ -11,11 +11,13 @@ import { assembleMessage } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
+import { isCustomerService } from '../chats/customerService'
 
-/** How a call between two ended, as a line of their chat */
-export async function keepInChat(end: CallEnd): Promise<void> {
+/** How a call between two ended, as a line of their chat. Where the other one isn't known here, that line names the chat. */
+export async function keepInChat(end: CallEnd, peerName = ''): Promise<void> {
   const db = database()
-  const row = await assembleMessage(handleRtcMessage(end), end.direction === 0 ? 1 : 0, db)
+  const title = peerName && JSON.stringify({ name: peerName, userType: isCustomerService(Number(end.peerId)) ? '1' : '3' })
+  const row = await assembleMessage({ ...handleRtcMessage(end), title }, end.direction === 0 ? 1 : 0, db)
   await insertMessage(row, db)
   await isReply(row, db)
   raise('updateMessageList', { type: 'chat', id: Number(end.peerId) })
