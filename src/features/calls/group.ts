@@ -65,9 +65,8 @@ export class GroupCall extends Call {
     this.names = { ...people, [me.id]: people[me.id] ?? me.name }
     this.ring(people)
     // Until the call the caller is the only one who is there.
-    const caller = this.members.get(host)
-    if (caller)
-      this.settle(caller, 'in')
+    if (host !== me.id)
+      this.settle(this.memberOf(host), 'in')
     const { media } = this.devices
     this.scope.run(() => {
       onScopeDispose(() => this.timers.forEach(clearTimeout))

@@ -78,7 +78,7 @@ export function checkCall(packet: SocketPacket): void {
     present.value?.hear(packet)
     return
   }
-  if (!isNew(packet))
+  if (!isNew(packet) || !(Number(packet.sender) > 0))
     return
   if (sameId(packet.state, MISSED))
     missed(packet, invitation)
