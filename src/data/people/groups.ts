@@ -24,11 +24,14 @@ export function findMember(uid: Id, groupId: Id, db = database()): Promise<Membe
   return selectFirst(MemeberTable, { uid, groupId }, db)
 }
 
+/** A row gets a new id whenever it is stored again. */
+const BY_ARRIVAL = 'createtime, uid'
+
 /** Managers, then the owner, then everybody else */
 export function findMembers(groupId: Id, keyword = '', db = database()): Promise<MemberRow[]> {
   const named = keyword ? ` AND (name ${CONTAINS} OR alias ${CONTAINS})` : ''
   const pattern = containing(keyword)
-  return db.all(`SELECT * FROM Members WHERE groupId = ?${named} ORDER BY type DESC, id`, [Number(groupId), ...keyword ? [pattern, pattern] : []])
+  return db.all(`SELECT * FROM Members WHERE groupId = ?${named} ORDER BY type DESC, ${BY_ARRIVAL}`, [Number(groupId), ...keyword ? [pattern, pattern] : []])
 }
 
 /** Members whom the user calls by a remark that contains the keyword */
@@ -38,7 +41,7 @@ export function findRemarked(groupId: Id, keyword: string, db = database()): Pro
 
 /** Those whom a group's profile shows: the owner, the managers, then everybody else */
 export function findFirstMembers(groupId: Id, limit: number, db = database()): Promise<MemberRow[]> {
-  return db.all('SELECT * FROM Members WHERE groupId = ? ORDER BY type <> 1, type <> 2, id LIMIT ?', [Number(groupId), limit])
+  return db.all(`SELECT * FROM Members WHERE groupId = ? ORDER BY type <> 1, type <> 2, ${BY_ARRIVAL} LIMIT ?`, [Number(groupId), limit])
 }
 
 export async function countMembers(groupId: Id, db = database()): Promise<number> {

@@ -17,10 +17,10 @@ export function nameOfGroup(others: Member[], me: string): string {
 export async function newGroup(others: Member[]): Promise<void> {
   const db = database()
   const me = useUser().user!
-  const { data: id } = await createGroup(nameOfGroup(others, me.name), others.map(one => one.id))
-  const { data: group } = await getOwnGroup(id)
-  if (!group)
-    return
+  const name = nameOfGroup(others, me.name)
+  const { data: id } = await createGroup(name, others.map(one => one.id))
+  // It is there, even if nobody can say more of it now: a second try would make a second group.
+  const { data: group = { id, uid: me.id, name, createtime: Date.now() } } = await getOwnGroup(id).catch(() => ({ data: undefined }))
   await insertGroup(group, db)
   // Nobody waits for it.
   drawGroupPicture(id, [me.id, ...others.map(one => one.id)]).catch(error => console.debug('group picture', error))
