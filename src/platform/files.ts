@@ -14,6 +14,10 @@ export interface Fetching {
 /** A download in which nothing arrives for so long has failed. */
 const STILL_MS = 20_000
 const NO_SUCH_RANGE = 416
+const GONE = [404, 410]
+
+/** The server has no such file (any more). */
+export class FileMissing extends Error {}
 
 /** Each download on its way: how to stop it, and its end */
 const underWay = new Map<() => void, Promise<unknown>>()
@@ -56,6 +60,8 @@ export async function fetchFile(name: string, address: string, { progress, signa
         await files.remove(name)
         kept = 0
       }
+      if (GONE.includes(reply.status))
+        throw new FileMissing(address)
       if (!reply.ok || !reply.body)
         throw new Error(`download: ${reply.status}`)
 

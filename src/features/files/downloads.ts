@@ -1,11 +1,11 @@
 import { reactive } from 'vue'
 import { localName } from '@/api/download'
-import { clearFiles, fetchFile } from '@/platform/files'
+import { clearFiles, fetchFile, FileMissing } from '@/platform/files'
 import { shelf } from '@/platform/shelf'
 
 /** One file on its way to this device. It goes on when the page that began it has been left. */
 export interface Download {
-  state: 'looking' | 'absent' | 'running' | 'paused' | 'failed' | 'here'
+  state: 'looking' | 'absent' | 'running' | 'paused' | 'failed' | 'missing' | 'here'
   /** In whole percents */
   percent: number
   /** Where the copy stands */
@@ -46,7 +46,7 @@ function begin(key: string, address: string, size: number): Download {
         if (own.signal.aborted)
           return
         console.debug('download', error)
-        download.state = 'failed'
+        download.state = error instanceof FileMissing ? 'missing' : 'failed'
       }
     },
 
