@@ -6,7 +6,7 @@ import { containing, CONTAINS } from '@/db/conditions'
 import { database } from '@/db/session'
 import { FORMAT } from '../content/formats'
 import { GetMessageList } from '../messages/history'
-import { askIndex, LAST_INDEXED, PEER, SEARCHED } from './textIndex'
+import { askIndex, IS_TEXT, LAST_INDEXED, PEER, SEARCHED } from './textIndex'
 import { isCertain } from './words'
 
 export interface ChatHits extends ChatKey {
@@ -30,7 +30,7 @@ export async function findChatsWith(keyword: string, db = database()): Promise<C
     ? undefined
     : {
         sql: `SELECT group_concat(type || ' ' || peer) FROM MessageWords CROSS JOIN SearchedMessages ON SearchedMessages.id = MessageWords.rowid
-          WHERE MessageWords MATCH ? AND type IS NOT NULL${certain ? '' : ` AND (SELECT content FROM Messages WHERE id = MessageWords.rowid) ${CONTAINS}`}`,
+          WHERE MessageWords MATCH ? AND ${IS_TEXT}${certain ? '' : ` AND (SELECT content FROM Messages WHERE id = MessageWords.rowid) ${CONTAINS}`}`,
         values: [words, ...certain ? [] : [containing(keyword)]],
       }
   const parts = [looked, ...indexed ? [indexed] : []]

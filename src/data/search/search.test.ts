@@ -61,7 +61,7 @@ it.each([
 
 it('counts by chat, in both directions and by kind, and only what people can still read', async () => {
   const group = { type: 'group', action: '3', sender: PEER, extra: 3 }
-  await store(message('晚饭吃什么'), message('晚饭', { sender: me, receiver: PEER }), message('晚饭', group), message('晚饭', { format: 4 }), message('晚饭', { action: '905' }))
+  await store(message('晚饭吃什么'), message('晚饭', { sender: me, receiver: PEER }), message('晚饭', group), message('晚饭', { format: 4 }), message('晚饭', { action: '905' }), message('{"name":"晚饭"}', { type: 'interaction', action: '6' }))
   await store(message('晚饭取消'), message('晚饭推迟'))
   await indexAll()
   const all = [{ type: 'chat', id: PEER, count: 4 }, { type: 'group', id: PEER, count: 1 }]
