@@ -14,7 +14,9 @@ export const installProgram = (program: Program): Promise<void> => write(store =
 
 export async function downloadProgram(address: string): Promise<string> {
   const reply = await fetch(address, { credentials: 'omit' })
-  if (!reply.ok)
+  const document = await reply.text()
+  // Some servers refuse with a good status, and a refusal must not be installed.
+  if (!reply.ok || !/^\s*</.test(document))
     throw new Error(`program: ${reply.status}`)
-  return reply.text()
+  return document
 }
