@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { BuiltPage } from '../scripts/pages'
 import type { Person } from './people'
-import AxeBuilder from '@axe-core/playwright'
+import axe from 'axe-core'
 import { builtPages, FORMS, REGULAR } from '../scripts/pages'
 import { inspect } from './inspect'
 import { appOf, dev, onPage, onTop, open, panel } from './people'
@@ -13,32 +13,33 @@ const BRAND = /^(?:#ffffff on #(?:09cb8f|fa5413)|#44d101 on .*)$/
 
 /** Waits until nothing has moved in the page for a moment; clocks and films never rest. */
 function rest(page: Page): Promise<void> {
-  return page.evaluate(() => new Promise((resolve) => {
+  return page.evaluate(async () => {
     const QUIET_MS = 150
     const LONGEST_MS = 2000
-    let quiet = 0
-    const changes = new MutationObserver(wait)
-    function end() {
-      changes.disconnect()
-      resolve()
-    }
-    function wait() {
-      clearTimeout(quiet)
-      quiet = window.setTimeout(end, QUIET_MS)
-    }
-    wait()
-    changes.observe(document.querySelector('.phone')!, { subtree: true, childList: true, attributes: true, characterData: true })
-    setTimeout(end, LONGEST_MS)
-  }))
+    const longest = new Promise<void>(resolve => setTimeout(resolve, LONGEST_MS))
+    const quiet = new Promise<void>((resolve) => {
+      let timer = setTimeout(resolve, QUIET_MS)
+      const changes = new MutationObserver(() => {
+        clearTimeout(timer)
+        timer = setTimeout(resolve, QUIET_MS)
+      })
+      changes.observe(document.querySelector('.phone')!, { subtree: true, childList: true, attributes: true, characterData: true })
+      longest.then(() => changes.disconnect())
+    })
+    /** A colour that fades changes no element. */
+    const drawn = () => Promise.allSettled(document.getAnimations()
+      .filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
+      .map(({ finished }) => finished))
+    await Promise.race([longest, quiet.then(drawn)])
+  })
 }
 
+/** The page has to hold `axe.source`. */
 async function brokenRules(page: Page): Promise<string[]> {
-  const { violations } = await new AxeBuilder({ page })
-    .include('.phone')
-    .exclude('[inert]')
-    .options({ runOnly: RULES, rules: { 'target-size': { enabled: true } }, resultTypes: ['violations'], iframes: false })
-    .setLegacyMode()
-    .analyze()
+  const { violations } = await page.evaluate(
+    rules => (window as unknown as { axe: typeof axe }).axe.run({ include: '.phone', exclude: '[inert]' }, { runOnly: rules, rules: { 'target-size': { enabled: true } }, resultTypes: ['violations'], iframes: false }),
+    RULES,
+  )
   return violations.flatMap(({ id, nodes }) => nodes
     .filter(({ any }) => !any.some(({ data }) => BRAND.test(`${data?.fgColor} on ${data?.bgColor}`)))
     .map(({ html, any, all, none }) => `${[...any, ...all, ...none][0]?.message.replace(/, font size.*/, ')') ?? id}: ${html.replace(/ data-v-\w+=""/g, '').slice(0, 80)}`))
@@ -70,6 +71,7 @@ for (const folder of new Set(builtPages().map(folderOf))) {
       await page.goto('/')
     const below = forStrangers ? 'pages/auth/login_arr' : 'pages/index/index'
     await onPage(page, below)
+    await page.evaluate(axe.source)
 
     const found: { form: string, line: string }[] = []
     let [at, shape] = ['', '']

@@ -12,6 +12,7 @@ import { unseal } from '../signIn/sealed'
 import { deviceOf, endSession, endSessionsOf } from '../signIn/sessions'
 import { signIn, signInWithPassword } from '../signIn/signIn'
 import { loginOf, setPassword } from '../world/logins'
+import { saltOfPartner } from '../world/partners'
 import { usersByTelephone } from '../world/people'
 import { addSession, sessionOf } from '../world/sessions'
 
@@ -20,7 +21,7 @@ const LONGEST_NAME = 16
 
 const saltFor = (account: string) => {
   const user = findAccount(account)
-  return (user && loginOf(user.id)?.salt) ?? saltOf(user?.telephone ?? account)
+  return (user ? loginOf(user.id)?.salt : saltOfPartner('kvt', account)) ?? saltOf(user?.telephone ?? account)
 }
 
 /** Whoever has proved a number owns its account, not that of somebody who is only called so. */

@@ -7,7 +7,7 @@ import { joinFromPartner, provenPartner } from '../signIn/partner'
 import { saltOf } from '../signIn/passwords'
 import { unseal } from '../signIn/sealed'
 import { signIn } from '../signIn/signIn'
-import { boundPartner, partnersByTelephone } from '../world/partners'
+import { boundPartner, partnersByTelephone, saltOfPartner } from '../world/partners'
 
 export function qvplUser(route: Routes) {
   route.open.post('/qvplUser/authCodeLogin', (visit): Extended<SignInReply> => {
@@ -19,7 +19,7 @@ export function qvplUser(route: Routes) {
   /** Here the password comes as typed. */
   route.open.post('/qvplUser/authLogin', async (visit): Promise<Extended<SignInReply>> => {
     const username = visit.fields.text('telephone').trim()
-    const password = await transformPassword(visit.fields.text('password'), saltOf(username))
+    const password = await transformPassword(visit.fields.text('password'), saltOfPartner('qv', username) ?? saltOf(username))
     return signIn(joinFromPartner(provenPartner('qv', username, password)), visit)
   })
 

@@ -10,7 +10,7 @@ import { hangUp } from '../messaging/lines'
 import { plainBacklogs } from '../messaging/plain'
 import { withdraw } from '../messaging/queues'
 import { Refusal } from '../refusal'
-import { FOUNDERS } from '../seed/people'
+import { FOUNDERS, SEEDED_PASSWORD, seededVerifier } from '../seed/people'
 import { seedWorld } from '../seed/world'
 import { addUser, findAccount, mustBeFree } from '../signIn/accounts'
 import { forgetAllTries } from '../signIn/attempts'
@@ -58,7 +58,8 @@ export function dev({ open }: Routes) {
     const telephone = fields.text('telephone')
     const account = telephone.startsWith('+') ? telephone : `+86${telephone}`
     mustBeFree(account)
-    const verifier = await verifierOf(fields.text('password', 'abcd1234'), account)
+    const password = fields.text('password', SEEDED_PASSWORD)
+    const verifier = await (password === SEEDED_PASSWORD ? seededVerifier() : verifierOf(password, account))
     const user = addUser({ name: fields.text('name', account.slice(-4)), telephone: account, portrait: users.size + 1 })
     setPassword(user.id, verifier)
     fields.list<number>('friends', []).forEach(id => befriend(user.id, found(Number(id)).id))

@@ -1,6 +1,5 @@
-import { verifierOf } from '../signIn/passwords'
 import { partners } from '../world/partners'
-import { SEEDED_PASSWORD, telephoneOf } from './people'
+import { seededVerifier, telephoneOf } from './people'
 
 /** Whose identity the sister platform has checked */
 const CHECKED: Record<string, string> = { KM100001: '11010119900307123X', KM100002: '330106198811020018' }
@@ -14,7 +13,7 @@ export async function seedPartners(): Promise<void> {
     ['qv', 'KM300001', '陈雨', telephoneOf(0), 1],
     ['qv', 'KM300002', '温言', '+8613900000002', 0],
   ]
-  const verifiers = await Promise.all(accounts.map(([, username]) => verifierOf(SEEDED_PASSWORD, username)))
-  accounts.forEach(([platform, username, name, telephone, uid], at) =>
-    partners.add({ platform, username, name, telephone, uid, verifier: verifiers[at], cardNo: CHECKED[username], autoDays: uid ? 180 : 0, convertNum: uid ? 1280 : 0 }))
+  const verifier = await seededVerifier()
+  accounts.forEach(([platform, username, name, telephone, uid]) =>
+    partners.add({ platform, username, name, telephone, uid, verifier, cardNo: CHECKED[username], autoDays: uid ? 180 : 0, convertNum: uid ? 1280 : 0 }))
 }

@@ -33,11 +33,12 @@ const NEIGHBOURS = [...SURNAMES].map((surname, at) => `${surname}${GIVEN[(at * 7
 
 const MOTTOS = ['', '平安喜乐', '种花养草，读书喝茶', '', '热爱可抵岁月漫长', '在路上', '早睡早起', '', '努力生活中', '一期一会', '', '认真吃饭']
 
-/** Made once: people with one password may have one salt. */
 let password: ReturnType<typeof verifierOf> | undefined
+/** Made once, for it takes its time: people with one password may have one salt. */
+export const seededVerifier = () => password ??= verifierOf(SEEDED_PASSWORD, '')
 
 export async function seedPerson(fields: Partial<User> & Pick<User, 'name'>): Promise<Readonly<User>> {
-  const verifier = await (password ??= verifierOf(SEEDED_PASSWORD, ''))
+  const verifier = await seededVerifier()
   const place = users.size
   const user = addUser({ telephone: telephoneOf(place), portrait: place + 1, ...fields })
   setPassword(user.id, verifier)

@@ -22,5 +22,8 @@ export interface PartnerAccount extends Stored {
 export const partners = collection<PartnerAccount>('partners')
 export const partnersByTelephone = partners.index(({ platform, telephone }) => `${platform} ${telephone}`)
 export const partnersByUsername = partners.index(({ platform, username }) => `${platform} ${username}`)
+/** What a password of this account is transformed with */
+export const saltOfPartner = (platform: PartnerAccount['platform'], username: string): string | undefined =>
+  partnersByUsername(`${platform} ${username}`).at(0)?.verifier.salt
 const bound = partners.index(({ platform, uid }) => `${platform} ${uid}`)
 export const boundPartner = (platform: PartnerAccount['platform'], uid: number) => bound(`${platform} ${uid}`).at(0)
