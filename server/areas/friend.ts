@@ -78,7 +78,7 @@ function rowOf(request: Readonly<FriendRequest>, call: Call): FriendApplication 
     ...request,
     name: other?.name ?? '',
     userAvatar: avatarOf(call, other?.id ?? 0),
-    gender: other?.gender ?? 0,
+    gender: other?.gender,
     motto: other?.motto ?? '',
     imgList: [],
     distance: 0,

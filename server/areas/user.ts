@@ -41,7 +41,7 @@ export function user(route: Routes) {
   route.get('/config/map/:key', (): NewVersion => ({ versionCode: siteinfo.versionCode, url: '', force: false }))
 
   route.open.get('/user/id/:account', ({ fields }): number => found(findAccount(fields.text('account').trim())).id)
-  route.get('/user/getUserInfo', ({ actor }): Required<CurrentUser> => actor)
+  route.get('/user/getUserInfo', ({ actor }): CurrentUser => actor)
   route.get('/user/:id', ({ actor, fields }): UserRecord => publicRecord(found(users.get(fields.number('id'))), actor.id))
   /** Another user's profile, as the actor sees it */
   route.get('/user/newUserInfo', (call): UserProfile => {

@@ -23,7 +23,7 @@ const sitter = (uid: number) => ({ seed: users.get(uid)?.portrait ?? uid, gender
 const drawings: Record<string, (id: number) => string | undefined> = {
   'user-icon': (id) => {
     const user = users.get(id)
-    return user?.portrait ? drawPortrait(user.portrait, user.gender) : drawFigure()
+    return user?.portrait ? drawPortrait(user.portrait, user.gender ?? 1) : drawFigure()
   },
   'group-icon': id => drawGroup(membersOf(id).slice(0, 9).map(({ uid }) => sitter(uid))),
   'micro-server-icon': (id) => {

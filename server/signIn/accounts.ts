@@ -30,7 +30,6 @@ export function addUser(fields: Partial<User> & Pick<User, 'name' | 'telephone'>
   return users.add({
     email: '',
     motto: '',
-    gender: 1,
     userKey: randomBytes(9).toString('base64url'),
     verify: 0,
     phoneAdd: 0,

@@ -10,8 +10,8 @@ export interface User extends Stored {
   telephone: string
   email: string
   motto: string
-  /** 0 female, 1 male */
-  gender: number
+  /** 0 female, 1 male; nothing until the user says it */
+  gender?: number
   /** Addresses a friend request or a greeting without telling who it goes to. */
   userKey: string
   /** 1: becomes the friend of whoever asks, without being asked back */
@@ -135,7 +135,7 @@ export function areColleagues(one: number, other: number): boolean {
 }
 
 /** `userKey` is for those who ask for friendship. */
-export type PublicRecord = Required<Omit<UserRecord, 'organizationId'>>
+export type PublicRecord = Required<Omit<UserRecord, 'organizationId' | 'gender'>> & Pick<User, 'gender'>
 
 /** What `viewer` may read of a user: the numbers are for friends and colleagues. */
 export function publicRecord(user: Readonly<User>, viewer: number): PublicRecord {

@@ -125,7 +125,7 @@ export interface FriendApplication {
   uid: number
   name: string
   userAvatar: string
-  gender: number
+  gender?: number
   motto: string
   message: string
   imgList: string[]
