@@ -4,6 +4,7 @@ import { dynamicOperateSeveral, momentNewCollectCollect, momentNewDelMomentNew, 
 import { sameId } from '@/common/ids'
 import { FORMAT } from '@/data/content/formats'
 import { onNews, raise } from '@/frame/news'
+import { vibrateShort } from '@/platform/vibration'
 import { forward } from '../forwarding/forward'
 import { setFollowed } from './follow'
 
@@ -43,11 +44,12 @@ export async function refreshCounts(id: number): Promise<void> {
 
 const underWay = new Set<string>()
 
-/** One request of a kind for each post at a time */
+/** One request of a kind for each post at a time; the finger feels that it has begun. */
 async function once(key: string, work: () => Promise<void>): Promise<void> {
   if (underWay.has(key))
     return
   underWay.add(key)
+  vibrateShort()
   try {
     await work()
   }
