@@ -91,8 +91,11 @@ test('two talk until one hangs up, and both chats keep how long', async ({ brows
 
 test('a call is refused, taken back, not answered, and meets a busy one; each time the line is free again', async ({ browser, request }) => {
   const { anna, bo, hers, his } = await twoFriends(request, browser)
+  // It rings above what is asked at that moment.
+  await button(his, '退出登录').click()
   await callFromProfile(hers, bo)
   await ringing(his).getByRole('button', { name: '拒绝' }).click()
+  await his.getByRole('button', { name: '取消' }).click()
   await says(hers, '对方已拒绝')
   await panel(his, 'hide')
   await callFromProfile(hers, bo)
