@@ -65,7 +65,9 @@ export async function fetchFile(name: string, address: string, { progress, signa
       if (!reply.ok || !reply.body)
         throw new Error(`download: ${reply.status}`)
 
-      const whole = kept + Number(reply.headers.get('content-length'))
+      // Not told, or told of the squeezed file, it says nothing.
+      const length = reply.headers.has('content-encoding') ? 0 : Number(reply.headers.get('content-length'))
+      const whole = length && kept + length
       let arrived = kept
       const reader = reply.body.getReader()
       for (let { done, value } = await reader.read(); !done; { done, value } = await reader.read()) {
@@ -78,7 +80,7 @@ export async function fetchFile(name: string, address: string, { progress, signa
           await write()
       }
       await write()
-      if (whole && kept !== whole)
+      if (kept < whole)
         throw new Error('the download ended early')
       await files.complete(name, reply.headers.get('content-type') ?? '')
     }

@@ -1,8 +1,16 @@
 import type { Id } from '@/common/ids'
 import { database } from '@/db/session'
-import { deleteReply } from '../chats/conversations'
+import { deleteReply, editReply } from '../chats/conversations'
 import { deleteMessage } from '../messages/messages'
 import { deleteGroup } from './groups'
+
+/** The user turns out not to be in a group any more: what was said there stays to be read. */
+export function loseGroup(id: Id, db = database()): Promise<void> {
+  return db.transaction(async (tx) => {
+    await deleteGroup(id, tx)
+    await editReply({ type: 'group', sender: Number(id) }, { remove: 1 }, tx)
+  })
+}
 
 /** The user has left a group or ended it: its chat goes with it. */
 export function forgetGroup(id: Id, db = database()): Promise<void> {

@@ -2,7 +2,8 @@ import type { Id } from '@/common/ids'
 import { computed, ref } from 'vue'
 import { getOwnGroup } from '@/api/group'
 import { sameId } from '@/common/ids'
-import { countMembers, deleteGroup, findFirstMembers, findGroup, findMember, joinGroupMember, refreshGroup, setMemberType } from '@/data/people/groups'
+import { loseGroup } from '@/data/people/forgetGroup'
+import { countMembers, findFirstMembers, findGroup, findMember, joinGroupMember, refreshGroup, setMemberType } from '@/data/people/groups'
 import { useStored } from '@/data/stored'
 import { database } from '@/db/session'
 import { tellFailure } from '@/frame/submit'
@@ -44,7 +45,7 @@ export function useGroup(gid: Id) {
     const db = database()
     const { data } = await getOwnGroup(gid)
     if (!data)
-      return deleteGroup(gid, db)
+      return loseGroup(gid, db)
     await refreshGroup(data, db)
     const manages = data.manageList?.some(({ uid }) => sameId(uid, me.id))
     await keepOwnRank(sameId(data.uid, me.id) ? OWNER : manages ? MANAGER : MEMBER, db)
