@@ -11,6 +11,7 @@ import { listOwn } from '@/data/chats/conversations'
 import { readTitle } from '@/data/content/messageTitle'
 import { getMsgs } from '@/data/messages/history'
 import { updateMessageId, updateMessageState } from '@/data/messages/messages'
+import { goneAmong } from '@/data/messages/recipients'
 import { findRobot } from '@/data/people/groups'
 import { DatabaseClosed } from '@/db/engine'
 import { database } from '@/db/session'
@@ -36,6 +37,14 @@ export type PostedMessage = NewMessage & { id: number }
 const REASONS: Record<string, number> = {
   [BLOCKED_BY_PEER]: FAILED_BY.blocked,
   [NOT_A_FRIEND]: FAILED_BY.noFriend,
+}
+
+async function reasonOf(row: PostedMessage, error: unknown, db: Database): Promise<number> {
+  if (!isRefusal(error))
+    return FAILED_BY.sending
+  // Not every server says it in these words; that the friendship has ended is known here, too.
+  const isOver = async () => row.type === 'chat' && (await goneAmong([chatOf(row, db.userId)], db)).length > 0
+  return REASONS[error.message] ?? (await isOver() ? FAILED_BY.noFriend : FAILED_BY.sending)
 }
 
 /** A group's robot hears at its own address what was said to it. What it answers doesn't matter here. */
@@ -110,7 +119,7 @@ async function fail(row: PostedMessage, error: unknown, db: Database): Promise<v
   underWay.delete(row.uuid)
   if (db.closed)
     return
-  await updateMessageState(row.id, 0, (isRefusal(error) && REASONS[error.message]) || FAILED_BY.sending, db)
+  await updateMessageState(row.id, 0, await reasonOf(row, error, db), db)
   tellWindows(row, [row.messageId], db)
 }
 

@@ -1,7 +1,9 @@
 import type { ConversationRow } from '@/data/types'
 import { computed, shallowRef, watch, watchEffect } from 'vue'
+import { FindUserById } from '@/api/friend'
 import { getOwnGroup } from '@/api/group'
 import { groupStatus, userIsForbidden } from '@/api/message'
+import { plainName } from '@/common/foreign'
 import { sameId } from '@/common/ids'
 import { chatKey } from '@/data/chats/chatKind'
 import { editReply, GetCurrentReply, PEER_TABLES } from '@/data/chats/conversations'
@@ -40,9 +42,15 @@ export function useHeader() {
   const { data: ownRow } = useStored(['Members'], async () => isGroup ? findMember(user.user!.id, peer) : undefined)
   const isManager = computed(() => ownRow.value?.type === MANAGER)
 
+  /** Customer service and others who are no friends have no record here. */
+  const strangerName = shallowRef('')
   const title = computed(() => {
     const { alias, name } = reply.value
-    return (!isGroup && alias) || name || user_name
+    return (!isGroup && alias) || name || user_name || strangerName.value
+  })
+  watch(() => kind === 'chat' && found.value && !title.value, async (nameless) => {
+    if (nameless)
+      strangerName.value = plainName((await FindUserById(peer).catch(() => undefined))?.data?.name)
   })
   /** A remark is the user's own: the other side gets the name that everybody knows. */
   const publicName = computed(() => reply.value.name || (reply.value.alias ? '' : user_name))

@@ -13,12 +13,10 @@ import { positionOf } from '@/features/map/places'
 import { askPage } from '@/frame/navigation'
 import { useMedia } from './media'
 
-export function useTools({ peer, isGroup, reply }: ChatHeader, send: (format: number, content: string) => Promise<void>): Tool[] {
+export function useTools({ peer, isGroup }: ChatHeader, send: (format: number, content: string) => Promise<void>): Tool[] {
   const { sendPictures, sendVideo, sendFile } = useMedia(send)
 
   const call = (kind: 'voice' | 'video') => async () => {
-    if (reply.value.remove === 1)
-      return
     const { callGroup, callPerson } = await import('@/features/calls/start')
     await (isGroup ? callGroup : callPerson)(peer, kind)
   }
