@@ -1,6 +1,8 @@
 import type { MessageRow } from '../types'
+import type { TextPiece } from '@/common/texts/text'
 import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
+import { splitText } from '@/common/texts/text'
 import { FORMAT, formatName, labelOfFormat } from './formats'
 
 type Content = Pick<MessageRow, 'format' | 'content'>
@@ -9,10 +11,16 @@ type Content = Pick<MessageRow, 'format' | 'content'>
 export const saidIn = ({ format, content }: Content): string =>
   !formatName(format) && readJson(content) ? '[暂不支持的消息]' : content
 
-/** What a message is, in one line without its author: its text, or its kind in brackets. */
-export function briefOf(message: Content): string {
+function briefOf(message: Content): string {
   const { format, content } = message
   if (format === FORMAT.emoticon)
     return `[${readFields(content, { name: 'text' })?.name ?? '表情'}]`
   return labelOfFormat(format) ?? saidIn(message)
 }
+
+/** One line shows less. */
+const LONGEST = 300
+
+/** What a message is, in one line behind its author: its text, or its kind in brackets. */
+export const briefLine = (author: string, message: Content): TextPiece[] =>
+  [{ kind: 'text', text: `${author}: ` }, ...splitText(briefOf(message).slice(0, LONGEST).replace(/\s*\n\s*/g, ' '))]

@@ -50,12 +50,15 @@ export function recordOf(rows: MessageRow[], titleName: string): Forwarded {
 const text = (value: unknown) => typeof value === 'string' ? value : ''
 const number = (value: unknown) => Number(value) || 0
 
+/** Nobody hands on so many; a page of them would hold the app up. */
+const MOST_RECORDED = 500
+
 /** Others may have written anything there. */
 export function readRecord(content: string): ChatRecord | undefined {
   const record = readJson<Record<string, unknown>>(content)
   if (!record || !text(record.titleName))
     return undefined
-  const list = Array.isArray(record.list) ? record.list : []
+  const list = Array.isArray(record.list) ? record.list.slice(0, MOST_RECORDED) : []
   return {
     titleName: text(record.titleName),
     list: list.map(one => readJson<Record<string, unknown>>(one) ?? {}).map((one, id) => ({

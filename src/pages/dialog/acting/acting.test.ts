@@ -62,6 +62,7 @@ it('hands on what a reader needs and keeps the rest at home', () => {
   expect(content).not.toMatch(/老林|旧话|收回的|secret/)
   expect(readRecord(content)).toMatchObject({ titleName: '甲与乙', list: [{ name: '林晓峰', content: '好', sender: 2, timestamp: 9 }, { format: 6 }] })
   expect(readRecord('{"titleName":"x","list":[null,{"name":{"a":1},"format":"1"}]}')!.list).toMatchObject([{ name: '', format: 0 }, { name: '', format: 1 }])
+  expect(readRecord(JSON.stringify({ titleName: 'x', list: Array.from({ length: 90_000 }, () => 1) }))!.list.length).toBeLessThan(1000)
   expect([readRecord('{"list":[]}'), readRecord('<b>')]).toEqual([undefined, undefined])
   expect(handOn({ ...inGroup, action: '4', content: '<div>构建&nbsp;失败</div>' }).content).toBe('构建\u00A0失败')
   expect(handOn({ ...row, format: 6, content: '{"title":"文章","link":"https://a.cn"}' }).content).toBe('{"title":"文章","url":"https://a.cn"}')
