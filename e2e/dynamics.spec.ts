@@ -221,15 +221,16 @@ test('pictures with a place, and a video for some, reach those they are meant fo
   await expect(post(theirs).filter({ hasText: '惊喜派对' })).toHaveCount(0)
 })
 
-test('who follows is followed back from the list, and found in it', async ({ browser, request }) => {
+test('who follows is followed back from the list, and found in it by the remark', async ({ browser, request }) => {
   const [me, friend, another] = await newFriends(request, '陈雨', '林晓峰', '安娜')
   for (const person of [friend, another])
     await ask(request, person, 'POST', '/userAnchorRelation/addUserAnchor', { followUid: me.user.id })
+  await ask(request, me, 'POST', '/friend/alias', { uid: friend.user.id, alias: '老同学' })
   const page = await appOf(browser, me)
   await open(page, `/pages/dynamics/parameter_list?uid=${me.user.id}&type=2`)
   await expect(onTop(page)).toContainText('我的粉丝（2人）')
   const search = onTop(page).getByRole('searchbox')
-  await search.fill('晓峰')
+  await search.fill('同学')
   await search.press('Enter')
   await expect(button(page, '回关')).toHaveCount(1)
   await button(page, '回关').click()
@@ -238,5 +239,5 @@ test('who follows is followed back from the list, and found in it', async ({ bro
   await expect(button(page, '回关')).toHaveCount(1)
   await onTop(page).getByRole('tab', { name: '互关' }).or(button(page, '互关')).first().click()
   await expect(onTop(page)).toContainText('我的互关（1人）')
-  await expect(onTop(page)).toContainText('林晓峰')
+  await expect(onTop(page)).toContainText('老同学')
 })

@@ -170,6 +170,7 @@ test('a video gets its frame, one that is too long is refused, and notices are r
 
   // Nobody who has been sent away reads on.
   await request.fetch(`/friend/blacklist/${bo.user.id}`, { method: 'DELETE', headers: { 'access-token': anna.token } })
+  await expect(onTop(his).getByText('空空如也')).toBeVisible()
   await his.reload()
   await expect(onTop(his).getByText('空空如也')).toBeVisible()
 })

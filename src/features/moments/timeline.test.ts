@@ -60,6 +60,15 @@ it('drops what the server no longer has, and nothing that came while it answered
   scope.stop()
 })
 
+it('keeps nothing of an author whose moments the server no longer shows', async () => {
+  await insertFzList(Array.from({ length: 130 }, (_, at) => post(100 + at)))
+  answers([], 0)
+  const { settled, scope } = open()
+  await settled()
+  await vi.waitFor(async () => expect(await shown()).toEqual([[3]]))
+  scope.stop()
+})
+
 it('goes on in the store when the server can\'t be reached', async () => {
   await insertFzList(Array.from({ length: 45 }, (_, at) => post(100 + at)))
   vi.mocked(ask).mockRejectedValue(new Error('offline'))

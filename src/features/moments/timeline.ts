@@ -53,7 +53,9 @@ export function useTimeline(uid?: number) {
       countPage = reply.countPage
       const complete = pageNum >= countPage
       // The server may leave the user's own moments out of the common list.
-      await insertFzList(reply.data, goneSince(known, reply.data, complete, page === 0, uid === undefined ? db.userId : undefined), db)
+      // Behind the last page there is nothing, however much was known.
+      const older = complete && known.length === KNOWN ? await getFzList({ ...stretch, behind: known.at(-1) }, -1, db) : []
+      await insertFzList(reply.data, goneSince([...known, ...older], reply.data, complete, page === 0, uid === undefined ? db.userId : undefined), db)
       last = complete ? undefined : reply.data.at(-1)
     }
     catch (error) {
