@@ -18,8 +18,7 @@ const PAUSE_MS = 500
 export function useDraft({ type, id }: ChatKey) {
   const place = `${useUser().user!.id}_DRAFTS` as const
   const chat = `${type} ${id}`
-  const draft = getItem(place)?.[chat] ?? ''
-  let text = draft
+  let text = getItem(place)?.[chat] ?? ''
 
   function keep() {
     const { [chat]: kept = '', ...others } = getItem(place) ?? {}
@@ -39,5 +38,7 @@ export function useDraft({ type, id }: ChatKey) {
     else
       keep()
   }
+  /** For a field that comes, or comes back */
+  const draft = () => text
   return { draft, write }
 }
