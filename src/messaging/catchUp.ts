@@ -9,6 +9,7 @@ import { acknowledge } from './acknowledge'
 import { accountDisabled } from './forcedSignOut'
 import { handleAll } from './handleAll'
 import { answerTo, hasEnded, inOrder } from './lane'
+import { readPacket } from './readPacket'
 import { isRecall } from './recalls'
 import { notify, relays } from './relays'
 
@@ -47,8 +48,8 @@ function inServerOrder(backlog: OfflineMessages): SocketPacket[] {
   return [...Object.values(lists), ...groupMessageList ?? []]
     .filter(list => Array.isArray(list))
     .flat()
-    .map(packet => ({ ...packet, timestamp: packet.createTime ?? packet.timestamp }))
-    .sort((one, other) => Number(one.timestamp) - Number(other.timestamp) || Number(one.id) - Number(other.id))
+    .map(readPacket)
+    .sort((one, other) => Number(one.timestamp ?? 0) - Number(other.timestamp ?? 0) || Number(one.id) - Number(other.id))
 }
 
 async function takeIn(packets: SocketPacket[]): Promise<void> {

@@ -49,7 +49,7 @@ it('takes a backlog in as if everything had come in its time', async () => {
 
   await send({ id: 501, action: '0', content: '撤回我' })
   await send({ id: 502, action: '0', content: '留着我', title: '{broken' })
-  await send({ action: '101', content: '501' })
+  await send({ action: '101', content: 501 })
   await send({ action: '101', content: '502', sender: stranger.id })
   await send({ id: 503, action: '109', content: '我在电脑上写的', sender: me.id, extra: friend.id })
   await send({ action: '110' })

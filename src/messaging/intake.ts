@@ -7,6 +7,7 @@ import { acknowledge } from './acknowledge'
 import { say } from './connection'
 import { handleAll } from './handleAll'
 import { hasEnded, inOrder } from './lane'
+import { readPacket } from './readPacket'
 import { isRecall, isTakenBack, recallsIn } from './recalls'
 import { notify } from './relays'
 
@@ -89,7 +90,7 @@ export function takeUpLeft(): void {
       return
     waiting = false
     await tidyInbox()
-    await settle(await leftPackets())
+    await settle((await leftPackets()).map(readPacket))
   }).catch(error => console.error('inbox', error))
 }
 

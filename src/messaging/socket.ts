@@ -9,6 +9,7 @@ import { closeConnection, openConnection, say } from './connection'
 import { accountDisabled, signedInElsewhere } from './forcedSignOut'
 import { takeIn, takeUpLeft } from './intake'
 import { inOrder } from './lane'
+import { readPacket } from './readPacket'
 import { notify, relays } from './relays'
 import './news'
 
@@ -42,10 +43,11 @@ const isStored = (action: number) => [0, 2, 3, 4, 5, 6].includes(action) || (act
 /** A call of one person that is over before this device hears of it is a line of the chat. */
 const isMissedCall = ({ action, state }: SocketPacket) => (sameId(action, 900) || sameId(action, 901)) && sameId(state, 0)
 
-async function receive(packet: SocketPacket): Promise<void> {
-  const action = Number(packet.action)
-  if (packet.key === 'client_bind')
+async function receive(heard: SocketPacket): Promise<void> {
+  if (heard.key === 'client_bind')
     return
+  const packet = readPacket(heard)
+  const action = Number(packet.action)
   if (isStored(action) || isMissedCall(packet))
     return takeIn(packet)
   const handler = AT_ONCE.find(([from, to]) => action >= from && action <= to)?.[2]
