@@ -8,7 +8,7 @@ import { navigate } from '@/frame/stack'
 import { NO_ROOM } from '@/frame/submit'
 import { setUserAll } from '@/store/token'
 import { useUser } from '@/store/user'
-import { loadAccountData, tellRefused } from './accountData'
+import { isFilled, loadAccountData, tellRefused } from './accountData'
 import { getBlackList } from './blackList'
 import { inTurn } from './queue'
 import { get_kvt_user } from './records'
@@ -49,6 +49,9 @@ async function change(token: string, account: CurrentUser): Promise<void> {
   }
 }
 
+/** A connection that is lost now keeps nobody from the contacts that this device has. */
+const mayDoWithout = (error: unknown, { id }: CurrentUser) => isFilled(id) && error instanceof ApiError && !error.code
+
 async function enter(token: string, account: CurrentUser, notice = '初始化本地数据库'): Promise<void> {
   const user = useUser()
   const stored = showLoading(notice)
@@ -58,7 +61,7 @@ async function enter(token: string, account: CurrentUser, notice = '初始化本
     user.SET_USER(account)
     setUserAll({ ...account, token })
     await openStore(account)
-    await loadAccountData(account.id).catch(giveUp)
+    await loadAccountData(account.id).catch(error => mayDoWithout(error, account) || giveUp(error))
     state.phase = 'ready'
     services.connect()
     fetchTheRest()
