@@ -245,7 +245,12 @@ test('a voice is spoken, taken back, too short, heard', async ({ browser, reques
   await expect(mine.getByText('录音时间过短，请重新录制')).toBeVisible()
   await hold(2500, 120)
   await expect(mine.getByRole('status', { name: '正在录音' })).toBeHidden()
+  // Without a connection it waits in the chat, and can be heard there.
+  await mine.context().setOffline(true)
   await hold(3500)
+  await mine.getByRole('button', { name: /语音 \d 秒，播放/ }).click()
+  await expect(mine.getByRole('button', { name: /语音 \d 秒，暂停/ })).toBeVisible()
+  await mine.context().setOffline(false)
   const voice = theirs.getByRole('button', { name: /语音 \d 秒，播放/ })
   await voice.click()
   await expect(theirs.getByRole('button', { name: /语音 \d 秒，暂停/ })).toBeVisible()

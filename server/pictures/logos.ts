@@ -13,6 +13,6 @@ const SIGNS = {
 export type SignName = keyof typeof SIGNS
 
 export function drawLogo(sign: SignName, seed: number): string {
-  const [light, dark] = GROUNDS[seed % GROUNDS.length]
+  const [light, dark] = GROUNDS[Math.abs(Math.trunc(seed)) % GROUNDS.length]
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><linearGradient id="ground" x1="0" y1="0" x2="1" y2="1"><stop stop-color="${light}"/><stop offset="1" stop-color="${dark}"/></linearGradient><rect width="100" height="100" fill="url(#ground)"/><g color="${dark}">${SIGNS[sign]}</g></svg>`
 }

@@ -1,7 +1,6 @@
 import type { InjectionKey, Ref } from 'vue'
 import type { MessageKey } from '@/data/messages/messageKey'
 import { inject, onUnmounted, provide, ref } from 'vue'
-import { siteinfo } from '@/config/siteinfo'
 import { hint_text } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
 import { createPlayer } from '@/platform/player'
@@ -9,7 +8,7 @@ import { createPlayer } from '@/platform/player'
 export interface Voices {
   /** The message whose sound is heard */
   playing: Ref<MessageKey | undefined>
-  toggle: (message: MessageKey, file: string) => void
+  toggle: (message: MessageKey, address: string) => void
 }
 
 const voicesKey: InjectionKey<Voices> = Symbol('voices')
@@ -42,12 +41,12 @@ export function provideVoices(): void {
 
   provide(voicesKey, {
     playing,
-    toggle(message, file) {
+    toggle(message, address) {
       if (message === current)
         return player.toggle()
       ends()
       current = message
-      player.play(siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(file))
+      player.play(address)
     },
   })
 }

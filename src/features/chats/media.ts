@@ -90,6 +90,7 @@ export function filesOf(message: Content & { format: number }): string[] {
       const video = readVideoMessage(message)
       return video ? [video.poster, video.video] : []
     }
+    case FORMAT.voice:
     case FORMAT.file: {
       const file = readFile(message)
       return file ? [file.file] : []

@@ -18,7 +18,7 @@ const LONGEST_VIDEO_S = 61
 const UNKNOWN_SIZE = { width: 480, height: 480 }
 
 /** Nothing is shown before it is written down: what was picked is never lost. */
-async function keep(parcels: Parcel[]): Promise<boolean> {
+export async function keep(parcels: Parcel[]): Promise<boolean> {
   try {
     await keepParcels(parcels)
     return true
