@@ -6,43 +6,46 @@ import { containing, CONTAINS } from '@/db/conditions'
 import { database } from '@/db/session'
 import { FORMAT } from '../content/formats'
 import { GetMessageList } from '../messages/history'
-import { askIndex, IS_TEXT, LAST_INDEXED, PEER, SEARCHED } from './textIndex'
+import { askIndex, LAST_INDEXED, PEER, SEARCHED } from './textIndex'
 import { isCertain } from './words'
 
 export interface ChatHits extends ChatKey {
   count: number
 }
 
+/** The kinds of chats that hold texts */
+const KINDS: ChatKind[] = ['chat', 'group', 'official', 'system', 'service']
+
+/** Each hit by the number of its chat; what was taken back has none. */
+const chatsOf = (peer: string) =>
+  `group_concat(${KINDS.length} * ${peer} + CASE type ${KINDS.map((kind, place) => `WHEN '${kind}' THEN ${place}`).join(' ')} END)`
+
 /**
  * The chats in which the keyword was written, and how often. The commonest letters stand in a third of all messages:
- * counted here, their chats take half the time that the database needs to sort them.
+ * counted here, their chats take less than half the time that the database needs to sort them.
  */
 export async function findChatsWith(keyword: string, db = database()): Promise<ChatHits[]> {
   const words = await askIndex(keyword, db)
   const looked: Clause = {
-    sql: `SELECT group_concat(type || ' ' || ${PEER}) AS chats FROM Messages NOT INDEXED
+    sql: `SELECT ${chatsOf(PEER)} FROM Messages NOT INDEXED
       WHERE ${words === undefined ? '' : `id > ${LAST_INDEXED} AND `}${SEARCHED} AND content ${CONTAINS}`,
     values: [db.userId, containing(keyword)],
   }
   const certain = isCertain(keyword)
   // The words lead to the rows, never the other way round.
-  const indexed: Clause | undefined = words === undefined
-    ? undefined
+  const indexed: Clause = words === undefined
+    ? { sql: 'NULL', values: [] }
     : {
-        sql: `SELECT group_concat(type || ' ' || peer) FROM MessageWords CROSS JOIN SearchedMessages ON SearchedMessages.id = MessageWords.rowid
-          WHERE MessageWords MATCH ? AND ${IS_TEXT}${certain ? '' : ` AND (SELECT content FROM Messages WHERE id = MessageWords.rowid) ${CONTAINS}`}`,
+        sql: `SELECT ${chatsOf('peer')} FROM MessageWords CROSS JOIN SearchedMessages ON SearchedMessages.id = MessageWords.rowid
+          WHERE MessageWords MATCH ?${certain ? '' : ` AND (SELECT content FROM Messages WHERE id = MessageWords.rowid) ${CONTAINS}`}`,
         values: [words, ...certain ? [] : [containing(keyword)]],
       }
-  const parts = [looked, ...indexed ? [indexed] : []]
-  const rows = await db.all<{ chats: string | null }>(parts.map(({ sql }) => sql).join(' UNION ALL '), parts.flatMap(({ values }) => values))
+  const [hits] = await db.all<Record<string, string | null>>(`SELECT (${looked.sql}) AS looked, (${indexed.sql}) AS indexed`, [...looked.values, ...indexed.values])
 
-  const counts = new Map<string, number>()
-  for (const chat of rows.flatMap(({ chats }) => chats?.split(',') ?? []))
+  const counts = new Map<number, number>()
+  for (const chat of JSON.parse(`[${Object.values(hits).filter(Boolean).join()}]`) as number[])
     counts.set(chat, (counts.get(chat) ?? 0) + 1)
-  return Array.from(counts, ([chat, count]) => {
-    const [type, id] = chat.split(' ')
-    return { type: type as ChatKind, id: Number(id), count }
-  })
+  return Array.from(counts, ([chat, count]) => ({ type: KINDS[chat % KINDS.length], id: Math.floor(chat / KINDS.length), count }))
 }
 
 /** The texts of one chat that contain the keyword, newest first */

@@ -2,11 +2,8 @@ import type { Database } from '@/db/engine'
 import { FORMAT } from '../content/formats'
 import { wordsFor, wordsOf } from './words'
 
-/** Of somebody's likes and comments the server writes records, not texts. */
-export const IS_TEXT = `type <> 'interaction'`
-
-/** What a search looks through: texts, as long as nobody took them back */
-export const SEARCHED = `format = ${FORMAT.text} AND ${IS_TEXT} AND action NOT IN ('101', '310') AND CAST(action AS INTEGER) < 900`
+/** What a search looks through: texts, as long as nobody took them back. Of likes and comments the server writes records, not texts. */
+export const SEARCHED = `format = ${FORMAT.text} AND type <> 'interaction' AND action NOT IN ('101', '310') AND CAST(action AS INTEGER) < 900`
 
 /** The peer of the chat that a message belongs to; the user's id is to be bound. */
 export const PEER = `CASE WHEN type <> 'group' AND sender = ? THEN receiver ELSE sender END`
