@@ -11,7 +11,15 @@ import { IN_LIST, list } from '@/db/conditions'
 import { CommentTable, MomentRecordTable, MomentTable } from '@/db/messageTables'
 import { insert, remove, select, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
+import { raise } from '@/frame/news'
 import { getOwned } from '@/store/cache'
+
+declare module '@/frame/news' {
+  interface News {
+    /** Nothing that this one posts is shown any more. */
+    authorShutOut: number
+  }
+}
 
 type NewComment = NewRow<typeof CommentTable>
 
@@ -121,6 +129,7 @@ export async function forgetAuthor(uid: Id, db = database()): Promise<void> {
     await remove(MomentTable, { uid }, tx)
     await remove(CommentTable, { uid }, tx)
   })
+  raise('authorShutOut', Number(uid))
 }
 
 /** Keeps notices of new moments and comments, as the channel brings them. */

@@ -26,6 +26,7 @@ export function followPosts(posts: ShallowRef<DynamicPost[]>): void {
     if (posts.value.some(post => post.id === id))
       posts.value = posts.value.map(post => post.id === id ? { ...post, ...changed } : post)
   })
+  onNews('authorShutOut', uid => posts.value = posts.value.filter(post => !sameId(post.uid, uid)))
   onNews('dynamicDeleted', id => posts.value = posts.value.filter(post => post.id !== id))
 }
 
