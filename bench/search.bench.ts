@@ -23,10 +23,12 @@ export default function (): Promise<Measure[]> {
     await run('fill', 200_000)
     const rare = await search(RARE)
     const common = await search(COMMON)
+    const missing = await compare(ROUNDS, () => run('searchChat', RARE[2]))
     return [
       { name: 'searching 200,000 messages for a rare word, beside 2,000', value: rare.slowest, yardstick: few.slowest, limit: 3 },
       { name: 'the same, beside a plain look at every text', value: rare.slowest, yardstick: rare.plain, limit: 0.5 },
       { name: 'searching 200,000 messages for the commonest letter, beside what is felt as at once', value: common.slowest, yardstick: AT_ONCE_MS, limit: 1 },
+      { name: 'searching a chat of 100,000 messages for a word that it lacks, beside a plain look at every text', ...missing, limit: 0.5 },
     ]
   })
 }

@@ -30,6 +30,8 @@ export interface MessageQuery {
   written?: boolean
   /** Only messages of which this holds */
   among?: Clause
+  /** Those are few: they are looked up one by one, not met on the way through the chat. */
+  few?: boolean
 }
 
 export interface MessagePage {
@@ -48,9 +50,10 @@ const given = (value: unknown) => value !== undefined && value !== ''
 
 /** A page of a chat's messages. It takes as long in a chat with a hundred thousand as in one with thirty. */
 export async function GetMessageList(peer: Id, action: Id, query: MessageQuery = {}, db = database()): Promise<MessagePage> {
-  const { before, after, limit, keyword, format, author, written, among } = query
+  const { before, after, limit, keyword, format, author, written, among, few } = query
+  const chat = inChat(chatKey(peer, action), db.userId)
   const { sql, values } = all([
-    inChat(chatKey(peer, action), db.userId),
+    few ? { ...chat, sql: `(${chat.sql}) IS TRUE` } : chat,
     !!before && { sql: '(timestamp, Messages.id) < (?, ?)', values: [before.timestamp, before.id] },
     !!after && { sql: '(timestamp, Messages.id) > (?, ?)', values: [after.timestamp, after.id] },
     given(keyword) && { sql: `Messages.content ${CONTAINS}`, values: [containing(keyword!)] },

@@ -4,6 +4,7 @@ import type { Id } from '@/common/ids'
 import type { Clause } from '@/db/conditions'
 import { containing, CONTAINS } from '@/db/conditions'
 import { database } from '@/db/session'
+import { chatKey } from '../chats/chatKind'
 import { FORMAT } from '../content/formats'
 import { GetMessageList } from '../messages/history'
 import { askIndex, LAST_INDEXED, PEER, SEARCHED } from './textIndex'
@@ -48,11 +49,20 @@ export async function findChatsWith(keyword: string, db = database()): Promise<C
   return Array.from(counts, ([chat, count]) => ({ type: KINDS[chat % KINDS.length], id: Math.floor(chat / KINDS.length), count }))
 }
 
+/** So many rows are read and sorted at once; where there are more, the newest stand near the end of the chat. */
+const FEW = 500
+
 /** The texts of one chat that contain the keyword, newest first */
 export async function findInChat(peer: Id, action: Id, keyword: string, query: Pick<MessageQuery, 'before' | 'limit' | 'written'> = {}, db = database()): Promise<MessagePage> {
   const words = await askIndex(keyword, db)
-  const among: Clause = words === undefined
-    ? { sql: SEARCHED, values: [] }
-    : { sql: `${SEARCHED} AND (Messages.id IN (SELECT rowid FROM MessageWords WHERE MessageWords MATCH ?) OR Messages.id > ${LAST_INDEXED})`, values: [words] }
-  return GetMessageList(peer, action, { ...query, keyword, format: FORMAT.text, among }, db)
+  const { type, id } = chatKey(peer, action)
+  const candidates: Clause = {
+    sql: `SELECT SearchedMessages.id FROM MessageWords CROSS JOIN SearchedMessages ON SearchedMessages.id = MessageWords.rowid
+      WHERE MessageWords MATCH ? AND type = ? AND peer = ? UNION ALL SELECT id FROM Messages NOT INDEXED WHERE id > ${LAST_INDEXED}`,
+    values: [words ?? '', type, id],
+  }
+  const few = words !== undefined
+    && (await db.all(`${candidates.sql} LIMIT ?`, [...candidates.values, FEW + 1])).length <= FEW
+  const among = few ? { sql: `${SEARCHED} AND Messages.id IN (${candidates.sql})`, values: candidates.values } : { sql: SEARCHED, values: [] }
+  return GetMessageList(peer, action, { ...query, keyword, format: FORMAT.text, among, few }, db)
 }
