@@ -24,12 +24,16 @@ export function useFeed(load: (place: FeedPlace) => Promise<FeedPage>): Feed {
   const start: FeedPlace = { currentPage: 1, total: 0 }
   let place = start
   const index = ref(0)
+  let newest = 0
   const pager = usePager<DynamicPost>(async ({ pageNum }) => {
+    const own = ++newest
     let page = await load(pageNum === 1 ? start : place)
     // A part may hold nothing of what is wanted.
     for (let further = 0; !page.posts.length && !page.last && further < FURTHER; further++)
       page = await load(page)
-    place = page
+    // A feed that was begun anew doesn't go on where an older request has led.
+    if (own === newest)
+      place = page
     return { content: page.posts, totalElements: page.last ? 0 : Infinity }
   })
   followPosts(pager.items)
