@@ -3,6 +3,17 @@ import process from 'node:process'
 import { defineConfig } from '@playwright/test'
 import { HERE } from './scripts/pages'
 
+/**
+ * What a desktop browser draws around a page is drawn for every window, and costs more than the page. The test runner
+ * has a list like this one, but only the last of two counts: what follows the first line is taken from there.
+ */
+const UNUSED = [
+  'WebUIOmniboxPopup,WebUIOmniboxAimPopup',
+  'AvoidUnnecessaryBeforeUnloadCheckSync,DestroyProfileOnBrowserClose,HttpsUpgrades,HttpsFirstBalancedModeAutoEnable',
+  'LensOverlay,MediaRouter,PaintHolding,SuppressFullscreenFromUnfocusedView,ThirdPartyStoragePartitioning',
+  'AvoidCorsURLLoaderRestartOnRedirect,OptimizationHints,NetworkTimeServiceQuerying,AimEnabled,PreconnectToSearch',
+]
+
 export default defineConfig({
   testDir: 'e2e',
   globalSetup: './e2e/build.ts',
@@ -25,7 +36,7 @@ export default defineConfig({
     trace: 'on-first-retry',
     launchOptions: {
       executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
-      args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', '--disable-background-networking'],
+      args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', '--disable-background-networking', `--disable-features=${UNUSED}`],
     },
   },
 })

@@ -94,6 +94,8 @@ test('a host and three others meet, talk and part', async ({ browser, request })
   await expect(tile(bo, '晨曦')).toBeVisible()
   // Whoever opens the meeting leads it, also after a reload.
   await host.reload()
+  await expect(tile(host, '博文')).toBeVisible()
+  await expect(onTop(host).getByText('正在进入会议…')).toHaveCount(0)
   await more(host, '退出会议')
   await host.getByRole('button', { name: '结束会议' }).click()
   await Promise.all([host, bo].map(page => onPage(page, 'pages/index/index')))

@@ -124,7 +124,9 @@ test('the ecosystem tab leads to its services, to nobody nearby for teenagers', 
 
   const teenagers = (on: boolean) => page.evaluate(on => localStorage.setItem('teenagers', String(on)), on)
   await teenagers(true)
-  await page.goto('/#/pages/index/moments')
+  await panel(page, 'back')
+  // A step back in the browser's history would break the reload off.
+  await expect(page).toHaveURL(/index\/moments$/)
   await page.reload()
   await expect(services).toHaveCount(10)
   await expect(services.nth(1)).toHaveText('视频号')
