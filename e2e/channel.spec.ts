@@ -51,7 +51,7 @@ test('a group tells its members what its owner does, and a computer what the pho
   const owner = await newPerson(request, '群主')
   const member = await newPerson(request, '成员', [owner.user.id])
   const group = await makeGroup(request, owner, '读书会', member)
-  const [mine, theirs] = [await appOf(browser, owner), await appOf(browser, member)]
+  const [mine, theirs] = await Promise.all([appOf(browser, owner), appOf(browser, member)])
   await expect(inList(theirs, '读书会')).toBeVisible()
 
   await ask(request, owner, 'PATCH', `/group/${group}/name?name=${encodeURIComponent('爬山队')}`)

@@ -7,7 +7,8 @@ const fault = (request: APIRequestContext, data: object) => request.post('/dev/f
 
 async function twoFriends(request: APIRequestContext, browser: Browser) {
   const [me, other] = await newFriends(request, '陈雨', '林晓峰')
-  return { me, other, mine: await appOf(browser, me, chatWith(other)), theirs: await appOf(browser, other, chatWith(me)) }
+  const [mine, theirs] = await Promise.all([appOf(browser, me, chatWith(other)), appOf(browser, other, chatWith(me))])
+  return { me, other, mine, theirs }
 }
 
 /** From here on its clock can be moved, also for what gives up after a time. */
@@ -185,7 +186,7 @@ test('in a group members are mentioned, muted, and warned of fraud', async ({ br
   const me = await newPerson(request, '陈雨', [anna.user.id, bo.user.id])
   await ask(request, me, 'POST', '/friend/alias', { uid: bo.user.id, alias: '老博' })
   const group = await ask(request, me, 'POST', '/group', { name: '周末', idList: [anna.user.id, bo.user.id] })
-  const [mine, annas, bos] = [await appOf(browser, me, chatOfGroup(group)), await appOf(browser, anna), await appOf(browser, bo)]
+  const [mine, annas, bos] = await Promise.all([appOf(browser, me, chatOfGroup(group)), appOf(browser, anna), appOf(browser, bo)])
   const mentioned = (page: Page) => page.locator('[data-page="pages/index/index"] li').filter({ hasText: '周末' }).getByText('[有人@你]')
 
   await write(mine, '明早八点{开心}')

@@ -23,7 +23,7 @@ async function twoReaders(request: APIRequestContext, browser: Browser) {
   const [me, other] = await newFriends(request, '陈雨', '林晓峰')
   await publish(request, other, '第一条')
   await publish(request, other, '第二条', { type: 'image', content: ['hills-1', 'sea-2', 'city-3'].map(name => `/file/album/drawn-${name}.png`) })
-  const [mine, theirs] = [await appOf(browser, me), await appOf(browser, other)]
+  const [mine, theirs] = await Promise.all([appOf(browser, me), appOf(browser, other)])
   for (const page of [mine, theirs])
     await follow(tab(page, '动态'))
   return { me, other, mine, theirs }
@@ -103,7 +103,7 @@ test('what is said about a post is counted behind the sheet, answered and taken 
 
 test('a post is written for some, found by them, handed on and deleted', async ({ browser, request }) => {
   const [me, friend] = await newFriends(request, '陈雨', '林晓峰')
-  const [mine, theirs] = [await appOf(browser, me, '/#/pages/dynamics/post'), await appOf(browser, friend)]
+  const [mine, theirs] = await Promise.all([appOf(browser, me, '/#/pages/dynamics/post'), appOf(browser, friend)])
   await ask(request, me, 'POST', '/message', { uid: friend.user.id, content: '在吗', format: 0 })
   const text = onTop(mine).getByRole('textbox')
   await text.fill('   ')
@@ -150,7 +150,7 @@ test('a post is written for some, found by them, handed on and deleted', async (
 
 test('pictures with a place, and a video for some, reach those they are meant for', async ({ browser, request }) => {
   const [me, friend, another] = await newFriends(request, '陈雨', '林晓峰', '安娜')
-  const [mine, theirs, hers] = [await appOf(browser, me), await appOf(browser, friend), await appOf(browser, another)]
+  const [mine, theirs, hers] = await Promise.all([appOf(browser, me), appOf(browser, friend), appOf(browser, another)])
   const pick = async (name: string, files: string | { name: string, mimeType: string, buffer: Buffer }[]) => {
     const chooser = mine.waitForEvent('filechooser')
     await button(mine, name).click()

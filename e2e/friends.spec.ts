@@ -14,7 +14,8 @@ async function search(page: Page, number: string) {
 
 async function twoStrangers(request: APIRequestContext, browser: Browser) {
   const [anna, bo] = [await newPerson(request, '安娜'), await newPerson(request, '博文')]
-  return { anna, bo, hers: await appOf(browser, anna, '/#/pages/search/addfriend'), his: await appOf(browser, bo) }
+  const [hers, his] = await Promise.all([appOf(browser, anna, '/#/pages/search/addfriend'), appOf(browser, bo)])
+  return { anna, bo, hers, his }
 }
 
 test('a stranger is found by number, asked with a greeting, accepted with a remark, and written to', async ({ browser, request }) => {

@@ -14,7 +14,7 @@ const ids = (...people: Person[]) => people.map(({ user }) => user.id)
 
 test('a group of three begins everywhere at once, and whoever leads it decides for all', async ({ browser, request }) => {
   const [me, anna, bo] = await newFriends(request, '陈雨', '安娜', '博文')
-  const [mine, annas, bos] = [await appOf(browser, me, '/#/pages/album/selectPersonnel?type=groupCreate&navTitle=创建群聊'), await appOf(browser, anna), await appOf(browser, bo)]
+  const [mine, annas, bos] = await Promise.all([appOf(browser, me, '/#/pages/album/selectPersonnel?type=groupCreate&navTitle=创建群聊'), appOf(browser, anna), appOf(browser, bo)])
   await button(mine, '确定(0)').click()
   await expect(mine.getByText('选择不能为空')).toBeVisible()
   for (const name of ['博文', '安娜'])

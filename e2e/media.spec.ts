@@ -14,7 +14,8 @@ const fault = (request: APIRequestContext, data: object) => dev(request, 'fault'
 
 async function twoFriends(request: APIRequestContext, browser: Browser) {
   const [me, other] = await newFriends(request, '陈雨', '林晓峰')
-  return { me, other, mine: await appOf(browser, me, chatWith(other)), theirs: await appOf(browser, other, chatWith(me)) }
+  const [mine, theirs] = await Promise.all([appOf(browser, me, chatWith(other)), appOf(browser, other, chatWith(me))])
+  return { me, other, mine, theirs }
 }
 
 interface PickedFile { name: string, mimeType: string, buffer: Buffer }

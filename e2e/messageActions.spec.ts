@@ -29,7 +29,7 @@ async function choose(page: Page, text: string | RegExp, action: string) {
 
 test('a held message offers what fits it, beside it, and can be taken back only by its author', async ({ browser, request }) => {
   const [me, other] = await newFriends(request, '陈雨', '林晓峰')
-  const [mine, theirs] = [await appOf(browser, me, chatWith(other)), await appOf(browser, other, chatWith(me))]
+  const [mine, theirs] = await Promise.all([appOf(browser, me, chatWith(other)), appOf(browser, other, chatWith(me))])
   await say(mine, '写错的 a&amp;b{微笑}')
   await expect(said(theirs, '写错的')).toBeVisible()
   await expect(message(mine, '写错的').getByRole('img', { name: '已读' })).toBeVisible()
@@ -86,7 +86,7 @@ test('ticked messages go on one by one or as one record, and ticks never mix a p
   const [me, other, anna] = await newFriends(request, '甲', '乙', '安娜')
   await ask(request, me, 'POST', '/friend/alias', { uid: other.user.id, alias: '老乙' })
   const group = await ask(request, me, 'POST', '/group', { name: '周末', idList: [other.user.id, anna.user.id] })
-  const [mine, annas] = [await appOf(browser, me, chatWith(other)), await appOf(browser, anna, chatOfGroup(group))]
+  const [mine, annas] = await Promise.all([appOf(browser, me, chatWith(other)), appOf(browser, anna, chatOfGroup(group))])
   for (const text of ['第一句', '第二句', '第三句'])
     await say(mine, text)
   await expect(message(mine, '第三句').locator('.spinner')).toHaveCount(0)
@@ -166,7 +166,7 @@ test('readers are told by name, and a voice is written down', async ({ browser, 
 test('the older page hands on a message that only the server knows', async ({ browser, request }) => {
   const [me, anna, bo] = await newFriends(request, '陈雨', '安娜', '博文')
   const mid = await ask(request, anna, 'POST', '/message', { uid: me.user.id, content: '门票订好了', format: 0 })
-  const [mine, bos] = [await appOf(browser, me, `/#/pages/dialog/share?mid=${mid}`), await appOf(browser, bo, chatWith(me))]
+  const [mine, bos] = await Promise.all([appOf(browser, me, `/#/pages/dialog/share?mid=${mid}`), appOf(browser, bo, chatWith(me))])
   await onTop(mine).getByRole('tab', { name: '联系人' }).click()
   await button(mine, '博文').click()
   await expect(mine.getByRole('alertdialog')).toContainText('转发消息给博文门票订好了')

@@ -29,7 +29,7 @@ async function answer(page: Page, placeholder: string, ...lines: string[]) {
 
 test('a moment with pictures and a place reaches friends at once, and so does what they say to it', async ({ browser, request }) => {
   const [anna, bo, chen] = await newFriends(request, '安娜', '博文', '陈晨')
-  const [hers, his, chens] = [await appOf(browser, anna, albumOf(anna)), await appOf(browser, bo, CIRCLE), await appOf(browser, chen, CIRCLE)]
+  const [hers, his, chens] = await Promise.all([appOf(browser, anna, albumOf(anna)), appOf(browser, bo, CIRCLE), appOf(browser, chen, CIRCLE)])
   await hers.context().grantPermissions(['geolocation'])
   await hers.context().setGeolocation({ latitude: 30.2766, longitude: 120.1506 })
   await expect(onTop(his).getByText('空空如也')).toBeVisible()
@@ -90,7 +90,7 @@ test('a moment with pictures and a place reaches friends at once, and so does wh
 
 test('a choice of friends, a refused upload and a chosen wallpaper', async ({ browser, request }) => {
   const [anna, bo, chen] = await newFriends(request, '安娜', '博文', '陈晨')
-  const [hers, his] = [await appOf(browser, anna, albumOf(anna)), await appOf(browser, bo, CIRCLE)]
+  const [hers, his] = await Promise.all([appOf(browser, anna, albumOf(anna)), appOf(browser, bo, CIRCLE)])
   await expect(onTop(his).getByText('空空如也')).toBeVisible()
 
   await write(hers, '只给陈晨看')
@@ -144,7 +144,7 @@ test('a choice of friends, a refused upload and a chosen wallpaper', async ({ br
 
 test('a video gets its frame, one that is too long is refused, and notices are read once', async ({ browser, request }) => {
   const [anna, bo] = await newFriends(request, '安娜', '博文')
-  const [hers, his] = [await appOf(browser, anna, albumOf(anna)), await appOf(browser, bo, CIRCLE)]
+  const [hers, his] = await Promise.all([appOf(browser, anna, albumOf(anna)), appOf(browser, bo, CIRCLE)])
   const pick = async (file: string) => {
     const chooser = hers.waitForEvent('filechooser')
     await button(hers, '上传视频').click()

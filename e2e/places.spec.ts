@@ -28,7 +28,7 @@ async function drag(page: Page, by: number) {
 
 async function twoFriends(request: APIRequestContext, browser: Browser) {
   const [me, other] = await newFriends(request, '陈雨', '林晓峰')
-  const [mine, theirs] = [await appOf(browser, me, chatWith(other)), await appOf(browser, other, chatWith(me))]
+  const [mine, theirs] = await Promise.all([appOf(browser, me, chatWith(other)), appOf(browser, other, chatWith(me))])
   return { mine, theirs }
 }
 

@@ -203,7 +203,7 @@ test('a link into a group asks before it takes anybody in, and only once', async
   const [anna, bo] = await newFriends(request, '安娜', '博文')
   const me = await newPerson(request, '林夏')
   const group = await ask(request, anna, 'POST', '/group', { name: '读书会', idList: [bo.user.id] })
-  const [page, annas] = [await appOf(browser, me), await appOf(browser, anna, `/#/pages/dialog/index?id=${group}&action=3`)]
+  const [page, annas] = await Promise.all([appOf(browser, me), appOf(browser, anna, `/#/pages/dialog/index?id=${group}&action=3`)])
   await ask(request, bo, 'POST', '/message/group', { groupId: group, content: '大家好', format: 0 })
   await expect(onTop(annas).getByText('大家好')).toBeVisible()
   const { mark } = await ask(request, anna, 'GET', `/group/${group}`)
