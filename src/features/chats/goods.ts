@@ -1,6 +1,8 @@
 import type { Id } from '@/common/ids'
+import type { OpenPage } from '@/frame/stack'
+import { sameId } from '@/common/ids'
 import { jump_url } from '@/frame/navigation'
-import { topPage } from '@/frame/stack'
+import { pages, topPage } from '@/frame/stack'
 import { useRoot } from '@/store/root'
 
 /** What the idle-goods service hands to a chat: something that is sold, or an order */
@@ -24,10 +26,21 @@ const CUSTOMER_SERVICE = 1
 
 export const isGoods = ({ type }: Pick<GoodsContext, 'type'>): boolean => Number(type) === GOODS
 
-/** Opens the chat with the seller or the buyer; what it is about waits there for one tap. */
-export function chatAboutGoods(context: GoodsContext): void {
+function isChatWith(id: Id, page?: OpenPage): boolean {
+  return page?.route.path === CHAT_PAGE && Number(page.query.action) === 0 && sameId(page.query.id, id)
+}
+
+/**
+ * Opens the chat with the seller or the buyer; what it is about waits there for one tap. Whoever came from that chat
+ * gets back to it when the page that asks can be closed.
+ */
+export function chatAboutGoods(context: GoodsContext, close?: () => void): void {
+  const { chatId, chatName } = context
   const isChat = topPage()?.route.path === CHAT_PAGE
-  jump_url(`/${CHAT_PAGE}`, { id: context.chatId, action: 0, user_name: context.chatName, userType: CUSTOMER_SERVICE }, isChat ? 'redirectTo' : 'navigateTo')
+  if (close && isChatWith(chatId, pages.at(-2)))
+    close()
+  else
+    jump_url(`/${CHAT_PAGE}`, { id: chatId, action: 0, user_name: chatName, userType: CUSTOMER_SERVICE }, isChat ? 'redirectTo' : 'navigateTo')
   // A chat that was left has put its own card away.
   const root = useRoot()
   root.leave_used_chat_obj = context

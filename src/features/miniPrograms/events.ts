@@ -67,7 +67,7 @@ const EVENTS: Record<string, Record<string, Answer>> = {
     share: share('leave_used_share_obj', 'leave_unused'),
     pay: data => pay(data, { species: IDLE_GOODS_ORDER, money: known(data).finalPrice }),
     withdrawal: data => pay(data, { type: 'withdrawal', species: IDLE_GOODS_ORDER, money: known(data).money }),
-    chat: data => known(data).chatId && chatAboutGoods(data as GoodsContext),
+    chat: (data, close) => known(data).chatId && chatAboutGoods(data as GoodsContext, close),
   },
   [MINI_PROGRAMS.pointsMall]: {
     share(data, close) {
