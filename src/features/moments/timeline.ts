@@ -78,5 +78,12 @@ export function useTimeline(uid?: number) {
     await pages.restart()
   }
   watch(current, db => db && open().catch(error => console.error('moments', error)), { immediate: true })
-  return pages
+  return {
+    ...pages,
+    /** The end of an empty list is in sight before the store has opened. */
+    more: async () => {
+      if (current.value)
+        await pages.more()
+    },
+  }
 }
