@@ -34,11 +34,6 @@ export function findMembers(groupId: Id, keyword = '', db = database()): Promise
   return db.all(`SELECT * FROM Members WHERE groupId = ?${named} ORDER BY type DESC, ${BY_ARRIVAL}`, [Number(groupId), ...keyword ? [pattern, pattern] : []])
 }
 
-/** Members whom the user calls by a remark that contains the keyword */
-export function findRemarked(groupId: Id, keyword: string, db = database()): Promise<MemberRow[]> {
-  return db.all(`SELECT Members.* FROM Members JOIN Users ON Users.id = uid WHERE groupId = ? AND Users.remove = 0 AND Users.alias ${CONTAINS}`, [Number(groupId), containing(keyword)])
-}
-
 /** Those whom a group's profile shows: the owner, the managers, then everybody else */
 export function findFirstMembers(groupId: Id, limit: number, db = database()): Promise<MemberRow[]> {
   return db.all(`SELECT * FROM Members WHERE groupId = ? ORDER BY type <> 1, type <> 2, ${BY_ARRIVAL} LIMIT ?`, [Number(groupId), limit])
