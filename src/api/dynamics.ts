@@ -51,7 +51,7 @@ export async function listed<T>(url: string, params: Record<string, unknown>): P
 const KINDS = ['arr', 'image', 'video']
 /** A server may leave out a list that is empty, and mix in what only its advertising service could draw. */
 const readPosts = (posts: DynamicPost[] = []): DynamicPost[] =>
-  posts.filter(({ type }) => KINDS.includes(type)).map(post => ({ ...post, content: post.content ?? [] }))
+  posts.filter(({ type }) => KINDS.includes(type)).map(post => ({ ...post, text: post.text ?? '', content: post.content ?? [] }))
 
 async function listedPosts(url: string, params: Record<string, unknown>): Promise<CountedPage<DynamicPost>> {
   const page = await listed<DynamicPost>(url, params)
