@@ -1,5 +1,5 @@
 import type { Phone, TestServer } from '../testing'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { startTestServer } from '../testing'
 
@@ -19,8 +19,8 @@ async function newPerson(name: string, friends: { id: number }[] = []) {
 }
 
 /** Takes a seat in the room, and answers what is heard there. */
-async function enter(phone: Phone, number: string): Promise<string[]> {
-  const { data: token } = await phone.get(`/livekit/meeting/token?roomTag=${number}`)
+async function enter(phone: Phone, number: string, ticket?: unknown): Promise<string[]> {
+  const token = ticket ?? (await phone.get(`/livekit/meeting/token?roomTag=${number}`)).data
   const heard: string[] = []
   const socket = new WebSocket(`${server.origin().replace('http', 'ws')}/meeting`)
   socket.on('message', (text) => {
@@ -39,6 +39,8 @@ it('lets only the host speak for a meeting, and only those who are in it be hear
   const { data: number } = await host.post('/livekit/meeting/create')
   expect((await bo.get(`/livekit/meeting/room?roomTag=${number}`)).data).toMatchObject({ uid: host.id, name: '安娜', muted: false })
   expect(await enter(stranger, 'none')).toEqual(['closed'])
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  expect(await enter(stranger, number, { toString: 1 })).toEqual(['closed'])
 
   await host.post(`/livekit/meeting/room/mute?roomTag=${number}`)
   const heardByHost = await enter(host, number)
@@ -49,11 +51,16 @@ it('lets only the host speak for a meeting, and only those who are in it be hear
   expect(await bo.post(`/livekit/meeting/finish?roomTag=${number}`)).toMatchObject({ message: '只有主持人可以操作' })
   expect(await stranger.post('/livekit/meeting/message', { roomTag: number, content: '请转账' })).toMatchObject({ message: '您不在该会议中' })
 
+  // Whoever is sent out hears nothing more, whatever his own app makes of it.
+  const heardByGuest = await enter(stranger, number)
+  await host.post('/livekit/meeting/kick-out', { roomTag: number, uid: stranger.id })
+  await expect.poll(() => heardByGuest.slice(-2)).toEqual(['news REMOVE', 'closed'])
+
   await bo.post('/livekit/meeting/message', { roomTag: number, content: '大家好' })
   await host.post('/livekit/meeting/member/audio-off', { roomTag: number, uid: bo.id })
   await host.post(`/livekit/meeting/finish?roomTag=${number}`)
   await expect.poll(() => heardByBo.at(-1)).toBe('closed')
-  expect(heardByBo.slice(1)).toEqual(['entered', 'news MESSAGE 大家好', 'news AUDIO_OFF', 'news FINISH', 'left', 'closed'])
+  expect(heardByBo.slice(1)).toEqual(['entered', 'joined 路人', 'left', 'news MESSAGE 大家好', 'news AUDIO_OFF', 'news FINISH', 'left', 'closed'])
   expect(heardByHost).toContain('joined 博文')
   expect(await bo.get(`/livekit/meeting/token?roomTag=${number}`)).toMatchObject({ message: '会议已结束' })
 })

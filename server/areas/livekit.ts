@@ -4,14 +4,14 @@ import type { MeetingRoomInfo } from '@/api/livekit'
 import type { RoomNews } from '@/features/meetings/wire'
 import { channel } from '../channel'
 import { mayWriteTo } from '../messaging/posting'
-import { closeRoom, isInRoom, publish, publishMetadata, ticketFor } from '../messaging/rooms'
+import { closeRoom, emptySeat, isInRoom, publish, publishMetadata, ticketFor } from '../messaging/rooms'
 import { Refusal } from '../refusal'
 import { findMeeting, freeNumber, meetings } from '../world/meetings'
 import { users } from '../world/people'
 
 const RING = '600'
 const SETTLED_ELSEWHERE = { joined: '603', rejected: '604' }
-/** The host needs a moment to hear that the room closes. */
+/** Who has to leave needs a moment to hear of it. */
 const LAST_WORDS_MS = 500
 
 const namesOf = (uids: number[]) => Object.fromEntries(uids.map(uid => [uid, users.get(uid)?.name ?? '']))
@@ -106,8 +106,12 @@ export function livekit(route: Routes) {
     publish(attended(call).tag, { fromUid: call.actor.id, action: 'MESSAGE', content })
   })
 
+  route.post('/livekit/meeting/kick-out', (call) => {
+    const [{ tag }, uid] = [hosted(call), call.fields.number('uid')]
+    publish(tag, { fromUid: call.actor.id, action: 'REMOVE' }, uid)
+    setTimeout(emptySeat, LAST_WORDS_MS, tag, uid)
+  })
   const asks: [path: string, action: RoomNews['action']][] = [
-    ['kick-out', 'REMOVE'],
     ['member/audio-on', 'AUDIO_ON'],
     ['member/audio-off', 'AUDIO_OFF'],
     ['member/camera-on', 'CAMERA_ON'],

@@ -2,10 +2,10 @@ import type { WebSocket } from 'ws'
 import type { Packet } from '../world/messages'
 import type { Session } from '../world/sessions'
 import type { Said } from '@/messaging/wire'
-import { readJson } from '@/common/json'
 import { BOUND, REFUSED } from '@/messaging/wire'
 import { sessionOf } from '../world/sessions'
 import { confirm, queueOf } from './queues'
+import { serveLine } from './serveLine'
 
 /** An app that is there says so every half minute; one in the back has slower clocks. */
 const SILENCE_MS = 120_000
@@ -65,32 +65,15 @@ function listen(line: Line, said: Said): void {
 /** Serves one connection of the channel. */
 export function answer(socket: WebSocket): void {
   let line: Line | undefined
-  const silence = setTimeout(() => socket.terminate(), SILENCE_MS)
-
-  function hear(said: Said | undefined): void {
-    if (said?.say === 'bind' && !line)
+  serveLine<Said>(socket, SILENCE_MS, (said) => {
+    if (said.say === 'bind' && !line)
       line = bind(socket, String(said.token))
-    else if (said?.say === 'beat')
+    else if (said.say === 'beat')
       tell(socket, { beat: true })
-    else if (said && line)
+    else if (line)
       listen(line, said)
-  }
-
-  socket.on('message', (text) => {
-    silence.refresh()
-    try {
-      hear(readJson<Said>(String(text)))
-    }
-    catch (error) {
-      // Whatever a stranger says ends this connection at most, never the server.
-      console.error('channel', error)
-      socket.terminate()
-    }
-  })
-  socket.on('close', () => {
-    clearTimeout(silence)
+  }, () => {
     if (line && lines.get(line.session.id) === line)
       lines.delete(line.session.id)
   })
-  socket.on('error', () => socket.terminate())
 }

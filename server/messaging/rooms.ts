@@ -1,10 +1,10 @@
 import type { WebSocket } from 'ws'
 import type { RoomHeard, RoomNews, RoomSaid } from '@/features/meetings/wire'
 import { randomBytes } from 'node:crypto'
-import { readJson } from '@/common/json'
 import { SILENCE_MS } from '@/features/meetings/wire'
 import { findMeeting } from '../world/meetings'
 import { users } from '../world/people'
+import { serveLine } from './serveLine'
 
 interface Place {
   uid: number
@@ -71,24 +71,19 @@ export function closeRoom(tag: string): void {
   inRoom(tag).forEach(leave)
 }
 
+export function emptySeat(tag: string, uid: number): void {
+  inRoom(tag).filter(seat => seat.uid === uid).forEach(leave)
+}
+
 /** Serves one device that enters a meeting. */
 export function serveRoom(socket: WebSocket): void {
   let seat: Seat | undefined
-  const silence = setTimeout(() => socket.terminate(), SILENCE_MS)
-  socket.on('message', (text) => {
-    silence.refresh()
-    const said = readJson<RoomSaid>(String(text))
-    if (said?.say === 'beat')
+  serveLine<RoomSaid>(socket, SILENCE_MS, (said) => {
+    if (said.say === 'beat')
       socket.send(JSON.stringify({ hear: 'beat' } satisfies RoomHeard))
-    else if (said?.say === 'enter' && !seat)
+    else if (said.say === 'enter' && !seat)
       seat = enter(socket, String(said.token))
-    else if (said?.say === 'signal' && seat)
+    else if (said.say === 'signal' && seat)
       inRoom(seat.tag).filter(({ uid }) => uid === Number(said.to)).forEach(other => tell(other, { hear: 'signal', from: seat!.uid, signal: said.signal }))
-  })
-  socket.on('close', () => {
-    clearTimeout(silence)
-    if (seat)
-      leave(seat)
-  })
-  socket.on('error', () => socket.terminate())
+  }, () => seat && leave(seat))
 }

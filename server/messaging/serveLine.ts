@@ -1,0 +1,24 @@
+import type { WebSocket } from 'ws'
+import { readJson } from '@/common/json'
+
+/** Hears one connection until it ends or has been silent for too long. Whatever a stranger says ends this connection at most, never the server. */
+export function serveLine<Said>(socket: WebSocket, patienceMs: number, hear: (said: Said) => void, leave: () => void): void {
+  const silence = setTimeout(() => socket.terminate(), patienceMs)
+  socket.on('message', (text) => {
+    silence.refresh()
+    try {
+      const said = readJson<Said>(String(text))
+      if (said)
+        hear(said)
+    }
+    catch (error) {
+      console.error('channel', error)
+      socket.terminate()
+    }
+  })
+  socket.on('close', () => {
+    clearTimeout(silence)
+    leave()
+  })
+  socket.on('error', () => socket.terminate())
+}
