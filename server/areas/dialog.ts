@@ -1,4 +1,5 @@
 import type { Call, Routes } from '../kernel'
+import type { Message } from '../world/messages'
 import type { ShareTargets } from '@/api/dialog'
 import type { Report } from '@/frame/core'
 import { get_text_length } from '@/common/texts/shorten'
@@ -13,11 +14,17 @@ import { friendsOf, users } from '../world/people'
 
 const SHORT = 40
 
-/** A message that the actor can read */
+/** What a group said before somebody came isn't theirs to hand on. */
+function reads(uid: number, { action, sender, receiver, timestamp }: Readonly<Message>): boolean {
+  if (action === '0')
+    return [sender, receiver].includes(uid)
+  const member = findMember(receiver, uid)
+  return !!member && member.createtime <= timestamp
+}
+
 function readable({ actor, fields }: Call) {
   const message = messages.get(fields.number('mid'))
-  const reads = message && (message.action === '0' ? [message.sender, message.receiver].includes(actor.id) : findMember(message.receiver, actor.id))
-  if (!reads)
+  if (!message || !reads(actor.id, message))
     throw new Refusal('无效的消息内容')
   return message
 }

@@ -4,7 +4,7 @@ import type { GroupInfo } from '@/api/group'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
 import { invitationOf } from '../messaging/invitations'
 import { mayCreateGroup } from '../messaging/limits'
-import { mayInvite, takeIn } from '../messaging/membership'
+import { invitees, takeIn } from '../messaging/membership'
 import { Refusal } from '../refusal'
 import { findMember, groups, leads, MEMBER, members, membersOf, OWNER, robots, robotsOf } from '../world/groups'
 import { managerList, pageOfMembers } from '../world/memberList'
@@ -27,8 +27,7 @@ function ownGroup({ actor, fields }: Call): Readonly<Group> {
 
 export function group(route: Routes) {
   route.post('/group', ({ actor, fields }): number => {
-    const uids = fields.ids('idList')
-    mayInvite(actor, uids)
+    const uids = invitees(actor, fields.ids('idList'))
     mayCreateGroup(actor)
     const createtime = Date.now()
     const group = groups.add({ uid: actor.id, name: fields.filled('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })

@@ -3,7 +3,7 @@ import type { GroupLimit, GroupMember, MemberPage } from '@/api/group'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
 import { isInvitation } from '../messaging/invitations'
 import { groupLimit, mayGrow, memberLimit } from '../messaging/limits'
-import { mayInvite, namesOf, takeIn } from '../messaging/membership'
+import { invitees, namesOf, takeIn } from '../messaging/membership'
 import { mustBeMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { findMember, groups, leads, MANAGER, MEMBER, members, membersOf, OWNER } from '../world/groups'
@@ -60,10 +60,10 @@ export function member(route: Routes) {
     return managerList(groupId)
   })
   route.post('/group/inviteUser', ({ actor, fields }) => {
-    const [groupId, uids] = [fields.number('groupId'), fields.ids('idList')]
+    const groupId = fields.number('groupId')
     mustBeMember(actor.id, groupId)
     mustBeOpen(groupId)
-    mayInvite(actor, uids)
+    const uids = invitees(actor, fields.ids('idList'))
     mayGrow(groupId, uids.filter(uid => !findMember(groupId, uid)).length)
     takeIn(groupId, actor, uids)
   })
@@ -72,6 +72,8 @@ export function member(route: Routes) {
     mustBeOpen(groupId)
     if (!isInvitation(groupId, inviter, fields.text('mark', '')) || !findMember(groupId, inviter))
       throw new Refusal('邀请已失效')
+    if (!findMember(groupId, actor.id))
+      mayGrow(groupId, 1)
     takeIn(groupId, actor, [actor.id])
   })
   route.delete('/group/member/quit/:id', ({ actor, session, fields }) => {
@@ -93,5 +95,9 @@ export function member(route: Routes) {
   route.post('/group/updateManage', changeManagers)
 
   route.get('/group/getUserGroupUp', ({ actor }): GroupLimit => groupLimit(actor))
-  route.post('/group/getGroupMemberUp', ({ fields }): GroupLimit => memberLimit(fields.number('groupId'), fields.number('count', 0)))
+  route.post('/group/getGroupMemberUp', ({ actor, fields }): GroupLimit => {
+    const groupId = fields.number('groupId')
+    mustBeMember(actor.id, groupId)
+    return memberLimit(groupId, fields.number('count', 0))
+  })
 }

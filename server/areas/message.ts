@@ -138,6 +138,7 @@ export function message(route: Routes) {
     const message = messages.get(fields.number('messageId'))
     if (message?.action !== '3' || message.sender !== actor.id)
       throw new Refusal('消息不存在')
+    mustBeMember(actor.id, message.receiver)
     return { groupId: message.receiver, readers: readingsOf(message.id).map(({ uid }) => uid) }
   }
   route.get('/groupMessageRead/readList', (call): Readers => pageOfReaders(readersOf(call).readers, call))

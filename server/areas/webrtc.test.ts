@@ -93,4 +93,10 @@ it('lets into a call of several only who was invited, and only the host speak fo
   await expect.poll(() => bo.heard).toEqual([`910 ${names([bo, '博文'], [anna, '安娜'])} a`, '920 offer {"tag":"a","audio":1,"video":0}', '925 a', `917 ${names([chen, '晨曦'])} a`, '912 a', '918 a'])
   expect(stranger.heard).toEqual([])
   expect(await call(bo, 'accept')).toMatchObject(over)
+
+  // A common group leads nobody past a door that was shut.
+  const { data: groupId } = await anna.post('/group', { name: '读书会', idList: [bo.id, chen.id] })
+  expect(groupId).toBeGreaterThan(0)
+  await chen.ask('DELETE', `/friend/blacklist/${anna.id}`)
+  expect(await call(anna, 'voice', { member: { [chen.id]: '晨曦' } })).toMatchObject({ message: '没有可以邀请的成员' })
 })

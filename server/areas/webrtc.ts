@@ -10,7 +10,7 @@ import { withdraw } from '../messaging/queues'
 import { Refusal } from '../refusal'
 import { callOf, calls, changeMember, findCall, memberOf } from '../world/calls'
 import { findMember, membershipsOf } from '../world/groups'
-import { users } from '../world/people'
+import { findBlock, users } from '../world/people'
 
 /** The signals of a call between two, and those of a call of several */
 const PAIR = { accept: '902', reject: '903', busy: '904', hangup: '905', cancel: '906', ice: '907', offer: '908', answer: '909', acceptedElsewhere: '928', refusedElsewhere: '929' }
@@ -157,8 +157,10 @@ function ofSeveral(route: Routes): void {
   const invite = (call: Readonly<Call>, from: number, uid: number) =>
     ring(call, from, uid, { extra: call.tag, content: namesOf(call.members.map(member => member.uid)) })
 
-  /** Who may be written to, and those who share a group */
+  /** Who may be written to, and those who share a group. Nobody's phone rings for somebody whom they have shut out. */
   const mayInvite = (actor: number, uid: number) => {
+    if (findBlock(uid, actor))
+      return false
     try {
       mayWriteTo(actor, uid)
       return true
@@ -248,7 +250,7 @@ function ofSeveral(route: Routes): void {
     // Whoever is there needs no second call.
     if (memberOf(call, uid)?.state === 'in')
       return
-    if (!memberOf(call, uid))
+    if (!memberOf(call, uid) || findBlock(uid, request.actor.id))
       throw new Refusal('对方不在通话中')
     tell(call, request.actor.id, GROUP.recall, { content: String(uid) })
     invite(call, request.actor.id, uid)

@@ -1,7 +1,7 @@
 import type { User } from '../world/people'
 import { Refusal } from '../refusal'
 import { findMember, MEMBER, members } from '../world/groups'
-import { areColleagues, findFriend, nameOf, users } from '../world/people'
+import { areColleagues, findBlock, findFriend, nameOf, users } from '../world/people'
 import { by, tellMember, tellMembers } from './groupNews'
 
 export const namesOf = (uids: number[]) => JSON.stringify(Object.fromEntries(uids.map(uid => [uid, nameOf(uid)])))
@@ -18,7 +18,12 @@ export function takeIn(groupId: number, inviter: Readonly<User>, uids: number[])
   }
 }
 
-export function mayInvite(actor: Readonly<User>, uids: number[]): void {
+/** Nobody is led to where somebody speaks whom they have shut out; that keeps no other from coming. */
+export function invitees(actor: Readonly<User>, uids: number[]): number[] {
   if (uids.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
     throw new Refusal('只能邀请自己的好友')
+  const willing = uids.filter(uid => !findBlock(uid, actor.id))
+  if (uids.length && !willing.length)
+    throw new Refusal('没有可以邀请的成员')
+  return willing
 }

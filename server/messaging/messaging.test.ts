@@ -86,6 +86,20 @@ it('shows who really wrote in a group, and to newcomers only what is said from t
   await newcomer.post('/group/codeInviteUser', { groupId, inviteId: owner.id, idList: [newcomer.id], mark })
   await say(owner, groupId, '欢迎')
   expect((await newcomer.get(`/message/lookup/group?id=${groupId}`)).data).toMatchObject([{ content: '欢迎' }])
+  const { id } = data.groupMessageList[0][0]
+  expect(await newcomer.get(`/dialog/share?mid=${id}`)).toMatchObject(refused('无效的消息内容'))
+  await friend.ask('DELETE', `/group/member/quit/${groupId}`)
+  expect(await friend.get(`/groupMessageRead/noReadList?messageId=${id}`)).toMatchObject(refused('您不在该群聊中'))
+})
+
+it('leads nobody into a group of somebody whom they have shut out', async () => {
+  const [friend, other] = [await newPerson('小白'), await newPerson('小青')]
+  const me = await newPerson('阿青', [friend, other])
+  await friend.ask('DELETE', `/friend/blacklist/${me.id}`)
+  const { data: groupId } = await me.post('/group', { name: '读书会', idList: [friend.id, other.id] })
+  expect(await me.post('/group/inviteUser', { groupId, idList: [friend.id] })).toMatchObject(refused('没有可以邀请的成员'))
+  const { data: { memberPage } } = await me.get(`/group/${groupId}`)
+  expect(memberPage.content.map(({ name }: { name: string }) => name)).toEqual(['阿青', '小青'])
 })
 
 it('says who is customer service, whatever a title claims', async () => {
