@@ -2,7 +2,7 @@ import type { WebSocket } from 'ws'
 import { readJson } from '@/common/json'
 
 /** Hears one connection until it ends or has been silent for too long. Whatever a stranger says ends this connection at most, never the server. */
-export function serveLine<Said>(socket: WebSocket, patienceMs: number, hear: (said: Said) => void, leave: () => void): void {
+export function serveLine<Said extends object>(socket: WebSocket, patienceMs: number, hear: (said: Said) => void, leave: () => void): void {
   const silence = setTimeout(() => socket.terminate(), patienceMs)
   socket.on('message', (text) => {
     silence.refresh()
