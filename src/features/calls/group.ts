@@ -5,9 +5,8 @@ import type { CallMemberMap } from '@/api/webrtc'
 import type { Devices, Signal } from '@/features/media/peer'
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 import * as api from '@/api/webrtc'
-import { readJson } from '@/common/json'
 import { Call, readSignal, signalText } from './call'
-import { keepRecord, readNames } from './records'
+import { keepRecord, readNames, tagOf } from './records'
 
 const EVENTS: Record<string, CallEvent> = {
   919: 'cancelled',
@@ -44,9 +43,6 @@ export interface GroupCallPlan {
   /** The group that it was started from */
   gid?: number
 }
-
-/** The tag stands alone in `extra`, or beside what the offering device has. */
-export const tagOf = ({ extra }: SocketPacket): string => readJson<{ tag?: string }>(extra)?.tag ?? String(extra ?? '')
 
 /** A call of several: each has a line to each other one. */
 export class GroupCall extends Call {

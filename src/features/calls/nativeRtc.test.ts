@@ -13,7 +13,7 @@ vi.mock('@/platform/callPlugin', () => {
   return { callPlugin: { onWebrtcEventMessage: work(), onSingleIncomingCall: work(), onRoomIncomingCall: work() } }
 })
 vi.mock('@/api/webrtc', () => ({ busyCall: vi.fn(async () => {}), busyCalls: vi.fn(async () => {}) }))
-vi.mock('./records', async importOriginal => ({ ...await importOriginal<typeof records>(), keepInChat: vi.fn(), keepRecord: vi.fn() }))
+vi.mock('./records', async importOriginal => ({ ...await importOriginal<typeof records>(), keepInChat: vi.fn(), keepRecord: vi.fn(), keepMissed: vi.fn() }))
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -43,6 +43,16 @@ it('hands calls to the plug-in, and tells who calls meanwhile that the line is t
   expect(callPlugin!.onWebrtcEventMessage).toHaveBeenCalledTimes(2)
   checkNativeCall(packet(911, { extra: 'tag', content: '{"2":"安娜"}' }))
   expect(callPlugin!.onRoomIncomingCall).toHaveBeenCalledWith(expect.objectContaining({ 'message.extra': 'tag', 'member.logo': { 2: expect.stringMatching(/2$/) } }))
+})
+
+it('leaves the line free after a call that was missed or that the plug-in can\'t begin', async () => {
+  checkNativeCall(packet(910, { state: 0, extra: 'tag' }))
+  expect(records.keepMissed).toHaveBeenCalled()
+  expect(callPlugin!.onRoomIncomingCall).not.toHaveBeenCalled()
+  vi.mocked(callPlugin!.onSingleIncomingCall).mockRejectedValueOnce(new Error('no microphone'))
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  checkNativeCall(packet(900))
+  await vi.waitFor(() => expect(useUser().onLine).toBe(false))
 })
 
 it.each([

@@ -17,7 +17,7 @@ import { state } from '@/session/state'
 import { NO_CALL, useUser } from '@/store/user'
 import { createLivekitMessage } from '../meetings/records'
 import { clockText } from './clock'
-import { keepInChat, keepRecord, readNames } from './records'
+import { isMissed, keepInChat, keepMissed, keepRecord, readNames } from './records'
 
 /** On phones that have the plug-in, calls and meetings run in it; the app tells it who calls, and keeps what became of it. */
 export const isUIKitEnable = (): boolean => !!callPlugin
@@ -39,6 +39,22 @@ async function contacts(): Promise<Contact[]> {
 }
 
 const tell = (work: Promise<unknown>) => void work.catch(error => console.error('call plug-in', error))
+
+/** A call that the plug-in doesn't begin leaves the line free. */
+async function take(from: number, begin: () => Promise<unknown>): Promise<void> {
+  const user = useUser()
+  user.onLine = true
+  user.callId = from
+  try {
+    await begin()
+  }
+  catch (error) {
+    user.onLine = false
+    user.callId = NO_CALL
+    sendBufferTag('')
+    throw error
+  }
+}
 
 /** Tells the plug-in who is signed in. */
 async function setup(): Promise<void> {
@@ -62,12 +78,8 @@ export function followUser(): void {
   followStored(['Users'], async () => callPlugin!.setupContactList({ friends: await contacts() }))
 }
 
-export async function callSingle(id: number, kind: CallKind): Promise<void> {
-  const user = useUser()
-  user.onLine = true
-  user.callId = id
-  await (kind === 'voice' ? callPlugin!.callSingleVoice : callPlugin!.callSingleVideo)({ id })
-}
+export const callSingle = (id: number, kind: CallKind): Promise<void> =>
+  take(id, () => (kind === 'voice' ? callPlugin!.callSingleVoice : callPlugin!.callSingleVideo)({ id }))
 
 /** Lets the user pick among the friends, in the plug-in's own list. */
 export async function callMulti(kind: CallKind): Promise<void> {
@@ -102,6 +114,8 @@ export function checkNativeCall(packet: SocketPacket): void {
       user.onLine = false
     return
   }
+  if (isMissed(packet))
+    return keepMissed(packet)
   // The same person calls again: that app has started anew.
   if (ofOne && sameId(user.callId, sender))
     user.onLine = false
@@ -109,15 +123,12 @@ export function checkNativeCall(packet: SocketPacket): void {
     (ofOne ? busyCall(sender) : busyCalls(String(extra))).catch(error => console.debug('busy', error))
     return
   }
-  user.onLine = true
-  user.callId = Number(sender)
-  if (ofOne) {
-    tell(callPlugin!.onSingleIncomingCall(signal))
-    return
-  }
+  if (ofOne)
+    return tell(take(Number(sender), () => callPlugin!.onSingleIncomingCall(signal)))
   sendBufferTag(String(extra))
   const logos = Object.fromEntries(Object.keys(readNames(content)).map(id => [id, pictureOf(id)]))
-  tell(callPlugin!.onRoomIncomingCall({ 'member.logo': logos, ...Object.fromEntries(Object.entries(signal).map(([name, value]) => [`message.${name}`, value])) }))
+  const message = Object.fromEntries(Object.entries(signal).map(([name, value]) => [`message.${name}`, value]))
+  tell(take(Number(sender), () => callPlugin!.onRoomIncomingCall({ 'member.logo': logos, ...message })))
 }
 
 const seconds = (duration: number) => Math.floor(duration / 1000)

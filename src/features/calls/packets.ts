@@ -1,12 +1,11 @@
 import type { Call } from './call'
 import type { SocketPacket } from '@/api/packet'
 import { busyCall, busyCalls } from '@/api/webrtc'
-import { sameId } from '@/common/ids'
 import { useUser } from '@/store/user'
-import { GroupCall, tagOf } from './group'
+import { GroupCall } from './group'
 import { PairCall } from './pair'
 import { openCallPage, present, takeLine } from './present'
-import { keepRecord, readNames } from './records'
+import { isMissed, keepMissed, readNames, tagOf } from './records'
 
 const INVITATIONS: Record<string, { kind: 'voice' | 'video', ofSeveral: boolean }> = {
   900: { kind: 'voice', ofSeveral: false },
@@ -14,9 +13,6 @@ const INVITATIONS: Record<string, { kind: 'voice' | 'video', ofSeveral: boolean 
   910: { kind: 'voice', ofSeveral: true },
   911: { kind: 'video', ofSeveral: true },
 }
-
-/** The `state` of an invitation that nobody can take any more */
-const MISSED = 0
 
 /** Invitations that have been heard: a packet may come twice. */
 const heard = new Set<string>()
@@ -62,12 +58,6 @@ function invitedToSeveral(packet: SocketPacket, kind: Call['kind'], me: { id: nu
   openCallPage(next)
 }
 
-/** What one person missed stands in the chat; the calls of several have a list of their own. */
-function missed(packet: SocketPacket, { kind, ofSeveral }: typeof INVITATIONS[string]): void {
-  if (ofSeveral && tagOf(packet))
-    keepRecord({ tag: tagOf(packet), host: Number(packet.sender), people: readNames(packet.content), isVideo: kind === 'video' }, 'missed').catch(error => console.error('missed call', error))
-}
-
 /** Takes the packets of calls. Only an invitation can begin something; all others must belong to the call that is under way. */
 export function checkCall(packet: SocketPacket): void {
   const { user } = useUser()
@@ -80,8 +70,8 @@ export function checkCall(packet: SocketPacket): void {
   }
   if (!isNew(packet) || !(Number(packet.sender) > 0))
     return
-  if (sameId(packet.state, MISSED))
-    missed(packet, invitation)
+  if (isMissed(packet))
+    keepMissed(packet)
   else if (invitation.ofSeveral)
     invitedToSeveral(packet, invitation.kind, user)
   else

@@ -1,8 +1,10 @@
 import type { End } from './machine'
+import type { SocketPacket } from '@/api/packet'
 import type { CallMemberMap } from '@/api/webrtc'
 import type { CallEnd } from '@/common/callResult'
 import type { CallRow } from '@/data/types'
 import { handleRtcMessage } from '@/common/callResult'
+import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { isReply } from '@/data/chats/conversations'
@@ -63,6 +65,21 @@ export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts,
     await updateCall(known.id, record, db)
   else
     await inserCall(record, db)
+}
+
+/** The tag stands alone in `extra`, or beside what the offering device has. */
+export const tagOf = ({ extra }: SocketPacket): string => readJson<{ tag?: string }>(extra)?.tag ?? String(extra ?? '')
+
+const MISSED = 0
+
+/** Nobody can take the invitation any more. */
+export const isMissed = ({ state }: SocketPacket): boolean => sameId(state, MISSED)
+
+/** What one person missed stands in the chat; the calls of several have a list of their own. */
+export function keepMissed(packet: SocketPacket): void {
+  const action = String(packet.action)
+  if (tagOf(packet) && (action === '910' || action === '911'))
+    keepRecord({ tag: tagOf(packet), host: Number(packet.sender), people: readNames(packet.content), isVideo: action === '911' }, 'missed').catch(error => console.error('missed call', error))
 }
 
 const STATUS: Record<string, { text: string, tone: 'good' | 'bad' | 'plain' }> = {

@@ -30,7 +30,10 @@ function ring({ sender, action, content, timestamp }: SocketPacket): void {
   }
   user.onLine = true
   user.callId = Number(sender)
-  callPlugin.onReceiveMeetingRing({ sender, action: String(action), content, timestamp }).catch(error => console.error('call plug-in', error))
+  callPlugin.onReceiveMeetingRing({ sender, action: String(action), content, timestamp }).catch((error) => {
+    console.error('call plug-in', error)
+    user.onLine = false
+  })
 }
 
 /** Takes the packets of meetings. What happens inside of one comes by its room. */

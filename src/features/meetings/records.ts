@@ -26,12 +26,20 @@ export interface MeetingFacts {
 /** Writes a meeting down. One meeting is one record, however often the user comes back. */
 export async function createLivekitMessage({ roomTag, uid, name, member, isUnread, callTime = '', enterTime = '', title = '', description = '', dueTime = '' }: MeetingFacts): Promise<void> {
   const db = database()
+  const known = await findCallRoomTag(roomTag, db)
+  // Not every report of the end says what the meeting was about.
+  const about = {
+    title: title || known?.title || '',
+    description: description || known?.description || '',
+    dueTime: dueTime || known?.dueTime || '',
+  }
   const record = {
+    ...about,
     receiver: db.userId,
     sender: uid,
     video: 0,
     audio: 0,
-    type: dueTime ? 'order' : 'quick',
+    type: about.dueTime ? 'order' : 'quick',
     content: '',
     memberList: JSON.stringify({ [uid]: name, ...member }),
     action: MEETING,
@@ -39,13 +47,9 @@ export async function createLivekitMessage({ roomTag, uid, name, member, isUnrea
     unread: isUnread ? 1 : 0,
     extra: roomTag,
     enterTime,
-    dueTime,
-    title,
-    description,
     callTime,
     createTime: Date.now(),
   }
-  const known = await findCallRoomTag(roomTag, db)
   if (known)
     await updateCall(known.id, record, db)
   else
