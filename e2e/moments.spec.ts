@@ -163,6 +163,12 @@ test('a video gets its frame, one that is too long is refused, and notices are r
   await moment(his, '看海').getByRole('button', { name: '评论 0' }).click()
   await answer(his, '评论：安娜', '带上我')
   await button(his, '发送').click()
+  // What has been sent isn't there to be sent again.
+  await moment(his, '看海').getByRole('button', { name: '评论 1' }).click()
+  await expect(his.getByRole('textbox', { name: '评论：安娜' })).toHaveText('')
+  // Whoever leaves without reading finds them later.
+  await expect(button(hers, '2条新消息')).toBeVisible()
+  await hers.reload()
   await follow(button(hers, '2条新消息'))
   await expect(onTop(hers).getByRole('article')).toHaveText([/博文.*带上我/, /博文/])
   await follow(button(hers, '返回'))

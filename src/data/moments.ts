@@ -145,6 +145,13 @@ export async function updateMomentRecords(ids: Id[], changed: Changed<typeof Mom
   await update(MomentRecordTable, { id: { in: ids } }, changed, db)
 }
 
+/** A notice counts as new until its user has been to the friend circle, and stays there until it is read. */
+export const KNOWN = 2
+
+export function findUnreadNotices(db = database()): Promise<MomentRecordRow[]> {
+  return findMomentRecords({ unread: { in: [1, KNOWN] }, isMe: 1 }, db)
+}
+
 /** The comment or like that these notices tell of is gone. */
 export async function deleteMomentRecords(commentId: Id, db = database()): Promise<void> {
   await remove(MomentRecordTable, { content: String(commentId), action: '502' }, db)
