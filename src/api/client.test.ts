@@ -22,6 +22,7 @@ const ask = (mayBeEmpty = false) => async () => (await ajax<{ name: string }>({ 
 
 it.each([
   ['{"code":200,"data":{"name":"林夏"}}', 200, { name: '林夏' }, { name: '林夏' }],
+  ['{"code":200,"data":{"name":"林夏","list":null,"groups":[{"list":null}]}}', 200, { name: '林夏', groups: [{}] }, { name: '林夏', groups: [{}] }],
   ['{"code":200,"data":null}', 200, 'refused: 系统维护中...', undefined],
   ['', 200, 'refused: 系统维护中...', undefined],
   ['{"code":500}', 200, 'refused: 系统维护中...', 'refused: 系统维护中...'],

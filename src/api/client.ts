@@ -117,10 +117,23 @@ async function send(options: AjaxOptions, token: string): Promise<Reply> {
   }
 }
 
+/** Some servers write null where they have nothing, also in place of a list: what isn't there is missing. */
+function dropNothing(value: object): void {
+  for (const [name, one] of Object.entries(value)) {
+    if (one === null && !Array.isArray(value))
+      (value as Record<string, unknown>)[name] = undefined
+    else if (one !== null && typeof one === 'object')
+      dropNothing(one)
+  }
+}
+
 function read(text: string): Partial<ApiEnvelope> | undefined {
   try {
     const body = JSON.parse(text)
-    return body !== null && typeof body === 'object' ? body : {}
+    if (body === null || typeof body !== 'object')
+      return {}
+    dropNothing(body)
+    return body
   }
   catch {
     return text ? {} : undefined
@@ -163,7 +176,7 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
   const body = read(reply.text)
   const answered = reply.status >= 200 && reply.status < 300
   if (answered && (!body || body.code === 200)) {
-    const envelope: ApiEnvelope = { code: 200, message: '', ...body, data: body?.data ?? undefined }
+    const envelope: ApiEnvelope = { code: 200, message: '', ...body, data: body?.data }
     if (envelope.data === undefined && !options.mayBeEmpty)
       Object.defineProperty(envelope, 'data', { enumerable: false, get: () => fail(MAINTENANCE, 0) })
     return envelope
