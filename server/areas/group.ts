@@ -1,6 +1,7 @@
 import type { Call, Routes } from '../kernel'
 import type { Group } from '../world/groups'
 import type { GroupInfo } from '@/api/group'
+import { LONGEST_NOTICE } from '@/api/group'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
 import { invitationOf } from '../messaging/invitations'
 import { mayCreateGroup } from '../messaging/limits'
@@ -57,6 +58,8 @@ export function group(route: Routes) {
   })
   route.post('/group/notice/add', (call) => {
     const notice = call.fields.text('text')
+    if (notice.length > LONGEST_NOTICE)
+      throw new Refusal(`群公告不能超过${LONGEST_NOTICE}个字`)
     const { id } = groups.change(ledGroup(call, 'groupId').id, { notice })
     tellMembers(id, '305', { content: notice, receiver: String(call.actor.id), ...by(call.actor) })
   })

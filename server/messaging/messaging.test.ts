@@ -45,6 +45,8 @@ it('delivers only what somebody may write, and once', async () => {
   expect(await waitingFor(friend)).toEqual(['0 你好'])
   expect(await waitingFor(me)).toEqual(['110', '111'])
 
+  // Lines that the server alone writes stand in a chat as the app's own words.
+  expect(await write(me, friend.id, { format: 63, content: JSON.stringify({ sendUId: friend.id, getUserName: '系统提示' }) })).toMatchObject(refused('无法发送该消息'))
   expect(await stranger.ask('DELETE', `/message/revoke/${first.data}?action=0`)).toMatchObject(refused('无法撤回该消息'))
   await stranger.post('/message/read', { uid: me.id, idList: [first.data] })
   expect(await waitingFor(me)).toHaveLength(2)

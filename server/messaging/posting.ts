@@ -56,8 +56,12 @@ function mayWriteInto(uid: number, groupId: number): void {
     throw new Refusal('全员禁言')
 }
 
-const checked = (letter: Letter, readers: () => number[]): Letter =>
-  letter.format === FORMAT.dynamic ? { ...letter, content: trueCard(letter.content, readers()) } : letter
+function checked(letter: Letter, readers: () => number[]): Letter {
+  // It stands in the chat as a line of the app's own, which no person writes.
+  if (letter.format === FORMAT.redPacketTaken)
+    throw new Refusal('无法发送该消息')
+  return letter.format === FORMAT.dynamic ? { ...letter, content: trueCard(letter.content, readers()) } : letter
+}
 
 /** Sent again because the first answer got lost, it is the same message. */
 function keepOnce(action: string, sender: number, receiver: number, letter: Letter, deliver: (sent: Letter & Pick<Message, 'id' | 'timestamp'>) => void): Readonly<Message> {

@@ -79,6 +79,7 @@ export const applyGroup = (groupId: Id, idList: Id[]) => post('/group/inviteUser
 export const codeInviteUser = (groupId: Id, inviteId: Id, idList: Id[], mark?: string) => post('/group/codeInviteUser', { idList, groupId, inviteId, mark })
 
 export const editGroupName = (id: Id, name: string) => call('PATCH', `/group/${id}/name`, { name })
+export const LONGEST_NOTICE = 500
 export const editGroupNotice = (groupId: Id, text: string) => post('/group/notice/add', { groupId, text })
 /** Only those who lead the group may write. */
 export const forbidden = (id: Id) => call('POST', `/group/block/${id}`)

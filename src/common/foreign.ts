@@ -8,6 +8,9 @@ export const plainName = (name: string | null | undefined): string => (name ?? '
 
 /** No name, title or address that means well is longer. */
 const LONGEST = 2000
+/** As much of what others wrote as is drawn where it doesn't go on elsewhere */
+export const beginningOf = (text: string | null | undefined): string => (text ?? '').slice(0, LONGEST)
+
 /** Records and lists of them take their room; nothing longer is worth the time that reading it takes. */
 const LONGEST_JSON = 1_000_000
 

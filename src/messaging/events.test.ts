@@ -58,6 +58,7 @@ it('takes a backlog in as if everything had come in its time', async () => {
   await send({ id: 506, action: '911', content: '响铃' })
   await send({ action: '311', sender: group, content: '不是记录' })
   await send({ action: '304', sender: group, content: '新名', title: '{"name":"小白"}' })
+  await send({ action: '305', sender: group, content: '\n'.repeat(100_000), title: '{"name":"小白"}' })
   await send({ action: '304', sender: group, content: '更新的名', title: '{"name":"小白"}' })
   await send({ id: 507, action: '3', sender: group, extra: friend.id, content: '再见', title: '{"name":"小白"}' })
   await send({ action: '301', sender: group, title: '{"name":"小白"}' })
@@ -68,6 +69,7 @@ it('takes a backlog in as if everything had come in its time', async () => {
   expect(await chat(app, 'chat', friend.id)).toMatchObject({ badge: 3, name: '小白' })
   expect(await chat(app, 'group', group)).toMatchObject({ name: '更新的名', remove: 1 })
   expect((await lines(app, 'group', group)).slice(-2)).toEqual(['再见', '小白将您移出群聊'])
+  expect((await lines(app, 'group', group)).every(({ length }) => length < 3000)).toBe(true)
   expect(await app.db.all('SELECT id FROM Messages WHERE messageId IN (504, 506)')).toEqual([])
   expect(me.device.read('blacklistedList')).toEqual({ owner: me.id, value: [friend.id] })
   const confirmations = (await me.phone.get('/dev/requests?path=/message/receive')).data

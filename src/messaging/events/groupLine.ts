@@ -1,4 +1,5 @@
 import type { MessageTitle, SocketPacket } from '@/api/packet'
+import { beginningOf } from '@/common/foreign'
 import { sameId } from '@/common/ids'
 import { readTitle } from '@/data/content/messageTitle'
 import { actorIn, peopleIn } from './packet'
@@ -24,8 +25,8 @@ const LINES: Record<string, (packet: SocketPacket) => Line> = {
   301: packet => ['', actorIn(packet), '将您移出群聊'],
   302: packet => ['', actorIn(packet), '退出群聊'],
   303: packet => ['', actorIn(packet), '解散了群组'],
-  304: packet => [`${actorIn(packet)}将群名称修改为`, packet.content ?? '', ''],
-  305: packet => ['群公告\n', packet.content ?? '', ''],
+  304: packet => [`${actorIn(packet)}将群名称修改为`, beginningOf(packet.content), ''],
+  305: packet => ['群公告\n', beginningOf(packet.content), ''],
   307: () => ['群主身份已经转让', '', ''],
   311: joined,
   327: packet => ['', named(packet), '被设为管理员'],
