@@ -21,6 +21,7 @@ const cases: [string, Partial<MessageRow>, string][] = [
   ['a video', { ...inChat, format: 3 }, '删除 转发 撤回 收藏 多选 下载 引用'],
   ['a picture that hasn\'t left', { ...inChat, format: 1, fail: 1 }, '删除 多选'],
   ['a voice', { ...inGroup, format: 2 }, '删除 转发 多选 转文字 引用'],
+  ['one that still waits', { ...inChat, format: 2, loading: 1 }, '删除 多选'],
   ['a card of the app', { ...inChat, format: 60 }, '删除 转发 撤回 多选 引用'],
   ['one in a group', { ...inGroup, format: 60 }, '删除 转发 多选 引用'],
   ['a person', { ...inChat, format: 14 }, '删除 转发 撤回 多选 引用'],

@@ -59,7 +59,7 @@ export function entriesFor(row: MessageRow, { leads, writes }: Place): ActionNam
     collect: canHandOn(row) && !UNCOLLECTED.has(kind) && !CARDS.has(kind),
     check: true,
     download: kind === 'video',
-    convertText: kind === 'voice',
+    convertText: sent && kind === 'voice',
     cite: sent && writes && !call,
   }
   return (Object.keys(ENTRIES) as ActionName[]).filter(name => entries[name])
