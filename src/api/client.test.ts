@@ -22,7 +22,6 @@ const ask = (mayBeEmpty = false) => async () => (await ajax<{ name: string }>({ 
 
 it.each([
   ['{"code":200,"data":{"name":"林夏"}}', 200, { name: '林夏' }, { name: '林夏' }],
-  ['{"code":200,"data":{"name":"林夏","list":null,"groups":[{"list":null}]}}', 200, { name: '林夏', groups: [{}] }, { name: '林夏', groups: [{}] }],
   ['{"code":200,"data":null}', 200, 'refused: 系统维护中...', undefined],
   ['', 200, 'refused: 系统维护中...', undefined],
   ['{"code":500}', 200, 'refused: 系统维护中...', 'refused: 系统维护中...'],
@@ -33,6 +32,11 @@ it.each([
   answer(text, status)
   expect(await outcome(ask())).toEqual(promised)
   expect(await outcome(ask(true))).toEqual(optional)
+})
+
+it('reads the same in whatever way a server writes it', async () => {
+  answer('{"code":200,"data":{"name":"12","telephone":"13800000001","list":null,"rows":[{"id":"7","groupId":"8","state":"0","type":"arr","orderId":"12345678901234567890","list":null}]}}')
+  expect(await outcome(ask())).toEqual({ name: '12', telephone: '13800000001', rows: [{ id: 7, groupId: 8, state: 0, type: 'arr', orderId: '12345678901234567890' }] })
 })
 
 it('lets an answer without data be the yes of a server that was only told something', async () => {

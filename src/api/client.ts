@@ -117,13 +117,22 @@ async function send(options: AjaxOptions, token: string): Promise<Reply> {
   }
 }
 
-/** Some servers write null where they have nothing, also in place of a list: what isn't there is missing. */
-function dropNothing(value: object): void {
-  for (const [name, one] of Object.entries(value)) {
-    if (one === null && !Array.isArray(value))
-      (value as Record<string, unknown>)[name] = undefined
-    else if (one !== null && typeof one === 'object')
-      dropNothing(one)
+const WHOLE_NUMBER = /^(?:0|-?[1-9]\d{0,14})$/
+/** Fields that hold a number in every answer that has them, unless they hold a word */
+const OF_NUMBERS = /^(?:[fmu]?id|type|state|format|gender|verify|sort|total|until|timestamp|create[Tt]ime|eachOther|groupAdd|phoneAdd|allowjoin)$|(?:Id|Uid|Num|Count|Del|Page|Pages|Elements|[a-z]Type|[a-z]State)$/
+
+/** Servers write the same in several ways: null where they have nothing, also in place of an empty list, and numbers as texts. */
+function straighten(value: object): void {
+  const fields = value as Record<string, unknown>
+  const isList = Array.isArray(value)
+  for (const name of Object.keys(fields)) {
+    const one = fields[name]
+    if (one !== null && typeof one === 'object')
+      straighten(one)
+    else if (!isList && one === null)
+      fields[name] = undefined
+    else if (!isList && typeof one === 'string' && WHOLE_NUMBER.test(one) && OF_NUMBERS.test(name))
+      fields[name] = Number(one)
   }
 }
 
@@ -132,7 +141,7 @@ function read(text: string): Partial<ApiEnvelope> | undefined {
     const body = JSON.parse(text)
     if (body === null || typeof body !== 'object')
       return {}
-    dropNothing(body)
+    straighten(body)
     return body
   }
   catch {

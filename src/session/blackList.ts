@@ -11,11 +11,11 @@ export async function getBlackList(): Promise<UserRecord[]> {
   const { user } = useUser()
   if (!user)
     return []
-  const { myBlackList, friendBlackList } = (await askServer()).data
-  const whole = myBlackList && friendBlackList
-  setOwned('blacklist', user.id, whole ? myBlackList.map(({ id }) => id) : [])
-  setOwned('blacklistedList', user.id, whole ? friendBlackList.map(({ id }) => id) : [])
-  return myBlackList ?? []
+  // A list that isn't there is empty; the other one counts all the same.
+  const { myBlackList = [], friendBlackList = [] } = (await askServer()).data
+  setOwned('blacklist', user.id, myBlackList.map(({ id }) => id))
+  setOwned('blacklistedList', user.id, friendBlackList.map(({ id }) => id))
+  return myBlackList
 }
 
 const blockedBy = (me: number) => getOwned('blacklist', me) ?? []
