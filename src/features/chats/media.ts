@@ -76,7 +76,7 @@ export function readVideoMessage(message: Content): { video: string, poster: str
 
 export function readFile(message: Content): FileContent | undefined {
   const { text, size } = read(message)
-  return text('file') ? { bucket: text('bucket'), file: text('file'), name: text('name'), size: size('size') } : undefined
+  return text('file') ? { bucket: text('bucket'), file: text('file'), name: text('name') || text('file'), size: size('size') } : undefined
 }
 
 /** The files that a message speaks of: they arrive before it. */
