@@ -40,7 +40,9 @@ export class OwnDevices {
   private isBusy = false
   private isClosed = false
 
-  constructor(private readonly size: PictureSize) {}
+  constructor(private readonly size: PictureSize, facing: Facing = 'user') {
+    this.media.facing = facing
+  }
 
   async open({ microphone, camera }: { microphone: boolean, camera: boolean }): Promise<void> {
     if (!microphone && !camera)

@@ -52,7 +52,8 @@ export class Meeting {
   readonly state = shallowReactive<MeetingState>({ step: 'entering', seconds: 0, hasUnread: false, isChatOpen: false })
   readonly attendees = shallowReactive(new Map<number, Attendee>())
   readonly lines = shallowReactive<ChatLine[]>([])
-  readonly devices = new OwnDevices(PICTURE)
+  /** A meeting is shown what lies before its attendees, a call who calls. */
+  readonly devices = new OwnDevices(PICTURE, 'environment')
 
   /** Everybody who was there, for the record */
   private readonly seen: CallMemberMap
