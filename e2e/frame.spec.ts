@@ -1,5 +1,5 @@
 import { plainRoutes } from '../scripts/pages'
-import { appOf, newPerson, onPage, onTop, open, panel } from './people'
+import { appOf, button, newPerson, onPage, onTop, open, panel } from './people'
 import { expect, test } from './test'
 
 test('without a sign-in the chat tab gives way to the welcome page, until the panel places a token', async ({ page, request }) => {
@@ -48,6 +48,16 @@ test('the browser closes one page a step, a reload opens the page in the address
   await open(page, '/pages/vip/index')
   await page.goBack()
   await onPage(page, 'pages/rtc/callDetail')
+
+  // What lies above the lowest page closes first; a further step leaves the app.
+  await page.goBack()
+  await button(page, '更多操作').click()
+  await expect(page.getByText('创建群聊')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByText('创建群聊')).toBeHidden()
+  await onPage(page, 'pages/index/index')
+  await page.goBack()
+  await expect(page).toHaveURL('about:blank')
 })
 
 test('tabs switch, and the back key on a tab sends the app to the back', async ({ browser, request }) => {

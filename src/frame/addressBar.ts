@@ -1,10 +1,11 @@
 import { watch } from 'vue'
-import { askBack } from './leave'
-import { navigate, pages } from './stack'
+import { mayGo } from './leave'
+import { back, navigate, pages } from './stack'
 
 /**
  * The browser's history holds one entry a page of the stack, so that its back button closes one page
- * and a reload opens the page that the address names.
+ * and a reload opens the page that the address names. One more lies below them: the lowest page, too, is asked
+ * before it is left, and what lies above it closes first.
  */
 interface Entry { at: number }
 
@@ -18,8 +19,8 @@ export function pageInAddress(): string {
 
 export function followAddressBar(): void {
   let at = (history.state as Entry | null)?.at ?? 0
-  /** History entries below the lowest page, left by a reload in the middle */
-  let below = Math.max(0, at - (pages.length - 1))
+  /** History entries below the lowest page, more than one after a reload in the middle */
+  const below = Math.max(1, at - (pages.length - 1))
   let jumped: (() => void) | undefined
   let syncing = Promise.resolve()
 
@@ -70,12 +71,16 @@ export function followAddressBar(): void {
       return
     }
     const steps = at - entry.at
-    if (steps > 0 && pages.length === 1) {
-      at = below = entry.at
+    // A jump that took long has arrived.
+    if (!steps)
       return sync()
-    }
     at = entry.at
-    if (steps < 0 || !askBack()) {
+    const goes = steps > 0 && mayGo()
+    if (goes && pages.length === 1) {
+      // On to what was open before the app; without that it stays.
+      syncing = syncing.then(() => jump(-at - 1))
+    }
+    else if (!goes || !back()) {
       // Pages that were closed stay closed, and a page that refuses stays.
       syncing = syncing.then(async () => {
         await jump(steps)

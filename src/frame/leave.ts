@@ -1,12 +1,7 @@
 import { closeTopOverlay } from './overlays'
-import { back, mayLeave } from './stack'
+import { mayLeave } from './stack'
 
-/** Closes what lies above the page. True when nothing did, and the page itself lets go too. */
+/** The user's step back, by whatever button, closes what lies above the page first. True when nothing did, and the page lets go too. */
 export function mayGo(): boolean {
   return !closeTopOverlay() && mayLeave()
-}
-
-/** The user's step back, by whatever button: closes what lies on top. False when everything stays. */
-export function askBack(): boolean {
-  return mayGo() && back()
 }
