@@ -156,7 +156,7 @@ export interface MomentRuleRecord {
   type: 0 | 1
 }
 
-export const permissionTargetId = (userId: number | string) => ajax<MomentRuleRecord[]>({ url: `/moment/rule/${userId}`, needToken: true })
+export const permissionTargetId = (userId: number | string) => ajax<MomentRuleRecord[]>({ url: `/moment/rule/${userId}`, needToken: true, isList: true })
 
 export function setPermissionTargetId(method: 'POST' | 'DELETE', userId: number | string, type: 0 | 1) {
   return ajax({ url: `/moment/rule/${userId}/${type}`, method, needToken: true })

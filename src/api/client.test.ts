@@ -39,6 +39,14 @@ it('reads the same in whatever way a server writes it', async () => {
   expect(await outcome(ask())).toEqual({ name: '12', telephone: '13800000001', rows: [{ id: 7, groupId: 8, state: 0, type: 'arr', orderId: '12345678901234567890' }] })
 })
 
+it('takes null for a list in which nothing stands, but no answer without one', async () => {
+  const list = async () => (await ajax<object[]>({ url: 'http://localhost/list', isList: true })).data
+  answer('{"code":200,"data":null}')
+  expect(await outcome(list)).toEqual([])
+  answer('{"code":200}')
+  expect(await outcome(list)).toBe('refused: 系统维护中...')
+})
+
 it('lets an answer without data be the yes of a server that was only told something', async () => {
   answer('{"code":200}')
   expect(await outcome(() => ajax({ url: 'http://localhost/logout' }))).toEqual({ code: 200, message: '' })

@@ -40,6 +40,8 @@ export interface AjaxOptions {
   patient?: boolean
   /** There may be nothing to answer with: `data` is undefined then. Otherwise reading data that didn't come fails. */
   mayBeEmpty?: boolean
+  /** `data` is a list: null is one in which nothing stands. */
+  isList?: boolean
   signal?: AbortSignal
   /** A short word that still goes out when the page closes */
   outlivesPage?: boolean
@@ -185,7 +187,8 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
   const body = read(reply.text)
   const answered = reply.status >= 200 && reply.status < 300
   if (answered && (!body || body.code === 200)) {
-    const envelope: ApiEnvelope = { code: 200, message: '', ...body, data: body?.data }
+    const data = options.isList && body && 'data' in body ? body.data ?? [] : body?.data
+    const envelope: ApiEnvelope = { code: 200, message: '', ...body, data }
     if (envelope.data === undefined && !options.mayBeEmpty)
       Object.defineProperty(envelope, 'data', { enumerable: false, get: () => fail(MAINTENANCE, 0) })
     return envelope

@@ -7,4 +7,4 @@ export interface FollowedPlace {
   qrImg: string
 }
 
-export const getGroupManage = () => ajax<FollowedPlace[]>({ url: '/followUs/list', isJson: true, needToken: true })
+export const getGroupManage = () => ajax<FollowedPlace[]>({ url: '/followUs/list', isJson: true, needToken: true, isList: true })

@@ -97,4 +97,4 @@ export const removeGroupMember = (groupId: Id, idList: Id[]) => post('/group/mem
 export const setMyFalias = (groupId: Id, alias: string) => post('/group/member/alias', { alias, groupId })
 /** `type` 0 makes members managers, 1 ends that. */
 export const updateManage = (groupId: Id, manageList: Id[], type: 0 | 1) => post('/group/updateManage', { manageList, groupId, type })
-export const getGroupManage = (groupId: Id) => ajax<GroupMember[]>({ url: '/group/getManageList', params: { groupId }, needToken: true })
+export const getGroupManage = (groupId: Id) => ajax<GroupMember[]>({ url: '/group/getManageList', params: { groupId }, needToken: true, isList: true })

@@ -73,8 +73,8 @@ export const groupMessageNoRead = (groupId: Id, messageId: Id, currentPage: numb
   get<Readers>('/groupMessageRead/noReadList', { groupId, messageId, currentPage, size: PAGE })
 
 /** What the server keeps of a chat, newest first, from before `fromId` */
-export const getp2pMessage = (id: Id, fromId?: Id, quiet = false) => ajax<SocketPacket[]>({ url: '/message/lookup/p2p', params: { id, fromId }, needToken: true, quiet })
-export const getGroupMessage = (id: Id, fromId?: Id, quiet = false) => ajax<SocketPacket[]>({ url: '/message/lookup/group', params: { id, fromId }, needToken: true, quiet })
+export const getp2pMessage = (id: Id, fromId?: Id, quiet = false) => ajax<SocketPacket[]>({ url: '/message/lookup/p2p', params: { id, fromId }, needToken: true, quiet, isList: true })
+export const getGroupMessage = (id: Id, fromId?: Id, quiet = false) => ajax<SocketPacket[]>({ url: '/message/lookup/group', params: { id, fromId }, needToken: true, quiet, isList: true })
 
 export const userIsForbidden = (fid: Id) => ajax<boolean>({ url: '/user/userIsForbidden/', params: { fid }, needToken: true, quiet: true })
 export interface GroupStatus {
@@ -83,7 +83,9 @@ export interface GroupStatus {
 
 export const groupStatus = (groupId: Id) => ajax<GroupStatus>({ url: '/group/groupStatus', params: { groupId }, needToken: true, quiet: true })
 
-export const voiceTransitionText = (messageId: Id, messageType: Id) => post<string>('/message/voiceTransitionText', { messageId, messageType })
+/** Nothing where no words were recognised */
+export const voiceTransitionText = (messageId: Id, messageType: Id) =>
+  ajax<string>({ url: '/message/voiceTransitionText', method: 'POST', data: { messageId, messageType }, isJson: true, needToken: true, mayBeEmpty: true })
 
 /** Confirms one packet. */
 export async function received(id: Id | undefined, action: Id, signal?: AbortSignal): Promise<void> {

@@ -61,7 +61,7 @@ export interface MomentPost extends Omit<NewMoment, 'visibleType'> {
 /** Pages count from 0. */
 export type MomentPage = ApiEnvelope<MomentPost[]> & { countPage: number, page: { countPage: number } }
 
-const listed = (url: string) => ajax<MomentPost[]>({ url, needToken: true, quiet: true }) as Promise<MomentPage>
+const listed = (url: string) => ajax<MomentPost[]>({ url, needToken: true, quiet: true, isList: true }) as Promise<MomentPage>
 
 export const getFzList = (page: number) => listed(`/moment/timeline/${page}`)
 export const getselfFz = (page: number) => listed(`/moment/list/me/${page}`)

@@ -43,7 +43,7 @@ export type GenderFilter = '' | 0 | 1
 const post = <T = unknown>(url: string, data: object = {}) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true })
 
 /** Tells where the user is, and who else is near. */
-export const searchNearby = (query: Whereabouts & { gender: GenderFilter }) => post<NearbyUser[]>('/near/searchNearby', query)
+export const searchNearby = (query: Whereabouts & { gender: GenderFilter }) => ajax<NearbyUser[]>({ url: '/near/searchNearby', method: 'POST', data: query, isJson: true, needToken: true, isList: true })
 /** Forgets where the user is. */
 export const delUserPoint = () => post('/near/delUserPoint')
 export const greetTotal = () => ajax<GreetTotal>({ url: '/userGreet/greetTotal', needToken: true, quiet: true })

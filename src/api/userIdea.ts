@@ -29,4 +29,4 @@ export interface IdeaEntry {
 
 export const userIdeaTypeList = () => ajax<IdeaType[]>({ url: '/userIdeaType/list', needToken: true })
 export const userIdeaInitiateIdea = (idea: NewIdea) => ajax({ url: '/userIdea/initiateIdea', method: 'POST', data: idea, isJson: true, needToken: true })
-export const userIdeaList = () => ajax<IdeaEntry[]>({ url: '/userIdea/list', needToken: true })
+export const userIdeaList = () => ajax<IdeaEntry[]>({ url: '/userIdea/list', needToken: true, isList: true })
