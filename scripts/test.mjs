@@ -3,7 +3,8 @@ import { ensureBrowser, ensurePackages, run, runAside } from './install.mjs'
 
 /**
  * `npm test` runs everything, `npm test -- lint` or another name only that step.
- * What follows a name goes to its tool: `npm test -- e2e friends` runs the flows of that file.
+ * What follows a name goes to its tool: `npm test -- e2e friends --trace on` runs the flows of that file and keeps
+ * what they did to look at.
  */
 const checks = {
   types: ['vue-tsc', '--noEmit'],
