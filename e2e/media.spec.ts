@@ -2,7 +2,7 @@ import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test
 import { Buffer } from 'node:buffer'
 import { writeFileSync } from 'node:fs'
 import { chat, chatWith } from './chats'
-import { appOf, button, dev, follow, hint, newFriends, onPage, onTop, open, panel, requestsTo } from './people'
+import { appOf, ask, button, dev, follow, hint, newFriends, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
 const MB = 1024 * 1024
@@ -221,13 +221,13 @@ test('a download pauses, goes on where it was, and is whole', async ({ browser, 
 })
 
 test('a chat that goods have opened sends them with one tap', async ({ browser, request }) => {
-  const { other, mine, theirs } = await twoFriends(request, browser)
+  const { me, other, mine, theirs } = await twoFriends(request, browser)
   const context = { type: 1, chatId: other.user.id, chatName: '山地车卖家', coverImage: '/static/wallpaper.svg', description: '九成新的山地车', price: '￥680.00' }
-  // The app listens to other services once it has nothing more urgent to load.
-  await expect(async () => {
-    await panel(mine, 'goods', { context })
-    await expect(onTop(mine).getByRole('heading', { name: '山地车卖家' })).toBeVisible({ timeout: 1000 })
-  }).toPass()
+  // The app listens to other services from when it hears its friends.
+  await ask(request, other, 'POST', '/message', { uid: me.user.id, content: '还在吗', format: 0 })
+  await expect(messages(mine)).toHaveCount(1)
+  await panel(mine, 'goods', { context })
+  await expect(onTop(mine).getByRole('heading', { name: '山地车卖家' })).toBeVisible()
   await expect(onTop(mine).getByText('九成新的山地车')).toBeVisible()
   await onTop(mine).getByRole('textbox', { name: '消息' }).click()
   await expect(onTop(mine).getByText('九成新的山地车')).toBeHidden()
