@@ -33,9 +33,14 @@ const LINES: Record<string, (packet: SocketPacket) => Line> = {
   328: packet => ['', named(packet), '被移除管理员'],
 }
 
+const ANNOUNCED = '305'
+/** A name with line breaks would read like several notices. */
+const inOneLine = (text: string) => text.replace(/\s+/g, ' ')
+
 /** The event as the group's chat tells it: plain text, for names are other people's words, and beside it where they stand. */
 export function groupLine(packet: SocketPacket): SocketPacket {
-  const [before, marked, after] = LINES[packet.action](packet)
+  const line = LINES[packet.action](packet)
+  const [before, marked, after] = String(packet.action) === ANNOUNCED ? line : line.map(inOneLine)
   const title: MessageTitle = { ...readTitle(packet.title), marked: [before.length, before.length + marked.length] }
   return { ...packet, title: JSON.stringify(title), content: before + marked + after }
 }
