@@ -55,3 +55,13 @@ it('hides who doesn\'t want to be found, by number or from a group', async () =>
   await friend.phone.post('/group/updateManage', { groupId, type: 0, manageList: [leader.id] })
   expect(await askFromGroup()).toBe('')
 })
+
+it('keeps no greeting of whoever was shut out since', async () => {
+  const [me, other] = [await newPerson('我'), await newPerson('他')]
+  const { userKey } = await profileOf(me, other)
+  await other.phone.post('/userGreet/addGreet', { userKey, content: '你好' })
+  const total = async () => (await me.phone.get('/userGreet/greetTotal')).data.total
+  expect(await total()).toBe(1)
+  await me.phone.ask('DELETE', `/friend/blacklist/${other.id}`)
+  expect(await total()).toBe(0)
+})

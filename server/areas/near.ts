@@ -3,7 +3,7 @@ import type { Greeting, Point } from '../world/whereabouts'
 import type { GreeterPage, GreetTotal, NearbyUser } from '@/api/near'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { Refusal } from '../refusal'
-import { findBlock, findFriend, users, usersByKey } from '../world/people'
+import { areApart, findBlock, findFriend, users, usersByKey } from '../world/people'
 import { distanceBetween, greetings, greetingsTo, pointOf, points, settlersAround } from '../world/whereabouts'
 
 const FAR_KM = 50
@@ -17,7 +17,8 @@ function place({ fields }: Call): Pick<Point, 'lng' | 'lat'> {
   return { lng, lat }
 }
 
-const newestTo = (uid: number) => greetingsTo(uid).toSorted((one, other) => other.id - one.id)
+/** Without the words of people who don't want to know each other */
+const newestTo = (uid: number) => greetingsTo(uid).filter(({ fid }) => !areApart(fid, uid)).toSorted((one, other) => other.id - one.id)
 
 function show(uid: number, distance: number): NearbyUser[] {
   const user = users.get(uid)
@@ -56,7 +57,7 @@ export function near(route: Routes) {
     const wanted = fields.has('gender') ? fields.number('gender') : undefined
     const told = new Set(points.all().map(({ uid }) => uid))
     return [...points.all(), ...settlersAround(here).filter(({ uid }) => !told.has(uid))]
-      .filter(({ uid }) => uid !== actor.id && !findBlock(uid, actor.id) && !findBlock(actor.id, uid))
+      .filter(({ uid }) => uid !== actor.id && !areApart(uid, actor.id))
       .flatMap(point => show(point.uid, distanceBetween(here, point)))
       .filter(({ distance, gender }) => distance <= FAR_KM && (wanted === undefined || gender === wanted))
       .sort((one, other) => one.distance - other.distance)
