@@ -2,6 +2,7 @@ import type { Database } from './engine'
 import { shallowRef } from 'vue'
 import { turns } from '@/common/flow/turns'
 import { onPhone } from '@/platform/shell'
+import { removeItem } from '@/store/cache'
 import { createTables } from './createTables'
 import { DatabaseClosed, namedError } from './engine'
 
@@ -26,6 +27,9 @@ async function closeCurrent(): Promise<void> {
 async function openWhole(userId: number, open: OpenDatabase): Promise<Database> {
   const database = await open(userId)
   try {
+    // A browser that needs room may clear the file and leave the mark that it holds the contacts.
+    if (!(await database.all('SELECT name FROM sqlite_master LIMIT 1')).length)
+      removeItem(`${userId}_FILLED`)
     await createTables(database)
     return database
   }

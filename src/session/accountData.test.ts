@@ -4,7 +4,7 @@ import { signInForTest } from '@/data/testAccount'
 import { FriendTable, MemeberTable } from '@/db/contactTables'
 import { select } from '@/db/records'
 import { terminate } from '@/db/session'
-import { getItem, removeItem } from '@/store/cache'
+import { getItem, removeItem, setItem } from '@/store/cache'
 import { isFilled, loadAccountData } from './accountData'
 
 vi.mock('@/api/account')
@@ -43,4 +43,15 @@ it('isn\'t done while a half is missing, or when the sign-in ends in between', a
   })
   await expect(loadAccountData(ME)).rejects.toThrow()
   expect(getItem(`${ME}_FILLED`)).toBeUndefined()
+})
+
+it('knows that a browser has cleared them with the file', async () => {
+  const other = 8
+  setItem(`${other}_FILLED`, true)
+  await signInForTest(other, '周行')
+  expect(isFilled(other)).toBe(false)
+  setItem(`${other}_FILLED`, true)
+  await terminate()
+  await signInForTest(other, '周行')
+  expect(isFilled(other)).toBe(true)
 })
