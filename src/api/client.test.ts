@@ -35,7 +35,7 @@ it.each([
 })
 
 it('reads the same in whatever way a server writes it', async () => {
-  answer('{"code":200,"data":{"name":"12","telephone":"13800000001","list":null,"rows":[{"id":"7","groupId":"8","state":"0","type":"arr","orderId":"12345678901234567890","list":null}]}}')
+  answer('{"code":"200","data":{"name":"12","telephone":"13800000001","list":null,"rows":[{"id":"7","groupId":"8","state":"0","type":"arr","orderId":"12345678901234567890","list":null}]}}')
   expect(await outcome(ask())).toEqual({ name: '12', telephone: '13800000001', rows: [{ id: 7, groupId: 8, state: 0, type: 'arr', orderId: '12345678901234567890' }] })
 })
 

@@ -186,9 +186,9 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
 
   const body = read(reply.text)
   const answered = reply.status >= 200 && reply.status < 300
-  if (answered && (!body || body.code === 200)) {
+  if (answered && (!body || Number(body.code) === 200)) {
     const data = options.isList && body && 'data' in body ? body.data ?? [] : body?.data
-    const envelope: ApiEnvelope = { code: 200, message: '', ...body, data }
+    const envelope: ApiEnvelope = { message: '', ...body, code: 200, data }
     if (envelope.data === undefined && !options.mayBeEmpty)
       Object.defineProperty(envelope, 'data', { enumerable: false, get: () => fail(MAINTENANCE, 0) })
     return envelope

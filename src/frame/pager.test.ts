@@ -61,3 +61,9 @@ it('asks no further than the server has counted, and not for ever when it counts
   await pager.more()
   expect([pager.items.value, pager.ended.value]).toEqual([rows(1, 2), true])
 })
+
+it('takes a page that lacks its list for an empty one', async () => {
+  const pager = effectScope().run(() => usePager<{ id: number }>(async () => ({ totalElements: 0 })))!
+  await pager.restart()
+  expect([pager.failed.value, pager.empty.value]).toEqual([false, true])
+})

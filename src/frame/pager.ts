@@ -9,7 +9,8 @@ export interface PageRequest {
 
 /** A page of the server that says how many there are in all */
 export interface CountedPage<T> {
-  content: T[]
+  /** Some servers leave an empty list out. */
+  content?: T[]
   totalElements: number
 }
 
@@ -59,7 +60,7 @@ export function usePager<T extends object>(
       const reply = await load({ pageNum, pageSize })
       if (own !== start)
         return
-      const page = Array.isArray(reply) ? reply : reply.content
+      const page = Array.isArray(reply) ? reply : reply.content ?? []
       const known = new Set(pageNum === 1 ? [] : items.value.map(item => String(key(item))))
       const fresh = page.filter(item => !known.has(String(key(item))) && known.add(String(key(item))))
       items.value = pageNum === 1 ? fresh : [...items.value, ...fresh]
