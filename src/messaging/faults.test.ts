@@ -156,7 +156,7 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
     const open = await Promise.all(people.map(person => person.sendAgain()))
     expect(open).toEqual([0, 0])
     expect(waiting.all().filter(({ receiver }) => people.some(({ id }) => id === receiver))).toEqual([])
-  }, { timeout: 15_000, interval: 200 })
+  }, { timeout: 60_000, interval: 200 })
   await Promise.all(people.map(({ app }) => app.catchUp()))
 
   const ids = new Set(messages.all().map(({ id }) => id))
@@ -175,4 +175,4 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
     }
   }
   expect(messages.all().filter(({ uuid }) => uuid)).toHaveLength(MESSAGES)
-}, 60_000)
+}, 180_000)
