@@ -45,12 +45,15 @@ async function pick(page: Page, name: string, files: PickedFile[] | string) {
   await chooser.setFiles(files)
 }
 
-/** The width of each picture as it was taken, in the order in which the chat shows them */
-const widthsOf = (page: Page) => pictures(page).locator('img').evaluateAll(images => Promise.all((images as HTMLImageElement[]).map(async (image) => {
-  image.loading = 'eager'
-  await image.decode()
-  return image.naturalWidth
-})))
+/** Pictures are told by their width as it was taken, in the order in which the chat shows them. */
+const expectWidths = (page: Page, widths: number[]) => expect(async () => {
+  const shown = await pictures(page).locator('img').evaluateAll(images => Promise.all((images as HTMLImageElement[]).map(async (image) => {
+    image.loading = 'eager'
+    await image.decode()
+    return image.naturalWidth
+  })))
+  expect(shown).toEqual(widths)
+}).toPass({ timeout: 20_000 })
 
 test('nine pictures stand at once and arrive in their order', async ({ browser, request }) => {
   const { mine, theirs } = await twoFriends(request, browser)
@@ -69,8 +72,8 @@ test('nine pictures stand at once and arrive in their order', async ({ browser, 
   await expect(pictures(mine)).toHaveCount(9)
   await expect(mine.getByRole('progressbar', { name: '发送中' }).first()).toBeVisible()
   await expect(pictures(theirs)).toHaveCount(9)
-  expect(await widthsOf(theirs)).toEqual(widths)
-  expect(await widthsOf(mine)).toEqual(widths)
+  await expectWidths(theirs, widths)
+  await expectWidths(mine, widths)
   await expect(mine.getByRole('progressbar', { name: '发送中' })).toHaveCount(0)
 
   await pictures(theirs).nth(3).click()
@@ -87,24 +90,27 @@ test('what fails is marked, holds nobody up, and leaves once from the copy kept 
   await pick(mine, '图片', await draw(mine, [310, 320]))
   await expect(again(messages(mine).first())).toBeVisible()
   await expect(pictures(theirs)).toHaveCount(1)
-  expect(await widthsOf(theirs)).toEqual([320])
+  await expectWidths(theirs, [320])
   expect(await posts()).toBe(1)
 
   // The page closes in the middle: nothing that was picked is lost.
   await fault(request, { path: '/file/upload/signed', mode: 'slow', ms: 5000, times: 2 })
+  const uploads = async () => (await requestsTo(request, '/file/upload/signed')).length
+  const earlier = await uploads()
   await pick(mine, '图片', await draw(mine, [330]))
   await expect(pictures(mine)).toHaveCount(3)
+  await expect.poll(uploads).toBeGreaterThan(earlier)
   await mine.reload()
   await expect(pictures(mine)).toHaveCount(3)
   await expect(again(messages(mine).last())).toBeVisible()
-  expect(await widthsOf(mine)).toEqual([310, 320, 330])
+  await expectWidths(mine, [310, 320, 330])
   await expect(pictures(theirs)).toHaveCount(1)
 
   await again(messages(mine).last()).dblclick()
   await expect(pictures(theirs)).toHaveCount(2)
   await again(messages(mine).first()).click()
   await expect(pictures(theirs)).toHaveCount(3)
-  expect(await widthsOf(theirs)).toEqual([320, 330, 310])
+  await expectWidths(theirs, [320, 330, 310])
   await expect(mine.getByRole('button', { name: '重新发送' })).toHaveCount(0)
   expect(await posts()).toBe(3)
 

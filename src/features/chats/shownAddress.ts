@@ -1,8 +1,13 @@
 import { localAddress } from '../files/outbox'
 import { addressOfFile } from './media'
 
-/** Where a file of a message is shown from. The user's own come from this device as long as it has them; empty while it looks. */
-export function shownAddress(name: string, own: boolean): string {
-  const local = own ? localAddress(name) : ''
-  return local === undefined ? '' : local || addressOfFile(name)
+/**
+ * Where a file of a message is shown from. The user's own come from this device as long as it has them; empty while it
+ * looks. `instead` is what to show when the app ended before it had made the small copy.
+ */
+export function shownAddress(name: string, own: boolean, instead = ''): string {
+  const here = (one: string) => own ? localAddress(one) : ''
+  const local = here(name)
+  const shown = local === '' && instead ? here(instead) : local
+  return shown === undefined ? '' : shown || addressOfFile(name)
 }
