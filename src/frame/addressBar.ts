@@ -9,7 +9,7 @@ import { back, navigate, pages } from './stack'
  */
 interface Entry { at: number }
 
-const LONGEST_JUMP_MS = 500
+const LONGEST_JUMP_MS = 1500
 
 export const addressOf = (url: string) => `#${url}`
 
@@ -71,10 +71,10 @@ export function followAddressBar(): void {
       return
     }
     const steps = at - entry.at
-    // A jump that took long has arrived.
-    if (!steps)
-      return sync()
     at = entry.at
+    // Where it should be: a jump that took long has arrived, and no step of the user's.
+    if (at === below + pages.length - 1)
+      return sync()
     const goes = steps > 0 && mayGo()
     if (goes && pages.length === 1) {
       // On to what was open before the app; without that it stays.
