@@ -60,6 +60,19 @@ test('the browser closes one page a step, a reload opens the page in the address
   await expect(page).toHaveURL('about:blank')
 })
 
+test('who still runs the version before can load the new one', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'))
+  await onPage(page, 'pages/index/index')
+  await page.route('**/assets/**', route => route.fulfill({ status: 404 }))
+  await page.route('/', route => route.fulfill({ body: '<script type="module" src="/assets/index-new.js"></script>' }))
+  await open(page, '/pages/member/setting')
+  const offer = page.getByRole('alertdialog').filter({ hasText: '新版本' })
+  await expect(offer).toBeVisible()
+  await page.unrouteAll()
+  await offer.getByRole('button', { name: '刷新' }).click()
+  await expect(onTop(page).getByText('账号与安全')).toBeVisible()
+})
+
 test('tabs switch, and the back key on a tab sends the app to the back', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'))
   for (const [name, path] of [['动态', 'pages/dynamics/index'], ['直播', 'pages/live/live_list'], ['生态', 'pages/index/moments'], ['我的', 'pages/index/center'], ['聊天', 'pages/index/index']]) {

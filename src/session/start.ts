@@ -2,6 +2,7 @@ import { DatabaseBusy, DatabaseFull } from '@/db/engine'
 import { onNews } from '@/frame/news'
 import { confirm, whileLoading } from '@/frame/overlays'
 import { pages } from '@/frame/stack'
+import { onReplaced } from '@/platform/replaced'
 import { onOtherTab } from '@/platform/storage'
 import { useUser } from '@/store/user'
 import { isFilled, loadAccountData } from './accountData'
@@ -11,6 +12,7 @@ import { inTurn } from './queue'
 import { services } from './services'
 import { remove_user } from './signOut'
 import { state } from './state'
+import { offerReload } from './versionCheck'
 
 function whyClosed(error: unknown): string {
   if (error instanceof DatabaseBusy)
@@ -85,5 +87,6 @@ export async function init(): Promise<void> {
   onNews('appShow', endOpenTokens)
   // Another tab has signed out, or somebody else in: what is stored doesn't belong to the user of this one any more.
   onOtherTab('accessToken', () => useUser().token && location.reload())
+  onReplaced(offerReload)
   await ISLOGIN()
 }
