@@ -9,7 +9,7 @@ const FEW = 30
 const MANY = 100_000
 const FEW_MEMBERS = 5
 const MANY_MEMBERS = 5000
-const ROUNDS = 15
+const ROUNDS = 31
 
 const chat = (id: number, action = 0) => `#/pages/dialog/index?id=${id}&action=${action}`
 const messages = (page: Page, address: string) => opening(page, address, '[role=log] article')

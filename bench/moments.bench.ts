@@ -4,8 +4,8 @@ import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 
 const MOMENTS = 1000
-const FLIGHTS = 300
-const FRAMES = 3
+const FLIGHTS = 450
+const FRAMES = 2
 /** As fast as a finger can throw a list */
 const STEP_PX = 120
 const MOST_PICTURES = 100
