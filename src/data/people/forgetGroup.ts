@@ -1,12 +1,18 @@
 import type { Id } from '@/common/ids'
+import { GroupTable } from '@/db/contactTables'
+import { insertNew } from '@/db/records'
 import { database } from '@/db/session'
 import { deleteReply, editReply } from '../chats/conversations'
 import { deleteMessage } from '../messages/messages'
 import { deleteGroup } from './groups'
 
-/** The user turns out not to be in a group any more: what was said there stays to be read. */
+/**
+ * The user turns out not to be in a group any more: what was said there stays to be read, under a name also when the
+ * group's own never came.
+ */
 export function loseGroup(id: Id, db = database()): Promise<void> {
   return db.transaction(async (tx) => {
+    await insertNew(GroupTable, [{ id, name: '群聊' }], tx)
     await deleteGroup(id, tx)
     await editReply({ type: 'group', sender: Number(id) }, { remove: 1 }, tx)
   })

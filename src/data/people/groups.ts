@@ -6,7 +6,7 @@ import type { Database } from '@/db/engine'
 import { containing, CONTAINS } from '@/db/conditions'
 import { GroupRobotTable, GroupTable, MemeberTable } from '@/db/contactTables'
 import { ReplyTable } from '@/db/messageTables'
-import { insert, insertNew, remove, select, selectFirst, update } from '@/db/records'
+import { insert, remove, select, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
 
 const OWNER = 1
@@ -84,11 +84,6 @@ export async function insertGroup(group: GroupInfo, db = database()): Promise<vo
 /** The user has left the group, or it has ended. */
 export async function deleteGroup(id: Id, db = database()): Promise<void> {
   await update(GroupTable, { id }, { remove: 1 }, db)
-}
-
-/** The user was taken in and out again while away: what was said there stands under a name, as in any group that was left. */
-export async function keepLostGroup(id: Id, db = database()): Promise<void> {
-  await insertNew(GroupTable, [{ id, name: '群聊', remove: 1 }], db)
 }
 
 /** Takes over all that the server says of a group; whether it is muted is the user's own business. */

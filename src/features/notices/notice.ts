@@ -8,7 +8,7 @@ import { labelOf } from '@/data/content/lastMessage'
 import { getMessageNameAlias, glance } from '@/data/messages/messageRow'
 import { knownName } from '@/data/people/authors'
 import { findGroup } from '@/data/people/groups'
-import { readNames } from '@/features/calls/records'
+import { isMissed, readNames } from '@/features/calls/records'
 
 const LONGEST = 300
 const USER = 1
@@ -25,8 +25,6 @@ const CALLS: Record<string, { kind: string, ofSeveral?: boolean }> = {
   910: { kind: '音频', ofSeveral: true },
   911: { kind: '视频', ofSeveral: true },
 }
-/** The `state` of a call that nobody can take any more */
-const MISSED = 0
 
 /** What the list of chats says of a message, in letters alone; of robots and places a notice says less. */
 function lineOf(message: NewMessage): string {
@@ -45,7 +43,7 @@ function lineOf(message: NewMessage): string {
 async function wordsOf(packet: SocketPacket): Promise<Pick<Notice, 'title' | 'text'> | undefined> {
   const { action, sender, content } = packet
   const call = CALLS[action]
-  if (call && sameId(packet.state, MISSED))
+  if (call && isMissed(packet))
     return undefined
   if (call?.ofSeveral)
     return { title: `${call.kind}会议`, text: `您收到来自${readNames(content)[String(sender)] ?? ''} ${call.kind}会议` }

@@ -6,7 +6,7 @@ import { GetCurrentReply, setReplyRmove } from '@/data/chats/conversations'
 import { readTitle } from '@/data/content/messageTitle'
 import { updateRecall } from '@/data/messages/messages'
 import { countReceipt, setReadCount } from '@/data/messages/readReceipts'
-import { forgetGroup } from '@/data/people/forgetGroup'
+import { forgetGroup, loseGroup } from '@/data/people/forgetGroup'
 import * as groups from '@/data/people/groups'
 import { raise } from '@/frame/news'
 import { renewGroupAvatar } from '@/store/avatars'
@@ -32,7 +32,7 @@ function ownIfSo(packet: SocketPacket): SocketPacket {
 async function takenIn(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
   const { data } = await answerTo(getOwnGroup(group, true))
   if (!data)
-    return groups.keepLostGroup(group)
+    return loseGroup(group)
   const named = readTitle(packet.title).name
   const name = named ?? (await answerTo(FindUserById(packet.extra!))).data?.name
   // Who comes back finds the group as it is now.

@@ -6,8 +6,9 @@ import { groupStatus, userIsForbidden } from '@/api/message'
 import { plainName } from '@/common/foreign'
 import { sameId } from '@/common/ids'
 import { chatKey } from '@/data/chats/chatKind'
-import { editReply, GetCurrentReply, PEER_TABLES } from '@/data/chats/conversations'
-import { findGroup, findMember, findMemberAliases, insertGroup, keepLostGroup } from '@/data/people/groups'
+import { GetCurrentReply, PEER_TABLES } from '@/data/chats/conversations'
+import { loseGroup } from '@/data/people/forgetGroup'
+import { findGroup, findMember, findMemberAliases, insertGroup } from '@/data/people/groups'
 import { findOfficial } from '@/data/people/officials'
 import { findUser } from '@/data/people/users'
 import { useStored } from '@/data/stored'
@@ -64,10 +65,7 @@ export function useHeader() {
   /** A group that came by a message alone has no name yet; one that the user isn't in any more won't get its own. */
   async function fetchGroup() {
     const { data } = await getOwnGroup(peer)
-    if (data)
-      return insertGroup(data)
-    await keepLostGroup(peer)
-    await editReply({ type: 'group', sender: Number(peer) }, { remove: 1 })
+    await (data ? insertGroup(data) : loseGroup(peer))
   }
   watch(() => isGroup && found.value && !found.value.name, nameless => nameless && fetchGroup().catch(error => console.debug('group', error)))
 
