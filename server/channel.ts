@@ -1,6 +1,7 @@
 import type { Packet } from './world/messages'
 import type { Session } from './world/sessions'
 import { confirmedHere, noAckActions } from '@/messaging/wire'
+import { now } from './clock'
 import { nextId } from './messaging/ids'
 import { hangUp, send } from './messaging/lines'
 import { keep } from './messaging/queues'
@@ -29,7 +30,7 @@ export const channel: Channel = {
   },
   signedInElsewhere(session, device) {
     const uid = String(session.userId)
-    send(session, { action: SIGNED_IN_ELSEWHERE, sender: uid, receiver: uid, content: device, timestamp: Date.now() }, false)
+    send(session, { action: SIGNED_IN_ELSEWHERE, sender: uid, receiver: uid, content: device, timestamp: now() }, false)
     hangUp(session)
   },
 }

@@ -3,11 +3,11 @@ import type { User } from './world/people'
 import type { Session } from './world/sessions'
 import type { ApiEnvelope } from '@/api/client'
 import { Fields } from './fields'
+import { once } from './once'
 import { Refusal } from './refusal'
 import { users } from './world/people'
 import { sessionOf } from './world/sessions'
 
-const SUCCESS = 200
 const FAILED = 500
 const TOO_LARGE = 413
 
@@ -49,14 +49,27 @@ export function withFields<Reply extends ApiEnvelope>(data: Reply['data'], besid
   return new Extended(data, beside)
 }
 
-function declare<Given>(server: FastifyInstance, meet: (visit: Visit) => Given): Declare<Given> {
+/** What a server says for success, and how it knows who asks */
+export interface Manner {
+  success: number
+  meet: (visit: Visit) => Call
+}
+
+/** Names a request that may come again because its answer was lost. */
+function numberOf({ request }: Visit, actor: number): string | undefined {
+  const { requestId } = request.query as { requestId?: unknown }
+  return typeof requestId === 'string' ? `${actor} ${request.method} ${request.url.split('?')[0]} ${requestId}` : undefined
+}
+
+function declare<Given extends Visit & Partial<Call>>(server: FastifyInstance, success: number, meet: (visit: Visit) => Given): Declare<Given> {
   const method = (method: string): Declare<Given>['get'] => (url, answer) => {
     server.route({ method, url, async handler(request, reply) {
-      const result = await answer(meet({ fields: new Fields(request), request, reply }))
+      const given = meet({ fields: new Fields(request), request, reply })
+      const result = await once(numberOf(given, given.actor?.id ?? 0), async () => answer(given))
       if (result === reply)
         return reply
       const { data, beside } = result instanceof Extended ? result : new Extended(result, {})
-      return { code: SUCCESS, message: '', data, ...beside }
+      return { code: success, message: '', data, ...beside }
     } })
   }
   return { get: method('GET'), post: method('POST'), put: method('PUT'), patch: method('PATCH'), delete: method('DELETE') }
@@ -72,7 +85,10 @@ export function signedIn(visit: Visit): Call {
   return { ...visit, actor, session }
 }
 
-export function mount(server: FastifyInstance, areas: Area[]): void {
+export const MAIN: Manner = { success: 200, meet: signedIn }
+export const SHOP: Manner = { success: 0, meet: signedIn }
+
+export function mount(server: FastifyInstance, areas: Area[], { success, meet }: Manner = MAIN): void {
   server.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
     if (error instanceof Refusal)
       return reply.code(error.code === Refusal.EXPIRED ? 401 : 200).send({ code: error.code, message: error.message })
@@ -81,6 +97,6 @@ export function mount(server: FastifyInstance, areas: Area[]): void {
       console.error(request.method, request.routeOptions.url, error)
     return reply.code(status).send({ code: status, message: status === TOO_LARGE ? '文件过大' : status < FAILED ? '请求有误' : '' })
   })
-  const routes: Routes = { ...declare(server, signedIn), open: declare(server, visit => visit) }
+  const routes: Routes = { ...declare(server, success, meet), open: declare<Visit>(server, success, visit => visit) }
   areas.forEach(area => area(routes))
 }

@@ -7,10 +7,11 @@ import websocket from '@fastify/websocket'
 import fastify from 'fastify'
 import { serveBuiltApp, serveSources } from './app'
 import { findAreas } from './areas'
+import { now, startClock } from './clock'
 import { dev } from './dev/dev'
 import { watchRequests } from './dev/requests'
 import { filesFolder, LARGEST, openFiles } from './files/store'
-import { mount } from './kernel'
+import { mount, SHOP } from './kernel'
 import { answer } from './messaging/lines'
 import { serveRoom } from './messaging/rooms'
 import { seedWorld } from './seed/world'
@@ -41,10 +42,13 @@ export async function startServer({ port, world, dist, development, live = false
   server.register(multipart, { limits: { fileSize: LARGEST, files: 1 } })
   server.register(websocket, { options: { server: upgrades as never, maxPayload: LARGEST_SAYING } })
   server.register(statics, { root: filesFolder(), serve: false })
+  // Apps date by the server's time, which may be moved ahead.
+  server.addHook('onRequest', async (_, reply) => void reply.header('date', new Date(now()).toUTCString()))
   admitShells(server)
   if (development)
     watchRequests(server)
-  server.register(async scope => mount(scope, development ? [...areas, dev] : areas))
+  server.register(async scope => mount(scope, development ? [...areas.main, dev, ...areas.panel] : areas.main))
+  server.register(async scope => mount(scope, areas.shop, SHOP), { prefix: '/shop' })
   server.register(async (scope) => {
     scope.get('/im', { websocket: true }, answer)
     scope.get('/meeting', { websocket: true }, serveRoom)
@@ -59,7 +63,11 @@ export async function startServer({ port, world, dist, development, live = false
       upgrades.emit('upgrade', request, socket, head)
   })
 
-  server.addHook('onClose', async () => closeWorld())
+  const stopClock = startClock()
+  server.addHook('onClose', async () => {
+    stopClock()
+    closeWorld()
+  })
   // A world with known passwords is for trying things out.
   if (!loadWorld(world) && development)
     await seedWorld()

@@ -8,7 +8,7 @@ export function admitShells(server: FastifyInstance): void {
     const { origin } = request.headers
     if (!origin || !SHELLS.includes(origin))
       return
-    reply.header('access-control-allow-origin', origin)
+    reply.headers({ 'access-control-allow-origin': origin, 'access-control-expose-headers': 'date' })
     if (request.method === 'OPTIONS') {
       return reply.headers({
         'access-control-allow-methods': 'GET, POST, PUT, PATCH, DELETE',

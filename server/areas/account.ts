@@ -1,5 +1,6 @@
 import type { Routes } from '../kernel'
 import type { GroupRecord, InitialCommunities, InitialContacts, MomentRuleRecord, OrganizationRecord } from '@/api/account'
+import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { endSessionsOf } from '../signIn/sessions'
 import { emoticonItemsOf, emoticons, emoticonSubscriptionsOf } from '../world/emoticons'
@@ -94,7 +95,7 @@ export function account(route: Routes) {
     }
     identities.remove(actor.id)
     ideasOf(actor.id).forEach(({ id }) => ideas.remove(id))
-    users.change(actor.id, { telephone: '', name: '已注销用户', motto: '', email: '', banned: Date.now() })
+    users.change(actor.id, { telephone: '', name: '已注销用户', motto: '', email: '', banned: now() })
     endSessionsOf(actor.id)
   })
 }

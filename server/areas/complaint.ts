@@ -1,5 +1,6 @@
 import type { Call, Routes } from '../kernel'
 import type { ComplaintGoal, ComplaintType } from '@/api/complaint'
+import { now } from '../clock'
 import { findFile } from '../files/store'
 import { Refusal } from '../refusal'
 import { complaints, reasonsFor } from '../world/complaints'
@@ -33,6 +34,6 @@ export function complaint(route: Routes) {
       throw new Refusal('请选择原因')
     if (!content || content.length > LONGEST)
       throw new Refusal(content ? `内容不能超过${LONGEST}个字` : '请输入内容')
-    complaints.add({ uid: actor.id, fid: fields.number('fid'), goal, typeId, content, img: evidence(call), createTime: Date.now() })
+    complaints.add({ uid: actor.id, fid: fields.number('fid'), goal, typeId, content, img: evidence(call), createTime: now() })
   })
 }

@@ -3,6 +3,7 @@ import type { Comment } from '../world/dynamicComments'
 import type { DynamicComment } from '@/api/dynamicComment'
 import type { DynamicListPage } from '@/api/dynamics'
 import { INTERACTION, INTERACTION_PART } from '@/api/interaction'
+import { now } from '../clock'
 import { avatarOf } from '../files/addresses'
 import { tellInteraction } from '../messaging/interactionNews'
 import { Refusal } from '../refusal'
@@ -61,7 +62,7 @@ function publish(call: Call): number {
     throw new Refusal('评论已删除')
   // Replies stand on one level: one to a reply names whom it answers.
   const parentId = answered && (answered.parentId ?? answered.id)
-  const { id } = comments.add({ uid: actor.id, dynamicId: dynamic.id, parentId, recoverUid: answered?.parentId ? answered.uid : undefined, content, createTime: Date.now() })
+  const { id } = comments.add({ uid: actor.id, dynamicId: dynamic.id, parentId, recoverUid: answered?.parentId ? answered.uid : undefined, content, createTime: now() })
   const notice = { from: actor.id, dynamicId: dynamic.id, commentId: id, commentParentId: parentId, commentContent: content }
   tellInteraction({ ...notice, uid: actor.id, type: INTERACTION.sent, childType: answered ? INTERACTION_PART.sentOnComment : INTERACTION_PART.sentOnPost })
   if (answered)

@@ -6,6 +6,7 @@ import { readVideo } from '@/api/dynamics'
 import { INTERACTION, INTERACTION_PART } from '@/api/interaction'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { readMoment } from '@/common/time/time'
+import { now } from '../clock'
 import { avatarOf, originOf } from '../files/addresses'
 import { tellInteraction } from '../messaging/interactionNews'
 import { Refusal } from '../refusal'
@@ -100,7 +101,7 @@ function publish({ fields, actor }: Call): void {
     state: REVIEWED,
     transpondNum: 0,
     cityName: fields.text('cityName', ''),
-    createTime: Date.now(),
+    createTime: now(),
   })
 }
 
@@ -190,7 +191,7 @@ export function dynamics(route: Routes) {
 
   route.get('/imRoomForeshow/getRecentlyForeshow', ({ fields }): ImRoomForeshow | undefined =>
     foreshowsOf(fields.number('userId'))
-      .filter(({ openRoomTime }) => readMoment(openRoomTime) > Date.now())
+      .filter(({ openRoomTime }) => readMoment(openRoomTime) > now())
       .sort((one, other) => readMoment(one.openRoomTime) - readMoment(other.openRoomTime))
       .at(0))
 }

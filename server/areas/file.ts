@@ -5,6 +5,7 @@ import type { User } from '../world/people'
 import type { UploadSign } from '@/api/file'
 import type { UploadedFile } from '@/api/upload'
 import { randomUUID } from 'node:crypto'
+import { now } from '../clock'
 import { addressOf, originOf } from '../files/addresses'
 import { buckets, folders } from '../files/buckets'
 import { discard, filesFolder, findFile, keep, receive } from '../files/store'
@@ -105,14 +106,14 @@ export function file(route: Routes) {
   route.get('/file/upload/sign', (call): UploadSign => {
     const [bucket, name] = [call.fields.text('bucket'), call.fields.text('name')]
     mustBeAllowed(call.actor, bucket, name)
-    const policy = JSON.stringify({ bucket, name, uid: call.actor.id, until: Date.now() + SIGNED_MS })
+    const policy = JSON.stringify({ bucket, name, uid: call.actor.id, until: now() + SIGNED_MS })
     return { host: `${originOf(call)}/file/upload/signed`, parameters: { policy, signature: sign(policy) } }
   })
   route.open.post('/file/upload/signed', async (visit): Promise<UploadedFile> => {
     const { fields: { policy = '', signature = '' }, file } = await read(visit)
     const { bucket, name, uid, until } = isSigned(policy, signature) ? JSON.parse(policy) : { until: 0 }
     const actor = users.get(uid)
-    if (!actor || until < Date.now()) {
+    if (!actor || until < now()) {
       discard(file)
       throw new Refusal('上传已过期，请重试')
     }

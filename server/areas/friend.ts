@@ -5,6 +5,7 @@ import type { Agreed, BlackLists } from '@/api/friend'
 import type { FriendApplication, FriendApplicationPage } from '@/api/user'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { channel } from '../channel'
+import { now } from '../clock'
 import { avatarOf } from '../files/addresses'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
@@ -14,7 +15,7 @@ import { ACCEPTED, befriend, blocks, blocksAgainst, blocksOf, findBlock, findFri
 const PAGE = 20
 
 function tell(uid: number, action: string, from: number, content = '', session?: Readonly<Session>): void {
-  channel.deliver(uid, { action, sender: String(from), receiver: String(uid), content, timestamp: Date.now() }, session)
+  channel.deliver(uid, { action, sender: String(from), receiver: String(uid), content, timestamp: now() }, session)
 }
 
 /** Answers when the friendship began. */
@@ -23,7 +24,7 @@ function accept(request: Readonly<FriendRequest>, alias = ''): number {
   requests.change(id, { state: ACCEPTED })
   befriend(uid, fid, alias)
   // Both hear the same: in the chat of the one who asked it is the new friend's first word, in the other's it is the own.
-  const timestamp = Date.now()
+  const timestamp = now()
   const packet = { action: '106', sender: String(uid), receiver: String(fid), timestamp }
   channel.deliver(fid, packet)
   channel.deliver(uid, packet)
@@ -54,7 +55,7 @@ function ask(call: Call): void {
     accept(theirs)
     return
   }
-  const fresh = { message: fields.line('message', ''), state: WAITING, createtime: Date.now() } as const
+  const fresh = { message: fields.line('message', ''), state: WAITING, createtime: now() } as const
   const known = findRequest(actor.id, user.id)
   const request = known ? requests.change(known.id, fresh) : requests.add({ fid: actor.id, uid: user.id, ...fresh })
   if (user.verify)

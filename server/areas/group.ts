@@ -2,6 +2,7 @@ import type { Call, Routes } from '../kernel'
 import type { Group } from '../world/groups'
 import type { GroupInfo } from '@/api/group'
 import { LONGEST_NOTICE } from '@/api/group'
+import { now } from '../clock'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
 import { invitationOf } from '../messaging/invitations'
 import { mayCreateGroup } from '../messaging/limits'
@@ -30,7 +31,7 @@ export function group(route: Routes) {
   route.post('/group', ({ actor, fields }): number => {
     const uids = invitees(actor, fields.ids('idList'))
     mayCreateGroup(actor)
-    const createtime = Date.now()
+    const createtime = now()
     const group = groups.add({ uid: actor.id, name: fields.filled('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
     members.add({ groupId: group.id, uid: actor.id, alias: '', type: OWNER, createtime })
     takeIn(group.id, actor, uids)

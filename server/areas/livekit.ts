@@ -3,6 +3,7 @@ import type { Meeting } from '../world/meetings'
 import type { MeetingRoomInfo } from '@/api/livekit'
 import type { RoomNews } from '@/features/meetings/wire'
 import { channel } from '../channel'
+import { now } from '../clock'
 import { mayWriteTo } from '../messaging/posting'
 import { closeRoom, emptySeat, isInRoom, publish, publishMetadata, ticketFor } from '../messaging/rooms'
 import { Refusal } from '../refusal'
@@ -60,17 +61,17 @@ function invitees({ actor, fields }: Call): number[] {
 function ring({ actor }: Call, meeting: Readonly<Meeting>, uids: number[]): void {
   meetings.change(meeting.id, { invited: [...new Set([...meeting.invited, ...uids])] })
   for (const uid of uids.filter(uid => !isInRoom(meeting.tag, uid)))
-    channel.deliver(uid, { action: RING, sender: String(actor.id), receiver: String(uid), content: meeting.tag, timestamp: Date.now() })
+    channel.deliver(uid, { action: RING, sender: String(actor.id), receiver: String(uid), content: meeting.tag, timestamp: now() })
 }
 
 function tellHome({ actor, session }: Call, meeting: Readonly<Meeting>, action: string): void {
-  channel.deliver(actor.id, { action, sender: String(meeting.uid), receiver: String(actor.id), content: meeting.tag, timestamp: Date.now() }, session)
+  channel.deliver(actor.id, { action, sender: String(meeting.uid), receiver: String(actor.id), content: meeting.tag, timestamp: now() }, session)
 }
 
 export function livekit(route: Routes) {
   route.post('/livekit/meeting/create', ({ actor, fields }): string => {
     const [title, description, dueTime] = ['title', 'description', 'dueTime'].map(name => fields.line(name, ''))
-    return meetings.add({ tag: freeNumber(), uid: actor.id, title, description, dueTime, isMuted: false, hasEnded: false, invited: [], createtime: Date.now() }).tag
+    return meetings.add({ tag: freeNumber(), uid: actor.id, title, description, dueTime, isMuted: false, hasEnded: false, invited: [], createtime: now() }).tag
   })
   route.get('/livekit/meeting/room', (call): MeetingRoomInfo => infoOf(named(call)))
   route.get('/livekit/meeting/token', (call): string => {

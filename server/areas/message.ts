@@ -4,6 +4,7 @@ import type { Message, Packet } from '../world/messages'
 import type { Forwarded, GroupStatus, OfflineMessages, Readers, Sent } from '@/api/message'
 import type { SocketPacket } from '@/api/packet'
 import { channel } from '../channel'
+import { now } from '../clock'
 import { avatarOf } from '../files/addresses'
 import { withFields } from '../kernel'
 import { plainBacklogs } from '../messaging/plain'
@@ -88,7 +89,7 @@ export function message(route: Routes) {
   route.post('/message/typing', ({ actor, fields }) => {
     const uid = fields.number('uid')
     mayWriteTo(actor.id, uid)
-    channel.deliver(uid, { action: '108', sender: String(actor.id), receiver: String(uid), timestamp: Date.now() })
+    channel.deliver(uid, { action: '108', sender: String(actor.id), receiver: String(uid), timestamp: now() })
   })
 
   route.get('/message/lookup/offlineNew', ({ session }): OfflineMessages => {
@@ -117,7 +118,7 @@ export function message(route: Routes) {
       return message?.action === '0' && message.sender === uid && message.receiver === actor.id
     })
     if (read.length)
-      channel.deliver(uid, { action: '100', sender: String(actor.id), receiver: String(uid), content: read.join(','), timestamp: Date.now() })
+      channel.deliver(uid, { action: '100', sender: String(actor.id), receiver: String(uid), content: read.join(','), timestamp: now() })
   })
   route.post('/message/read/group', ({ actor, fields }) => {
     const groupId = fields.number('groupId')
@@ -129,7 +130,7 @@ export function message(route: Routes) {
       })
       read.filter(id => !readingsOf(id).some(({ uid }) => uid === actor.id)).forEach(messageId => readings.add({ messageId, uid: actor.id }))
       if (read.length)
-        channel.deliver(Number(author), { action: '321', sender: String(groupId), receiver: author, extra: String(actor.id), content: read.join(','), timestamp: Date.now() })
+        channel.deliver(Number(author), { action: '321', sender: String(groupId), receiver: author, extra: String(actor.id), content: read.join(','), timestamp: now() })
     }
   })
 

@@ -5,6 +5,7 @@ import { ALL_FRIENDS, COMMENT, LIKE, MOMENT_TYPE, ONLY_ME, REPLY, SOME, SOME_NOT
 import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
 import { channel } from '../channel'
+import { now } from '../clock'
 import { addressOf } from '../files/addresses'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
@@ -95,18 +96,18 @@ function tellConcerned(action: string, moment: Readonly<Moment>, entry: Readonly
       content: String(entry.id),
       extra: String(moment.uid),
       title: String(uid),
-      timestamp: Date.now(),
+      timestamp: now(),
     })
   }
 }
 
 function tellViewers(action: string, moment: Readonly<Moment>): void {
   for (const uid of [moment.uid, ...viewersOf(moment)])
-    channel.deliver(uid, { action, sender: String(moment.id), receiver: String(uid), timestamp: Date.now() })
+    channel.deliver(uid, { action, sender: String(moment.id), receiver: String(uid), timestamp: now() })
 }
 
 function enter(call: Call, moment: Readonly<Moment>, fields: Pick<MomentEntry, 'type' | 'content' | 'parentId'>): Extended<Entered> {
-  const entry = entries.add({ ...fields, momentId: moment.id, uid: call.actor.id, deleted: false, createTime: Date.now() })
+  const entry = entries.add({ ...fields, momentId: moment.id, uid: call.actor.id, deleted: false, createTime: now() })
   tellConcerned(NEW_ENTRY, moment, entry, call)
   return withFields<Entered>(entry.id, { timestamp: entry.createTime })
 }
@@ -137,7 +138,7 @@ function post(call: Call): Readonly<Moment> {
     visibleType,
     visibleList,
     ...fields.has('addressName') && { lng: fields.number('lng'), lat: fields.number('lat'), address: fields.line('address', ''), addressName: fields.line('addressName') },
-    createTime: Date.now(),
+    createTime: now(),
   })
 }
 

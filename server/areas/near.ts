@@ -2,6 +2,7 @@ import type { Call, Routes } from '../kernel'
 import type { Greeting, Point } from '../world/whereabouts'
 import type { GreeterPage, GreetTotal, NearbyUser } from '@/api/near'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
+import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { areApart, findBlock, findFriend, users, usersByKey } from '../world/people'
 import { distanceBetween, greetings, greetingsTo, pointOf, points, settlersAround } from '../world/whereabouts'
@@ -40,7 +41,7 @@ function greeted({ actor, fields }: Call): void {
     uid: user.id,
     content: fields.filled('content', '请输入打招呼内容'),
     distance: here && there ? distanceBetween(here, there) : 0,
-    createtime: Date.now(),
+    createtime: now(),
     seen: false,
   }
   // Who says hello again is heard once.

@@ -1,5 +1,6 @@
 import type { Call, Routes } from '../kernel'
 import type { Favourite } from '@/api/note'
+import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { favourites, favouritesOf } from '../world/favourites'
 
@@ -19,7 +20,7 @@ export function note(route: Routes) {
       format: fields.number('format'),
       content: fields.text('content'),
       extra: fields.text('extra', ''),
-      createTime: Date.now(),
+      createTime: now(),
     })
   })
   route.get('/note/list', ({ actor }): Favourite[] => favouritesOf(actor.id).map(shown).reverse())

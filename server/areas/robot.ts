@@ -1,6 +1,7 @@
 import type { Call, Routes } from '../kernel'
 import type { RobotRecord } from '@/api/account'
 import { randomUUID } from 'node:crypto'
+import { now } from '../clock'
 import { tellMembers } from '../messaging/groupNews'
 import { mustBeMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
@@ -27,7 +28,7 @@ export function robot(route: Routes) {
       name: fields.filled('name', '请输入机器人名称'),
       webhook: fields.text('webhook', ''),
       state: 1,
-      createtime: Date.now(),
+      createtime: now(),
     })
     tellMembers(groupId, ROBOTS_CHANGED)
     return robot

@@ -1,6 +1,7 @@
 import type { Routes } from '../kernel'
 import type { IdeaEntry, IdeaType } from '@/api/userIdea'
 import { OF_USER } from '@/api/userIdea'
+import { now } from '../clock'
 import { addressOf } from '../files/addresses'
 import { findFile } from '../files/store'
 import { Refusal } from '../refusal'
@@ -27,7 +28,7 @@ export function userIdea(route: Routes) {
       throw new Refusal('反馈内容有误，请重新填写')
     if (!pictures.every(name => findFile('idea', name)?.uid === actor.id))
       throw new Refusal('图片已失效，请重新上传')
-    const told = { uid: actor.id, typeName: type.typeName, contactWay: fields.line('contactWay', ''), createTime: Date.now() }
+    const told = { uid: actor.id, typeName: type.typeName, contactWay: fields.line('contactWay', ''), createTime: now() }
     ideas.add({ ...told, ideaUser: OF_USER, content, pictures })
     ideas.add({ ...told, ideaUser: DESK, content: RECEIVED, pictures: [] })
   })

@@ -4,6 +4,7 @@ import type { Packet } from '../world/messages'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { channel } from '../channel'
+import { now } from '../clock'
 import { nextId } from '../messaging/ids'
 import { mayWriteTo } from '../messaging/posting'
 import { withdraw } from '../messaging/queues'
@@ -21,19 +22,19 @@ const OVER = '通话已结束'
 const FORGOTTEN_MS = 24 * 3600_000
 
 function send(from: number, to: number, action: string, more: Partial<Packet> = {}): void {
-  channel.deliver(to, { action, sender: String(from), receiver: String(to), timestamp: Date.now(), ...more })
+  channel.deliver(to, { action, sender: String(from), receiver: String(to), timestamp: now(), ...more })
 }
 
 /** To the other devices of the one who asks */
 function sendHome({ actor, session }: Request, sender: number, action: string, more: Partial<Packet> = {}): void {
-  channel.deliver(actor.id, { action, sender: String(sender), receiver: String(actor.id), timestamp: Date.now(), ...more }, session)
+  channel.deliver(actor.id, { action, sender: String(sender), receiver: String(actor.id), timestamp: now(), ...more }, session)
 }
 
 const inviteAction = ({ tag, isVideo }: Readonly<Call>) => tag ? isVideo ? '911' : '910' : isVideo ? '901' : '900'
 
 function ring(call: Readonly<Call>, from: number, uid: number, more: Partial<Packet> = {}): void {
   const invitation = nextId()
-  changeMember(call, uid, { state: 'rings', invitation, invitedAt: Date.now() })
+  changeMember(call, uid, { state: 'rings', invitation, invitedAt: now() })
   send(from, uid, inviteAction(call), { id: invitation, ...more })
 }
 
@@ -54,9 +55,9 @@ function answer(call: Readonly<Call>, { actor, session }: Request): Readonly<Cal
 }
 
 function begin(call: Omit<Call, 'id' | 'isMuted' | 'members'>, uids: number[]): Readonly<Call> {
-  const now = Date.now()
-  calls.all().filter(({ members }) => members.every(({ invitedAt }) => now - invitedAt > FORGOTTEN_MS)).forEach(({ id }) => calls.remove(id))
-  const members = [call.host, ...uids].map((uid): CallMember => ({ uid, state: uid === call.host ? 'in' : 'rings', invitedAt: now }))
+  const invitedAt = now()
+  calls.all().filter(({ members }) => members.every(member => invitedAt - member.invitedAt > FORGOTTEN_MS)).forEach(({ id }) => calls.remove(id))
+  const members = [call.host, ...uids].map((uid): CallMember => ({ uid, state: uid === call.host ? 'in' : 'rings', invitedAt }))
   return calls.add({ ...call, isMuted: false, members })
 }
 
@@ -240,7 +241,7 @@ function ofSeveral(route: Routes): void {
     if (known.length + added.length > siteinfo.rtcGroupMemberLimit)
       throw new Refusal('人数已达上限')
     tell(call, actor.id, GROUP.added, { content: namesOf(added) })
-    const members = [...known, ...added.map((uid): CallMember => ({ uid, state: 'rings', invitedAt: Date.now() }))]
+    const members = [...known, ...added.map((uid): CallMember => ({ uid, state: 'rings', invitedAt: now() }))]
     const larger = calls.change(call.id, { members })
     added.forEach(uid => invite(larger, actor.id, uid))
   })

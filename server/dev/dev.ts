@@ -2,13 +2,16 @@ import type { Routes } from '../kernel'
 import type { Device } from '../signIn/sessions'
 import type { Packet } from '../world/messages'
 import type { Fault } from './requests'
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
+import { basename } from 'node:path'
 import routes from '@/frame/routes.json'
 import { channel } from '../channel'
+import { now } from '../clock'
 import { clearFiles } from '../files/store'
 import { hangUp } from '../messaging/lines'
 import { plainBacklogs } from '../messaging/plain'
 import { withdraw } from '../messaging/queues'
+import { forgetAnswers } from '../once'
 import { Refusal } from '../refusal'
 import { FOUNDERS, SEEDED_PASSWORD, seededVerifier } from '../seed/people'
 import { seedWorld } from '../seed/world'
@@ -41,6 +44,8 @@ const part = (name: string) => readFileSync(new URL(name, import.meta.url))
 export function dev({ open }: Routes) {
   open.get('/dev', ({ reply }) => reply.type('text/html; charset=utf-8').send(part('panel.html')))
   open.get('/dev/panel.js', ({ reply }) => reply.type('text/javascript; charset=utf-8').send(part('panel.js')))
+  open.get('/dev/parts', () => readdirSync(new URL('parts', import.meta.url)).filter(name => name.endsWith('.js')).map(name => name.slice(0, -3)))
+  open.get('/dev/parts/:name', ({ fields, reply }) => reply.type('text/javascript; charset=utf-8').send(part(`parts/${basename(fields.text('name'))}`)))
   open.get('/dev/routes', () => routes)
   open.get('/dev/people', () => users.all().filter(({ id, isCustomer }) => id <= FOUNDERS.length || isCustomer))
 
@@ -49,6 +54,7 @@ export function dev({ open }: Routes) {
     plainBacklogs.on = false
     clearFiles()
     forgetAllTries()
+    forgetAnswers()
     // The new world counts its sessions from one again; nobody may hear what is meant for the next.
     sessions.all().forEach(hangUp)
     await seedWorld()
@@ -74,16 +80,16 @@ export function dev({ open }: Routes) {
   open.post('/dev/ban', ({ fields }) => {
     const { id } = found(fields.number('userId'))
     const banned = fields.text('banned', 'true') === 'true'
-    users.change(id, { banned: banned ? Date.now() : undefined })
+    users.change(id, { banned: banned ? now() : undefined })
     if (banned)
-      return channel.deliver(id, { action: ACCOUNT_DISABLED, sender: '0', receiver: String(id), timestamp: Date.now() })
+      return channel.deliver(id, { action: ACCOUNT_DISABLED, sender: '0', receiver: String(id), timestamp: now() })
     // Who hasn't read of it by now needn't.
     waiting.all().filter(({ receiver, packet }) => receiver === id && packet.action === ACCOUNT_DISABLED).forEach(({ packet }) => withdraw(packet.id!))
   })
 
   open.post('/dev/packet', ({ fields }) => {
     const packet = fields.record<Packet>('packet')
-    channel.deliver(found(fields.number('userId')).id, { ...packet, timestamp: packet.timestamp ?? Date.now() })
+    channel.deliver(found(fields.number('userId')).id, { ...packet, timestamp: packet.timestamp ?? now() })
   })
   open.post('/dev/fill', ({ fields }) => {
     const { id } = found(fields.number('userId'))

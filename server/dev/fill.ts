@@ -1,4 +1,5 @@
 import { ALL_FRIENDS, LIKE, MOMENT_TYPE } from '@/api/moment'
+import { now } from '../clock'
 import { nextId } from '../messaging/ids'
 import { keep } from '../messaging/queues'
 import { drawnPicture } from '../pictures/drawn'
@@ -33,7 +34,7 @@ export function fillGroups(userId: number, count: number, size: number): void {
     newcomer()
   const others = users.all().map(({ id }) => id).filter(id => id !== userId).slice(0, size - 1)
   for (let at = 1; at <= count; at++) {
-    const createtime = Date.now()
+    const createtime = now()
     const group = groups.add({ uid: userId, name: `群聊${at}`, notice: '', state: 0, allowjoin: 0, createtime })
     members.add({ groupId: group.id, uid: userId, alias: '', type: OWNER, createtime })
     others.forEach(uid => members.add({ groupId: group.id, uid, alias: '', type: MEMBER, createtime }))
@@ -43,7 +44,7 @@ export function fillGroups(userId: number, count: number, size: number): void {
 /** A backlog of messages from `chats` friends, in turns */
 export function fillMessages(userId: number, chats: number, count: number): void {
   const friends = fillFriends(userId, chats)
-  const start = Date.now() - count * APART_MS
+  const start = now() - count * APART_MS
   for (let at = 0; at < count; at++) {
     const [sender, timestamp, content] = [friends[at % friends.length], start + at * APART_MS, TEXTS[at % TEXTS.length]]
     const { id } = messages.add({ id: nextId(), action: '0', sender, receiver: userId, format: 0, content, title: '', timestamp })
@@ -56,7 +57,7 @@ export function fillMoments(userId: number, count: number): void {
   const friends = fillFriends(userId, 10)
   const picture = (at: number) => ({ bucket: 'album', image: drawnPicture('sea', at % 40), ow: 960, oh: 720, tw: 480, th: 360 })
   for (let at = 0; at < count; at++) {
-    const createTime = Date.now() - (count - at) * APART_MS
+    const createTime = now() - (count - at) * APART_MS
     const { id: momentId } = moments.add({
       uid: friends[at % friends.length],
       type: MOMENT_TYPE.pictures,

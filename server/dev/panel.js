@@ -148,9 +148,20 @@ find('reset').onclick = async () => {
   await showPeople()
   say('已恢复，所有人都需要重新登录')
 }
+/** Features bring parts of their own: `title`, and `draw(section, tools)`. */
+async function showParts() {
+  for (const name of await ask('parts')) {
+    const { title, draw } = await import(`/dev/parts/${name}.js`)
+    const section = element('section', {}, element('h2', {}, title))
+    find('cards').append(section)
+    draw(section, { ask, element, say, tell })
+  }
+}
+
 find('second').href = `//${location.hostname === 'localhost' ? '127.0.0.1' : 'localhost'}:${location.port}/dev`
 
 showPeople()
+showParts()
 ask('routes').then((table) => {
   routes = table
   showPages()

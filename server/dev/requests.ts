@@ -1,4 +1,6 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { Readable } from 'node:stream'
+import { now } from '../clock'
 
 export interface Received {
   method: string
@@ -15,7 +17,8 @@ export interface Fault {
   /** Requests whose path begins so, the next `times` of them */
   path: string
   times: number
-  mode: 'refuse' | 'drop' | 'slow'
+  /** "drop" takes no notice of the request, "lose" carries it out and loses the answer. */
+  mode: 'refuse' | 'drop' | 'slow' | 'lose'
   code?: number
   message?: string
   ms?: number
@@ -42,6 +45,16 @@ function isWelcome({ method, headers }: FastifyRequest): boolean {
   return LOCAL.test(host) && (!origin || origin === `http://${host}`) && (isLink || site === 'none' || site === 'same-origin')
 }
 
+/** Begins an answer and breaks off. */
+function breakOff(): Readable {
+  return new Readable({
+    read() {
+      this.push('{')
+      setImmediate(() => this.destroy(new Error('lost on purpose')))
+    },
+  })
+}
+
 async function strike({ mode, code = 500, message = '', ms = 1000 }: Fault, reply: FastifyReply) {
   if (mode === 'slow') {
     await new Promise(resolve => setTimeout(resolve, ms))
@@ -62,10 +75,15 @@ export function watchRequests(server: FastifyInstance): void {
       return reply.code(403).send({ code: 403, message: '' })
   })
   const known = new WeakMap<FastifyRequest, Received>()
-  server.addHook('onSend', async (request) => {
+  const lost = new WeakSet<FastifyRequest>()
+  server.addHook('onSend', async (request, reply, payload) => {
     const entry = known.get(request)
     if (entry)
       entry.answered = true
+    if (!lost.has(request))
+      return payload
+    reply.removeHeader('content-length')
+    return breakOff()
   })
   server.addHook('preHandler', async (request, reply) => {
     const path = pathOf(request)
@@ -73,7 +91,7 @@ export function watchRequests(server: FastifyInstance): void {
       return
     if (!request.is404) {
       const { method, query, body, headers } = request
-      const entry: Received = { method, path, query, body, headers, time: Date.now() }
+      const entry: Received = { method, path, query, body, headers, time: now() }
       known.set(request, entry)
       received.push(entry)
       received.splice(0, received.length - KEPT)
@@ -84,6 +102,8 @@ export function watchRequests(server: FastifyInstance): void {
     fault.times--
     if (fault.times <= 0)
       faults.splice(faults.indexOf(fault), 1)
+    if (fault.mode === 'lose')
+      return void lost.add(request)
     return strike(fault, reply)
   })
 }

@@ -6,6 +6,7 @@ import { createWriteStream, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { siteinfo } from '@/config/siteinfo'
+import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { collection } from '../world/collection'
 
@@ -70,7 +71,7 @@ export function discard({ path }: Arrived): void {
 
 export function keep({ path, type, size }: Arrived, bucket: string, name: string, owner: Pick<User, 'id'>): Readonly<StoredFile> {
   const earlier = findFile(bucket, name)
-  const file = files.add({ bucket, name, type, size, uid: owner.id, createtime: Date.now() })
+  const file = files.add({ bucket, name, type, size, uid: owner.id, createtime: now() })
   renameSync(path, join(folder, String(file.id)))
   if (earlier) {
     files.remove(earlier.id)

@@ -2,6 +2,7 @@ import type { Packet } from '../world/messages'
 import type { User } from '../world/people'
 import type { Session } from '../world/sessions'
 import { channel } from '../channel'
+import { now } from '../clock'
 import { membersOf } from '../world/groups'
 
 type News = Partial<Pick<Packet, 'content' | 'extra' | 'title' | 'receiver'>>
@@ -10,7 +11,7 @@ type News = Partial<Pick<Packet, 'content' | 'extra' | 'title' | 'receiver'>>
 export const by = (actor: Readonly<User>) => ({ title: JSON.stringify({ name: actor.name }) })
 
 export function tellMember(uid: number, groupId: number, action: string, news: News = {}, from?: Readonly<Session>): void {
-  channel.deliver(uid, { action, sender: String(groupId), receiver: String(uid), timestamp: Date.now(), ...news }, from)
+  channel.deliver(uid, { action, sender: String(groupId), receiver: String(uid), timestamp: now(), ...news }, from)
 }
 
 export function tellMembers(groupId: number, action: string, news: News = {}): void {

@@ -1,3 +1,4 @@
+import { now } from '../clock'
 /** Room for the ids of a world's first messages, which count from 1 */
 const PER_MS = 100
 
@@ -6,12 +7,12 @@ let lastTime = 0
 
 /** Numbers of messages and events. They grow with time, so a server that starts again never gives one twice. */
 export function nextId(): number {
-  lastId = Math.max(lastId + 1, Date.now() * PER_MS)
+  lastId = Math.max(lastId + 1, now() * PER_MS)
   return lastId
 }
 
 /** The time of a message. No two have the same: whoever sorts by it gets the one order that there is. */
 export function nextTime(): number {
-  lastTime = Math.max(lastTime + 1, Date.now())
+  lastTime = Math.max(lastTime + 1, now())
   return lastTime
 }

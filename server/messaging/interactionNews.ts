@@ -1,6 +1,7 @@
 import type { Interaction } from '../world/interactions'
 import { INTERACTION } from '@/api/interaction'
 import { channel } from '../channel'
+import { now } from '../clock'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { interactions, interactionsOf } from '../world/interactions'
 import { areApart, nameOf } from '../world/people'
@@ -16,7 +17,7 @@ export function tellInteraction(interaction: Omit<Interaction, 'id' | 'createTim
   const mayKnow = !areApart(uid, from) && (!dynamic || maySeeDynamic(dynamic, uid))
   if (isKnown || !mayKnow || (uid === from && type !== INTERACTION.sent))
     return
-  interactions.add({ ...interaction, createTime: Date.now() })
+  interactions.add({ ...interaction, createTime: now() })
   if (uid === from)
     return
   channel.deliver(uid, {
@@ -25,6 +26,6 @@ export function tellInteraction(interaction: Omit<Interaction, 'id' | 'createTim
     receiver: String(uid),
     format: 0,
     content: JSON.stringify({ type, childType, businessContent: JSON.stringify({ sendUserName: nameOf(from) }) }),
-    timestamp: Date.now(),
+    timestamp: now(),
   })
 }

@@ -1,4 +1,5 @@
 import type { User } from '../world/people'
+import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { findMember, MEMBER, members } from '../world/groups'
 import { areColleagues, findBlock, findFriend, nameOf, users } from '../world/people'
@@ -13,7 +14,7 @@ export function takeIn(groupId: number, inviter: Readonly<User>, uids: number[])
     return
   tellMembers(groupId, '311', { content: namesOf(fresh), extra: String(inviter.id), ...by(inviter) })
   for (const uid of fresh) {
-    members.add({ groupId, uid, alias: '', type: MEMBER, createtime: Date.now() })
+    members.add({ groupId, uid, alias: '', type: MEMBER, createtime: now() })
     tellMember(uid, groupId, '300', { extra: String(inviter.id), ...by(inviter) })
   }
 }

@@ -5,6 +5,7 @@ import type { Session } from '../world/sessions'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
 import { FORMAT } from '@/data/content/formats'
 import { channel } from '../channel'
+import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { findMember, groups, leads, membersOf } from '../world/groups'
 import { findSent, messages } from '../world/messages'
@@ -107,7 +108,7 @@ export function takeBack({ actor, session }: Author, message: Readonly<Message> 
     throw new Refusal('无法撤回该消息')
   messages.remove(message.id)
   withdraw(message.id)
-  const recall = { content: String(message.id), timestamp: Date.now() }
+  const recall = { content: String(message.id), timestamp: now() }
   if (inGroup) {
     for (const { uid } of membersOf(message.receiver))
       channel.deliver(uid, { action: '310', sender: String(message.receiver), receiver: String(uid), extra: String(actor.id), ...recall }, uid === actor.id ? session : undefined)

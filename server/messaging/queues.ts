@@ -1,6 +1,7 @@
 import type { Mailbox, Waiting } from '../world/mailboxes'
 import type { Packet } from '../world/messages'
 import type { Session } from '../world/sessions'
+import { now } from '../clock'
 import { rings } from '../world/calls'
 import { findMailbox, findWaiting, mailboxes, mailboxesOf, waiting, waitingCopies, waitingIn } from '../world/mailboxes'
 import { sessionsOf } from '../world/sessions'
@@ -22,14 +23,14 @@ function openMailboxes(uid: number): Readonly<Mailbox>[] {
   const all = mailboxesOf(uid).sort((one, other) => other.usedAt - one.usedAt || other.id - one.id)
   const signedIn = new Set(sessionsOf(uid).map(({ cid }) => cid))
   const isOpen = ({ cid, usedAt }: Readonly<Mailbox>, at: number) =>
-    at === 0 || signedIn.has(cid) || (at < MOST && usedAt > Date.now() - RESTS_MS)
+    at === 0 || signedIn.has(cid) || (at < MOST && usedAt > now() - RESTS_MS)
   all.filter((mailbox, at) => !isOpen(mailbox, at)).forEach(close)
   return all.filter(isOpen)
 }
 
 /** An installation signs in or out. A new one begins with what the last one hasn't seen. */
 export function useMailbox({ userId, cid }: Installation): Readonly<Mailbox> {
-  const usedAt = Date.now()
+  const usedAt = now()
   const own = findMailbox(userId, cid) ?? findMailbox(userId, '')
   if (own)
     return mailboxes.change(own.id, { cid, usedAt })
@@ -46,7 +47,7 @@ const mailboxOf = (installation: Installation) => findMailbox(installation.userI
 export function keep(userId: number, packet: Packet, from?: Installation): void {
   // Who has never signed in finds it in the first app that is used.
   if (!mailboxesOf(userId).length)
-    mailboxes.add({ uid: userId, cid: '', usedAt: Date.now() })
+    mailboxes.add({ uid: userId, cid: '', usedAt: now() })
   for (const { id, cid } of openMailboxes(userId)) {
     if (cid !== from?.cid)
       waiting.add({ mailbox: id, receiver: userId, packet })

@@ -3,6 +3,7 @@ import { copyFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { INTERACTION, INTERACTION_PART } from '@/api/interaction'
 import { formatTime } from '@/common/time/time'
+import { now } from '../clock'
 import { filesFolder, keep } from '../files/store'
 import { drawnPicture } from '../pictures/drawn'
 import { comments } from '../world/dynamicComments'
@@ -82,7 +83,7 @@ function seedVideos(): void {
       transpondNum: 1,
       visibleType: EVERYBODY,
       userList: [],
-      createTime: Date.now() - hours * HOUR,
+      createTime: now() - hours * HOUR,
     })
   }
 }
@@ -111,7 +112,7 @@ export function seedDynamics(): void {
       cityName: at % 3 ? undefined : '杭州市',
       visibleType: EVERYBODY,
       userList: [],
-      createTime: Date.now() - (at * 9 + 1) * HOUR,
+      createTime: now() - (at * 9 + 1) * HOUR,
     })
   }
   seedVideos()
@@ -120,6 +121,6 @@ export function seedDynamics(): void {
   mark(dynamicCollects, 0.7)
   for (const [uid, followed] of Object.entries(FOLLOWS))
     followed.forEach(followUid => relations.add({ uid: Number(uid), followUid }))
-  const openAt = new Date(Date.now() + DAY).setHours(20, 30, 0, 0)
+  const openAt = new Date(now() + DAY).setHours(20, 30, 0, 0)
   foreshows.add({ userId: 6, openRoomTime: formatTime(openAt, 'yyyy-mm-dd hh:MM:ss'), repeatTime: '0', expirationTime: formatTime(openAt + 7 * DAY, 'yyyy-mm-dd hh:MM:ss'), foreshowContent: '一起画一棵秋天的树' })
 }

@@ -1,4 +1,5 @@
 import type { Content } from './contents'
+import { now } from '../clock'
 import { favourites } from '../world/favourites'
 import { nameOf } from '../world/people'
 import { link, photo, place } from './contents'
@@ -18,6 +19,6 @@ const KEPT: [hoursAgo: number, by: number, what: Content][] = [
 export function seedFavourites(): void {
   for (const [hoursAgo, by, what] of KEPT.toReversed()) {
     const message = typeof what === 'string' ? { format: 0, content: what } : what
-    favourites.add({ uid: 1, ...message, extra: JSON.stringify({ subtitle: nameOf(by) }), createTime: Date.now() - hoursAgo * HOUR })
+    favourites.add({ uid: 1, ...message, extra: JSON.stringify({ subtitle: nameOf(by) }), createTime: now() - hoursAgo * HOUR })
   }
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { now } from '../clock'
 import { groups, MANAGER, MEMBER, members, OWNER, robots } from '../world/groups'
 import { users } from '../world/people'
 
@@ -6,7 +7,7 @@ import { users } from '../world/people'
 const LONG_AGO_MS = 90 * 24 * 3600_000
 
 function makeGroup(name: string, notice: string, [owner, ...others]: number[], managers: number): void {
-  const createtime = Date.now() - LONG_AGO_MS
+  const createtime = now() - LONG_AGO_MS
   const group = groups.add({ uid: owner, name, notice, state: 0, allowjoin: 0, createtime })
   members.add({ groupId: group.id, uid: owner, alias: '', type: OWNER, createtime })
   others.forEach((uid, at) => members.add({ groupId: group.id, uid, alias: '', type: at < managers ? MANAGER : MEMBER, createtime }))
@@ -19,5 +20,5 @@ export function seedGroups(): void {
   makeGroup('青禾小区邻里群', '有事群里说，请勿发广告。快递代收请联系物业前台。', everybody.reverse().sort((one, other) => Number(one > 10) - Number(other > 10)), 3)
   makeGroup('一页读书会', '本月共读《城市里的树》，月底一起聊聊。', [1, 3, 6, 8, 10, 15, 18, 27], 1)
   makeGroup('羽毛球搭子', '每周四晚八点，请提前一天报名。', [9, 1, 2, 5, 7, 22], 1)
-  robots.add({ groupId: 1, uid: 2, uuid: randomUUID(), name: '天气小助手', webhook: '', state: 1, sign: 'weather', createtime: Date.now() - LONG_AGO_MS })
+  robots.add({ groupId: 1, uid: 2, uuid: randomUUID(), name: '天气小助手', webhook: '', state: 1, sign: 'weather', createtime: now() - LONG_AGO_MS })
 }

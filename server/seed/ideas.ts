@@ -1,3 +1,4 @@
+import { now } from '../clock'
 import { drawnPicture } from '../pictures/drawn'
 import { IDEA_TYPES, ideas } from '../world/ideas'
 
@@ -6,7 +7,7 @@ const HOUR = 3_600_000
 /** A talk with the service desk that has come to a good end */
 export function seedIdeas(): void {
   const said = (ideaUser: number, hoursAgo: number, content: string, pictures: string[] = []) =>
-    ideas.add({ uid: 1, ideaUser, typeName: IDEA_TYPES[0], content, pictures, contactWay: '', createTime: Date.now() - hoursAgo * HOUR })
+    ideas.add({ uid: 1, ideaUser, typeName: IDEA_TYPES[0], content, pictures, contactWay: '', createTime: now() - hoursAgo * HOUR })
   said(0, 75, '希望聊天列表可以看到群里有谁提到了我，群多的时候很难找。', [drawnPicture('books', 1), drawnPicture('coffee', 2)])
   said(1, 52, '您好，谢谢您的建议！\n有人提到您时，聊天列表会用红字显示“[有人@你]”。')
   said(0, 51, '看到了，很方便，谢谢！')

@@ -1,5 +1,6 @@
 import type { Chat, Line } from './chats'
 import type { Content } from './contents'
+import { now } from '../clock'
 import { nextId } from '../messaging/ids'
 import { keep } from '../messaging/queues'
 import { membersOf, robots } from '../world/groups'
@@ -15,7 +16,7 @@ const DAY = 24 * 60
 const written = (content: Content) => typeof content === 'string' ? { format: 0, content } : content
 
 function say({ between, lines }: Chat, [minutesAgo, from, content]: Line): void {
-  const timestamp = Date.now() - minutesAgo * MINUTE
+  const timestamp = now() - minutesAgo * MINUTE
   const group = 'group' in between ? between.group : undefined
   const people = 'group' in between ? membersOf(between.group).map(({ uid }) => uid) : between
   const title = group ? JSON.stringify({ name: nameOf(from) }) : ''
@@ -55,7 +56,7 @@ function earlier(known: Chat[]): Chat[] {
 const ASKS = { fid: 31, uid: 1, message: '我是三号楼的慧敏，花坛那只橘猫后来到家了吗？', minutesAgo: 66 }
 
 function askToBeFriends({ fid, uid, message, minutesAgo }: typeof ASKS): void {
-  const createtime = Date.now() - minutesAgo * MINUTE
+  const createtime = now() - minutesAgo * MINUTE
   requests.add({ fid, uid, message, state: WAITING, createtime })
   keep(uid, { id: nextId(), action: '105', sender: String(fid), receiver: String(uid), content: message, timestamp: createtime })
 }
@@ -63,16 +64,16 @@ function askToBeFriends({ fid, uid, message, minutesAgo }: typeof ASKS): void {
 /** What comes from nobody in particular: a robot, a followed account, the system */
 function notify(): void {
   const [robot] = robots.all()
-  const timestamp = Date.now() - 310 * MINUTE
+  const timestamp = now() - 310 * MINUTE
   const forecast = { format: 0, content: '明天晴，12 到 21 度，山顶风大，记得带外套。', title: JSON.stringify({ name: robot.name }), timestamp }
   const { id } = messages.add({ action: '4', sender: robot.id, receiver: robot.groupId, ...forecast })
   for (const { uid } of membersOf(robot.groupId))
     keep(uid, { id, action: '4', sender: String(robot.groupId), receiver: String(uid), extra: String(robot.id), ...forecast, unread: 0 })
 
   for (const { id: uid } of users.all().slice(0, FOUNDERS.length)) {
-    keep(uid, { id: nextId(), action: '2', sender: '0', receiver: String(uid), format: 0, content: '欢迎来到Mivora，愿你和重要的人常联系。', timestamp: Date.now() - 9 * DAY * MINUTE, unread: 0 })
+    keep(uid, { id: nextId(), action: '2', sender: '0', receiver: String(uid), format: 0, content: '欢迎来到Mivora，愿你和重要的人常联系。', timestamp: now() - 9 * DAY * MINUTE, unread: 0 })
     for (const { serverId } of followsOf(uid).slice(1))
-      keep(uid, { id: nextId(), action: '200', sender: String(serverId), receiver: String(uid), format: 0, content: '本周路线：沿着运河走到老码头，全程五公里，一路都是梧桐。', timestamp: Date.now() - 3 * DAY * MINUTE, unread: 0 })
+      keep(uid, { id: nextId(), action: '200', sender: String(serverId), receiver: String(uid), format: 0, content: '本周路线：沿着运河走到老码头，全程五公里，一路都是梧桐。', timestamp: now() - 3 * DAY * MINUTE, unread: 0 })
   }
 }
 

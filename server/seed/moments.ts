@@ -1,6 +1,7 @@
 import type { SceneName } from '../pictures/scenes'
 import { ALL_FRIENDS, COMMENT, LIKE, MOMENT_TYPE, REPLY } from '@/api/moment'
 import { scaleImage } from '@/common/scaleImage'
+import { now } from '../clock'
 import { drawnPicture } from '../pictures/drawn'
 import { entries, moments } from '../world/moments'
 
@@ -42,7 +43,7 @@ function pictureOf(scene: SceneName, seed: number) {
 }
 
 function tell({ hoursAgo, by, text, pictures = [], place, likes = [], comments = [] }: Story): void {
-  const createTime = Date.now() - hoursAgo * HOUR
+  const createTime = now() - hoursAgo * HOUR
   const media = pictures.map((scene, at) => pictureOf(scene, hoursAgo + at))
   const { id: momentId } = moments.add({
     uid: by,

@@ -1,6 +1,7 @@
 import type { User } from '../world/people'
 import { randomBytes } from 'node:crypto'
 import { countrycode } from '@/common/account/countrycode'
+import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { users, usersByName, usersByTelephone } from '../world/people'
 
@@ -39,7 +40,7 @@ export function addUser(fields: Partial<User> & Pick<User, 'name' | 'telephone'>
     imGrade: 0,
     gyDonateAmount: 0,
     userBoundType: '',
-    createtime: Date.now(),
+    createtime: now(),
     ...fields,
   })
 }

@@ -1,5 +1,6 @@
 import type { CaptchaPuzzle } from '@/api/captcha'
 import { randomBytes } from 'node:crypto'
+import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { drawPuzzle, HEIGHT, SIZE, WIDTH } from './puzzle'
 
@@ -14,12 +15,12 @@ const newKey = () => randomBytes(18).toString('base64url')
 
 export function makeCaptcha(): CaptchaPuzzle {
   for (const [id, { until }] of open) {
-    if (until < Date.now())
+    if (until < now())
       open.delete(id)
   }
   const id = newKey()
   const { left, ...puzzle } = drawPuzzle()
-  open.set(id, { left, until: Date.now() + LIFE_MS })
+  open.set(id, { left, until: now() + LIFE_MS })
   return { id, width: WIDTH, height: HEIGHT, size: SIZE, ...puzzle }
 }
 
@@ -28,14 +29,14 @@ export const solutionOf = (id: string) => open.get(id)?.left
 
 export function passCaptcha(): string {
   const param = newKey()
-  passed.set(param, Date.now() + LIFE_MS)
+  passed.set(param, now() + LIFE_MS)
   return param
 }
 
 export function solveCaptcha(id: string, left: number): string {
   const puzzle = open.get(id)
   open.delete(id)
-  if (!puzzle || puzzle.until < Date.now() || Math.abs(puzzle.left - left) > TOLERANCE)
+  if (!puzzle || puzzle.until < now() || Math.abs(puzzle.left - left) > TOLERANCE)
     throw new Refusal('验证失败，请重试')
   return passCaptcha()
 }
@@ -44,6 +45,6 @@ export function solveCaptcha(id: string, left: number): string {
 export function takeCaptcha(param: string): void {
   const until = passed.get(param) ?? 0
   passed.delete(param)
-  if (until < Date.now())
+  if (until < now())
     throw new Refusal('请先完成安全验证')
 }

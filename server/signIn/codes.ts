@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { judge } from './attempts'
 
@@ -21,7 +22,7 @@ const open = new Map<string, SentCode>()
 
 /** A new code takes the place of the last one. */
 export function sendCode(purpose: CodePurpose, telephone: string): void {
-  const sent = { telephone, purpose, code: String(randomInt(1_000_000)).padStart(6, '0'), time: Date.now() }
+  const sent = { telephone, purpose, code: String(randomInt(1_000_000)).padStart(6, '0'), time: now() }
   open.set(`${purpose} ${telephone}`, sent)
   sentCodes.push(sent)
   sentCodes.splice(0, sentCodes.length - KEPT)
@@ -31,7 +32,7 @@ export function sendCode(purpose: CodePurpose, telephone: string): void {
 export function takeCode(purpose: CodePurpose, telephone: string, code: string): void {
   const key = `${purpose} ${telephone}`
   const sent = open.get(key)
-  if (!sent || Date.now() - sent.time > LIFE_MS)
+  if (!sent || now() - sent.time > LIFE_MS)
     throw new Refusal('验证码已失效，请重新获取')
   judge(`code ${key}`, sent.code === code, '验证码错误')
   open.delete(key)

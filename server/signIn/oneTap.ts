@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { now } from '../clock'
 import { Refusal } from '../refusal'
 
 /** The carrier's side of the one-tap sign-in: it knows which number the SIM card has. */
@@ -7,14 +8,14 @@ const offers = new Map<string, { openid: string, telephone: string, until: numbe
 
 export function offerOneTap(telephone: string) {
   const offer = { accessToken: randomBytes(18).toString('base64url'), openid: randomBytes(9).toString('base64url') }
-  offers.set(offer.accessToken, { openid: offer.openid, telephone, until: Date.now() + LIFE_MS })
+  offers.set(offer.accessToken, { openid: offer.openid, telephone, until: now() + LIFE_MS })
   return offer
 }
 
 export function takeOneTap(accessToken: string, openid: string): string {
   const offer = offers.get(accessToken)
   offers.delete(accessToken)
-  if (!offer || offer.openid !== openid || offer.until < Date.now())
+  if (!offer || offer.openid !== openid || offer.until < now())
     throw new Refusal('一键登录已失效，请重试')
   return offer.telephone
 }

@@ -1,4 +1,5 @@
 import type { Stored } from './collection'
+import { now } from '../clock'
 import { collection } from './collection'
 
 export interface CallMember {
@@ -43,5 +44,5 @@ export function changeMember(call: Readonly<Call>, uid: number, fields: Partial<
 /** Whether the one whom this packet invited can still answer */
 export function rings(invitation: number): boolean {
   return calls.all().some(({ members }) => members.some(member =>
-    member.invitation === invitation && member.state === 'rings' && Date.now() - member.invitedAt < RING_MS))
+    member.invitation === invitation && member.state === 'rings' && now() - member.invitedAt < RING_MS))
 }

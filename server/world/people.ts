@@ -1,5 +1,6 @@
 import type { Stored } from './collection'
 import type { UserRecord } from '@/api/account'
+import { now } from '../clock'
 import { collection } from './collection'
 import { organizationOf } from './organization'
 
@@ -115,7 +116,7 @@ export const momentRules = collection<MomentRule>('momentRules')
 export const momentRulesOf = momentRules.index(rule => rule.uid)
 
 export function befriend(one: number, other: number, alias = '', otherAlias = ''): void {
-  const createtime = Date.now()
+  const createtime = now()
   if (!findFriend(one, other))
     friends.add({ uid: one, fid: other, alias, createtime })
   if (!findFriend(other, one))

@@ -1,5 +1,6 @@
 import type { Stored } from './collection'
 import { createHash, randomBytes } from 'node:crypto'
+import { now } from '../clock'
 import { collection } from './collection'
 import { users } from './people'
 
@@ -29,13 +30,13 @@ export function sessionOf(token: string): Readonly<Session> | undefined {
   if (!session)
     return undefined
   const banned = users.get(session.userId)?.banned
-  const over = session.kind === 'registration' && Date.now() - session.createtime > REGISTRATION_MS
-  return over || (banned && Date.now() - banned > LAST_WORDS_MS) ? undefined : session
+  const over = session.kind === 'registration' && now() - session.createtime > REGISTRATION_MS
+  return over || (banned && now() - banned > LAST_WORDS_MS) ? undefined : session
 }
 
 /** Answers the new session's token. */
 export function addSession(userId: number, kind: Session['kind'], cid: string): string {
   const token = randomBytes(32).toString('base64url')
-  sessions.add({ userId, kind, cid, tokenHash: hashOf(token), createtime: Date.now() })
+  sessions.add({ userId, kind, cid, tokenHash: hashOf(token), createtime: now() })
   return token
 }

@@ -1,4 +1,7 @@
 import type { Reply } from './multipart'
+import type { Request } from './send'
+import type { Read, Reader } from '@/common/read'
+import { read as readBy } from '@/common/read'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { siteinfo } from '@/config/siteinfo'
 import { raise } from '@/frame/news'
@@ -6,7 +9,7 @@ import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/shell'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
-import { sendFiles } from './multipart'
+import { send } from './send'
 
 /** The body of every reply of the main server; only `code` 200 is success. */
 export interface ApiEnvelope<T = unknown> {
@@ -17,23 +20,14 @@ export interface ApiEnvelope<T = unknown> {
   token?: string
 }
 
-export interface AjaxOptions {
+export interface AjaxOptions extends Request {
   /** A path of the main server, or a whole address */
   url: string
-  method?: string
-  data?: object
-  params?: Record<string, unknown>
-  header?: Record<string, string>
-  /** A JSON body; a form otherwise */
-  isJson?: boolean
   needToken?: boolean
   /** Sent in place of the signed-in user's */
   token?: string
-  /** A file to upload with `formData`, as the field `name` */
-  file?: Blob
-  name?: string
-  formData?: Record<string, string>
-  progressBack?: (share: number) => void
+  /** Describes `data`: what comes is read by it, and typed after it. */
+  reads?: Reader
   /** A background call: no notice when it fails */
   quiet?: boolean
   /** It goes on trying: a lost connection is no news, a refusal is. */
@@ -42,9 +36,6 @@ export interface AjaxOptions {
   mayBeEmpty?: boolean
   /** `data` is a list: null is one in which nothing stands. */
   isList?: boolean
-  signal?: AbortSignal
-  /** A short word that still goes out when the page closes */
-  outlivesPage?: boolean
 }
 
 /** A call that didn't end in success. `code` is the server's, 0 when no answer came. */
@@ -55,69 +46,18 @@ export class ApiError extends Error {
   }
 }
 
-const TIME_OUT_MS = 60_000
 const NO_CONNECTION = '网络连接失败，请稍后重试'
 const MAINTENANCE = '系统维护中...'
 /** The server doesn't know the token any more. */
 export const EXPIRED = 401
 
-function addressOf({ url, params = {} }: AjaxOptions): string {
-  const address = new URL(/^https?:\/\//.test(url) ? url : siteinfo.baseUrl + url)
-  for (const [key, value] of Object.entries(params)) {
-    if (value !== undefined && value !== null)
-      address.searchParams.append(key, String(value))
-  }
-  return address.href
-}
-
-function form(data: object): URLSearchParams {
-  const fields = new URLSearchParams()
-  for (const [key, value] of Object.entries(data)) {
-    if (value !== undefined && value !== null)
-      fields.append(key, typeof value === 'object' ? JSON.stringify(value) : String(value))
-  }
-  return fields
-}
-
-async function send(options: AjaxOptions, token: string): Promise<Reply> {
-  options.signal?.throwIfAborted()
-  const method = (options.method ?? 'GET').toUpperCase()
-  const header: Record<string, string> = {
-    ...options.header,
-    'x-app-language': 'zh-CN',
-    'x-app-type': String(get_appType()),
-    'x-app-version': '1',
-  }
-  if (options.needToken)
-    header['access-token'] = token
-  if (options.file) {
-    const { file, name = 'file', formData, progressBack, signal } = options
-    return sendFiles(addressOf(options), header, { fields: formData, files: [{ field: name, file }], progressBack, signal })
-  }
-
-  const hasBody = method !== 'GET' && method !== 'HEAD'
-  if (hasBody)
-    header['Content-Type'] = options.isJson ? 'application/json' : 'application/x-www-form-urlencoded'
-  // Phones of some years ago can't join two signals.
-  const request = new AbortController()
-  const end = () => request.abort()
-  const late = setTimeout(end, TIME_OUT_MS)
-  options.signal?.addEventListener('abort', end)
-  try {
-    const response = await fetch(addressOf(options), {
-      method,
-      headers: header,
-      body: hasBody ? options.isJson ? JSON.stringify(options.data ?? {}) : form(options.data ?? {}) : undefined,
-      signal: request.signal,
-      keepalive: options.outlivesPage,
-    })
-    return { status: response.status, text: await response.text() }
-  }
-  finally {
-    clearTimeout(late)
-    options.signal?.removeEventListener('abort', end)
-  }
-}
+const headerOf = ({ header, needToken }: AjaxOptions, token: string): Record<string, string> => ({
+  ...header,
+  'x-app-language': 'zh-CN',
+  'x-app-type': String(get_appType()),
+  'x-app-version': '1',
+  ...needToken && { 'access-token': token },
+})
 
 const WHOLE_NUMBER = /^(?:0|-?[1-9]\d{0,14})$/
 /** Fields that hold a number in every answer that has them, unless they hold a word */
@@ -138,12 +78,15 @@ function straighten(value: object): void {
   }
 }
 
-function read(text: string): Partial<ApiEnvelope> | undefined {
+function read(text: string, reads?: Reader): Partial<ApiEnvelope> | undefined {
   try {
     const body = JSON.parse(text)
     if (body === null || typeof body !== 'object')
       return {}
-    straighten(body)
+    if (!reads)
+      straighten(body)
+    else if ('data' in body)
+      body.data = readBy(reads, body.data)
     return body
   }
   catch {
@@ -155,6 +98,8 @@ function read(text: string): Partial<ApiEnvelope> | undefined {
  * Resolves with the reply's envelope when the server agreed, and rejects with an `ApiError` in every other case.
  * Whoever reads `data` gets what its type promises, or an `ApiError` too.
  */
+export function ajax<Of extends Reader>(options: AjaxOptions & { reads: Of, mayBeEmpty: true }): Promise<ApiEnvelope<Read<Of> | undefined>>
+export function ajax<Of extends Reader>(options: AjaxOptions & { reads: Of }): Promise<ApiEnvelope<Read<Of>>>
 export function ajax<T = unknown>(options: AjaxOptions & { mayBeEmpty: true }): Promise<ApiEnvelope<T | undefined>>
 export function ajax<T = unknown>(options: AjaxOptions & { mayBeEmpty?: false }): Promise<ApiEnvelope<T>>
 export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
@@ -172,7 +117,8 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
 
   let reply: Reply
   try {
-    reply = await send(options, token)
+    const url = /^https?:\/\//.test(options.url) ? options.url : siteinfo.baseUrl + options.url
+    reply = await send({ ...options, url, header: headerOf(options, token) })
   }
   catch {
     if (outlived() || options.signal?.aborted)
@@ -184,7 +130,7 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
   if (outlived())
     throw new ApiError('', 0)
 
-  const body = read(reply.text)
+  const body = read(reply.text, options.reads)
   const answered = reply.status >= 200 && reply.status < 300
   if (answered && (!body || Number(body.code) === 200)) {
     const data = options.isList && body && 'data' in body ? body.data ?? [] : body?.data

@@ -1,20 +1,19 @@
-import type { FastifyReply } from 'fastify'
-import type { Routes } from '../kernel'
+import type { Routes } from '../../kernel'
 import type { ShopPicture } from '@/api/shopUpload'
 import { randomUUID } from 'node:crypto'
 import process from 'node:process'
 import { siteinfo } from '@/config/siteinfo'
-import { addressOf } from '../files/addresses'
-import { discard, keep, receive } from '../files/store'
-import { Refusal } from '../refusal'
+import { addressOf } from '../../files/addresses'
+import { discard, keep, receive } from '../../files/store'
+import { Refusal } from '../../refusal'
 
 const MOST = 9
 const NOBODY = { id: 0 }
 
 /** The shop is a server of its own: it knows the app, not the user, and says success by 0. */
 export function shopPictures(route: Routes) {
-  route.open.post('/shop/base/pic/uploadImg', async (visit): Promise<FastifyReply> => {
-    const { request, reply } = visit
+  route.open.post('/base/pic/uploadImg', async (visit): Promise<ShopPicture[]> => {
+    const { request } = visit
     const isShopApp = (request.headers.authorization ?? '') === (process.env.VITE_SHOP_AUTHORIZATION ?? '')
     if (!isShopApp || !request.isMultipart())
       throw new Refusal('无权上传该文件')
@@ -28,6 +27,6 @@ export function shopPictures(route: Routes) {
       const { name } = keep(file, 'shop', randomUUID(), NOBODY)
       data.push({ picUrl: addressOf(visit, 'shop', name) })
     }
-    return reply.send({ code: 0, message: '', data })
+    return data
   })
 }

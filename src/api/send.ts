@@ -1,0 +1,99 @@
+import type { Reply } from './multipart'
+import { heardServerTime } from '@/common/time/serverTime'
+import { sendFiles } from './multipart'
+import { numberFor } from './once'
+
+/** What is sent, whichever server takes it */
+export interface Request {
+  /** The whole address */
+  url: string
+  method?: string
+  data?: object
+  params?: Record<string, unknown>
+  header?: Record<string, string>
+  /** A JSON body; a form otherwise */
+  isJson?: boolean
+  /** Changes something though it is a GET: repeated after a lost answer, it is done once. */
+  once?: boolean
+  /** A file to upload with `formData`, as the field `name` */
+  file?: Blob
+  name?: string
+  formData?: Record<string, string>
+  progressBack?: (share: number) => void
+  signal?: AbortSignal
+  /** A short word that still goes out when the page closes */
+  outlivesPage?: boolean
+}
+
+const TIME_OUT_MS = 60_000
+/** Whoever stands between app and server answers so when the server doesn't: it may have acted. */
+const isGateway = (status: number) => status >= 502 && status <= 504
+
+function addressOf({ url, params = {} }: Request): string {
+  const address = new URL(url)
+  for (const [key, value] of Object.entries(params)) {
+    if (value !== undefined && value !== null)
+      address.searchParams.append(key, String(value))
+  }
+  return address.href
+}
+
+function form(data: object): URLSearchParams {
+  const fields = new URLSearchParams()
+  for (const [key, value] of Object.entries(data)) {
+    if (value !== undefined && value !== null)
+      fields.append(key, typeof value === 'object' ? JSON.stringify(value) : String(value))
+  }
+  return fields
+}
+
+async function exchange(address: string, method: string, { header = {}, isJson, data = {}, signal, outlivesPage }: Request): Promise<Reply> {
+  const hasBody = method !== 'GET' && method !== 'HEAD'
+  // Phones of some years ago can't join two signals.
+  const request = new AbortController()
+  const end = () => request.abort()
+  const late = setTimeout(end, TIME_OUT_MS)
+  signal?.addEventListener('abort', end)
+  try {
+    const response = await fetch(address, {
+      method,
+      headers: { ...header, ...hasBody && { 'Content-Type': isJson ? 'application/json' : 'application/x-www-form-urlencoded' } },
+      body: hasBody ? isJson ? JSON.stringify(data) : form(data) : undefined,
+      signal: request.signal,
+      keepalive: outlivesPage,
+    })
+    heardServerTime(Date.parse(response.headers.get('date') ?? ''))
+    return { status: response.status, text: await response.text() }
+  }
+  finally {
+    clearTimeout(late)
+    signal?.removeEventListener('abort', end)
+  }
+}
+
+/** Brings a request to its server, and rejects when no answer comes. */
+export async function send(request: Request): Promise<Reply> {
+  request.signal?.throwIfAborted()
+  const method = (request.method ?? 'GET').toUpperCase()
+  const address = addressOf(request)
+  if (request.file) {
+    const { header = {}, file, name = 'file', formData, progressBack, signal } = request
+    return sendFiles(address, header, { fields: formData, files: [{ field: name, file }], progressBack, signal })
+  }
+  if (method === 'GET' && !request.once)
+    return exchange(address, method, request)
+
+  const { number, answered, lost } = numberFor(`${method} ${address} ${JSON.stringify(request.data ?? {})}`)
+  try {
+    const reply = await exchange(`${address}${address.includes('?') ? '&' : '?'}requestId=${number}`, method, request)
+    if (isGateway(reply.status))
+      lost()
+    else
+      answered()
+    return reply
+  }
+  catch (error) {
+    lost()
+    throw error
+  }
+}
