@@ -12,7 +12,7 @@ afterAll(() => server.end())
 it('answers a repeated request by its first success, and tries anew after a refusal', async () => {
   const { data } = await server.phone().post('/dev/user', { telephone: '13700000001', friends: [2, 3] })
   const me = server.phone(data.token)
-  const count = async () => (await me.get('/account/data')).data.groupList.length
+  const count = async () => (await me.get('/account/data/second')).data.groupList.length
   const before = await count()
   const create = (number: string, name: string) => me.post(`/group?requestId=${number}`, { name, idList: [2, 3] })
   await create('a', '散步')
