@@ -25,6 +25,7 @@ function forgetOld(): void {
 export async function once<T>(key: string | undefined, work: () => Promise<T>): Promise<T> {
   if (!key)
     return work()
+  forgetOld()
   const first = known.get(key)
   if (first) {
     try {
@@ -34,7 +35,6 @@ export async function once<T>(key: string | undefined, work: () => Promise<T>): 
       return once(key, work)
     }
   }
-  forgetOld()
   const answer = work()
   known.set(key, { answer, at: now() })
   answer.catch(() => known.delete(key))
