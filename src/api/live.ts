@@ -1,0 +1,82 @@
+import type { Id } from '@/common/ids'
+import type { Reader } from '@/common/read'
+import type { NewRoom } from '@/wire/live'
+import { flag, list, number, record, text } from '@/common/read'
+import { anchorEndData, audiencePage, engineAccount, giftAccount, imGift, imRoomInfo, roomEntryCheck, roomManager, roomPage, roomUserCard } from '@/wire/live'
+import { ajax } from './client'
+
+/** The codes with which a room refuses */
+export const ROOM_OVER = 500
+export const SHUT_OUT = 600
+
+const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
+  ajax({ url, params, needToken: true, reads })
+const post = (url: string, data: object = {}) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
+const postFor = <Of extends Reader>(url: string, reads: Of, data: object = {}) =>
+  ajax({ url, method: 'POST', data, isJson: true, needToken: true, reads })
+
+/** All rooms, those with a picture, with voices only, with a password, and of the same city */
+export const CATEGORY = { all: 0, daily: 1, voice: 2, password: 3, city: 4 } as const
+
+export interface RoomQuery {
+  type?: number
+  /** From 1 on */
+  currentPage: number
+  size: number
+  /** For the same city */
+  pname?: string
+  cityName?: string
+  /** Only rooms whose title holds it */
+  liveTitle?: string
+}
+
+export const getRoomList = (query: RoomQuery) => get('/imRoomInfo/list', roomPage, { ...query })
+/** Whether a room is on air, and how it may be entered */
+export const getImRoomIng = (roomId: Id, version: number) => get('/imRoomInfo/getImRoomIng', roomEntryCheck, { roomId, version })
+export const verifyImRoomCOde = (roomId: Id, imRoomPwd: string) =>
+  ajax({ url: '/imRoomInfo/verifyImRoomCOde', params: { roomId, imRoomPwd }, needToken: true, mayBeEmpty: true })
+/** A new password for the next room of the user, and the one that the room has */
+export const createImRoomCOde = () => postFor('/imRoomInfo/createImRoomCOde', text)
+export const getImRoomCOde = () => postFor('/imRoomInfo/getImRoomCOde', text)
+/** Refuses with `ROOM_OVER` or `SHUT_OUT`. */
+export const getRoomInfo = (roomId: Id) => get('/imRoomInfo/getUserImRoomInfo', imRoomInfo, { roomId })
+export const addRoomInfo = (room: NewRoom) => post('/imRoomInfo/add', room)
+export const updateExtend = (uid: Id, extend: string) => post('/imRoomInfo/updateExtend', { uid, extend })
+/** Asked every few seconds by the anchor's room */
+export const getRoomGiftTotal = () => ajax({ url: '/imRoomInfo/getRoomGiftTotal', needToken: true, quiet: true, reads: record({ giftTotal: number }) })
+/** Ends the user's own room. */
+export const leaveImRoom = () => postFor('/imRoomInfo/leaveImRoom', anchorEndData)
+
+/** How long a super user keeps an anchor off the air */
+export const BAN_TIMES = [['1小时', 1], ['1天', 2], ['3天', 3], ['一个月', 4], ['永久', 5]] as const
+export const stopLiveRoom = (roomId: Id, stopType: number) => post('/imRoomInfo/stopLiveBroadcast', { roomId, stopType })
+export const closeLiveRoom = (roomId: Id) => post('/imRoomInfo/superUserCloseRoom', { roomId })
+
+export const getAudienceList = (roomId: Id, currentPage = 1, size = 200) => get('/imUserInfo/getRoomUserInfo', audiencePage, { roomId, currentPage, size })
+export const userGive = (roomId: Id, giveNumber: number) =>
+  ajax({ url: '/imUserInfo/userGive', params: { roomId, giveNumber }, needToken: true, once: true, mayBeEmpty: true })
+export const getImUserInfo = (roomId: Id, userId: Id) => get('/user/getImUserInfo', roomUserCard, { roomId, userId })
+
+export const giftList = () => get('/imGift/list', list(imGift))
+export const userGradeIntegral = () => get('/imUserGiftInfo/userGradeIntegral', giftAccount)
+
+export interface GivenGift {
+  giftId: number
+  giftNum: number
+  /** The room's id under the app's cipher */
+  receiveKey: string
+  roomId: Id
+  roomCode: string
+}
+export const userGiveGift = (gift: GivenGift) => postFor('/imUserGiftInfo/userGiveGift', giftAccount, gift)
+
+export const addRoomManage = (roomId: Id, manageId: Id) => post('/imRoomManage/addRoomManage', { roomId, manageId })
+export const delRoomManage = (roomId: Id, manageId: Id) => post('/imRoomManage/delRoomManage', { roomId, manageId })
+export const roomManageList = (roomId: Id) => get('/imRoomManage/roomManageList', list(roomManager), { roomId })
+export const isRoomManage = (roomId: Id, manageId: Id) => postFor('/imRoomManage/isRoomManage', flag, { roomId, manageId })
+
+/** `uid` is the one who shuts `blackUid` out of the room. */
+export const addImBlackUser = (roomId: Id, uid: Id, blackUid: Id) => post('/imBlackUser/addImBlackUser', { roomId, uid, blackUid })
+
+export const userIsFollowAnchor = (followUid: Id) => get('/userAnchorRelation/userIsFollowAnchor', flag, { followUid })
+export const getStoreInfo = () => get('/txIm/genUserSig', engineAccount)
