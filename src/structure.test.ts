@@ -3,7 +3,7 @@ import { dirname, join, normalize } from 'node:path'
 import { expect, it } from 'vitest'
 
 /** A room uses those above it in this list, never one below. */
-const ROOMS = ['config', 'common', 'platform', 'store', 'frame', 'api', 'db', 'data', 'session', 'messaging', 'features', 'components', 'pages']
+const ROOMS = ['config', 'common', 'wire', 'platform', 'store', 'frame', 'api', 'db', 'data', 'session', 'messaging', 'features', 'components', 'pages']
 
 const isTest = (file: string) => /\.test\.ts$|\/testing\.ts$/.test(file)
 
