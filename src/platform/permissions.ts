@@ -38,7 +38,13 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
   }
   if (name === 'microphone')
     return ofBrowser(name, ask)
-  // The calendar and the floating window ask by their own operations.
+  if (name === 'calendar') {
+    const { CalendarPermissionScope, CapacitorCalendar } = await import('@ebarooni/capacitor-calendar')
+    // Who may only write can't take out again what he wrote.
+    const { result } = await (ask ? CapacitorCalendar.requestFullCalendarAccess() : CapacitorCalendar.checkPermission({ scope: CalendarPermissionScope.READ_CALENDAR }))
+    return FROM_PLUGIN[result]
+  }
+  // The floating window asks by its own operation.
   return 'granted'
 }
 
