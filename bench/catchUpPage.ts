@@ -1,5 +1,5 @@
-import type { OfflineMessages } from '../src/api/message'
-import type { SocketPacket } from '../src/api/packet'
+import type { OfflineMessages } from '../src/wire/message'
+import type { SocketPacket } from '../src/wire/packet'
 import { createPinia, setActivePinia } from 'pinia'
 import { updateReply } from '@/data/chats/conversations'
 import { buildMessages } from '@/data/messages/messageRow'

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '../src/api/packet'
+import type { SocketPacket } from '../src/wire/packet'
 
 /** The user of the measured pages, and the first of those who write to them: even ids are people, odd ones groups. */
 export const ME = 7

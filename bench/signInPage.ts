@@ -1,4 +1,4 @@
-import type { InitialAccountData, UserRecord } from '../src/api/account'
+import type { InitialAccountData, UserRecord } from '../src/wire/account'
 import { storeAccountData } from '../src/data/accountData'
 import { initTable } from '../src/db/initTable'
 import { clear, insert, select } from '../src/db/records'

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import routes from '../src/frame/routes.json' with { type: 'json' }
+import routes from '../src/wire/routes.json' with { type: 'json' }
 
 /** Who looks at the pages: a user of the seeded world whose app is full */
 export const REGULAR = 1

@@ -1,6 +1,6 @@
 import type { Packet } from './world/messages'
 import type { Session } from './world/sessions'
-import { confirmedHere, noAckActions } from '@/messaging/wire'
+import { confirmedHere, noAckActions } from '@/wire/channel'
 import { now } from './clock'
 import { nextId } from './messaging/ids'
 import { hangUp, send } from './messaging/lines'

@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { User } from './world/people'
 import type { Session } from './world/sessions'
-import type { ApiEnvelope } from '@/api/client'
+import type { ApiEnvelope } from '@/wire/envelope'
 import { Fields } from './fields'
 import { once } from './once'
 import { Refusal } from './refusal'

@@ -4,6 +4,8 @@ import { expect, it } from 'vitest'
 
 /** A room uses those above it in this list, never one below. */
 const ROOMS = ['config', 'common', 'wire', 'platform', 'store', 'frame', 'api', 'db', 'data', 'session', 'messaging', 'features', 'components', 'pages']
+/** What the server may use, too */
+const OF_BOTH = ['config', 'common', 'wire']
 
 const isTest = (file: string) => /\.test\.ts$|\/testing\.ts$/.test(file)
 
@@ -39,6 +41,11 @@ it('uses only rooms above, and no page the folder of another', () => {
     return up || aside
   })
   expect(wrong.map(arrow => arrow.join(' -> '))).toEqual([])
+})
+
+it('lets the server use what both sides say, and nothing else of the app', () => {
+  const wrong = [...houses[1].uses].flatMap(([file, used]) => used.filter(other => other.startsWith('src/') && !OF_BOTH.includes(other.split('/')[1])).map(other => `${file} -> ${other}`))
+  expect(wrong).toEqual([])
 })
 
 it.each(houses)('has no circle in $house', ({ uses }) => {

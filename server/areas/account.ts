@@ -1,5 +1,5 @@
 import type { Routes } from '../kernel'
-import type { GroupRecord, InitialCommunities, InitialContacts, MomentRuleRecord, OrganizationRecord } from '@/api/account'
+import type { GroupRecord, InitialCommunities, InitialContacts, MomentRuleRecord, OrganizationRecord } from '@/wire/account'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { endSessionsOf } from '../signIn/sessions'

@@ -1,6 +1,6 @@
 import type { FastifyReply } from 'fastify'
 import type { Routes } from '../kernel'
-import type { AppletInfo } from '@/api/appletInfo'
+import type { AppletInfo } from '@/wire/appletInfo'
 import { readFileSync } from 'node:fs'
 import { MINI_PROGRAMS, PROGRAM_NAMES } from '@/common/miniPrograms'
 import { originOf } from '../files/addresses'

@@ -1,7 +1,7 @@
 import type { Fields } from '../fields'
 import type { Routes } from '../kernel'
 import type { CodePurpose } from '../signIn/codes'
-import type { CaptchaPassed, CaptchaPuzzle } from '@/api/captcha'
+import type { CaptchaPassed, CaptchaPuzzle } from '@/wire/captcha'
 import { Refusal } from '../refusal'
 import { mustBeFree, telephoneOf } from '../signIn/accounts'
 import { makeCaptcha, solveCaptcha, takeCaptcha } from '../signIn/captcha'

@@ -1,5 +1,5 @@
 import type { Call, Routes } from '../kernel'
-import type { ComplaintGoal, ComplaintType } from '@/api/complaint'
+import type { ComplaintGoal, ComplaintType } from '@/wire/complaint'
 import { now } from '../clock'
 import { findFile } from '../files/store'
 import { Refusal } from '../refusal'

@@ -1,5 +1,5 @@
 import type { TestServer } from '../testing'
-import type { DynamicPost } from '@/api/dynamics'
+import type { DynamicPost } from '@/wire/dynamics'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestServer } from '../testing'
 

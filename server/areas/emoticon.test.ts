@@ -1,5 +1,5 @@
 import type { TestServer } from '../testing'
-import type { EmoticonPackage } from '@/api/account'
+import type { EmoticonPackage } from '@/wire/account'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestServer } from '../testing'
 

@@ -1,6 +1,6 @@
 import type { Call, Routes } from '../kernel'
 import type { Emoticon } from '../world/emoticons'
-import type { EmoticonItemRecord, EmoticonPackage } from '@/api/account'
+import type { EmoticonItemRecord, EmoticonPackage } from '@/wire/account'
 import { Refusal } from '../refusal'
 import { emoticonItemsOf, emoticons, emoticonSubscriptions, emoticonSubscriptionsOf } from '../world/emoticons'
 

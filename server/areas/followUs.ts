@@ -1,5 +1,5 @@
 import type { Routes } from '../kernel'
-import type { FollowedPlace } from '@/api/followUs'
+import type { FollowedPlace } from '@/wire/followUs'
 import { addressOf } from '../files/addresses'
 import { followedPlaces } from '../world/followedPlaces'
 

@@ -1,5 +1,5 @@
 import type { Extended, Routes } from '../kernel'
-import type { PasswordReply, SignInReply, StillOpen } from '@/api/login'
+import type { PasswordReply, SignInReply, StillOpen } from '@/wire/login'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { addUser, findAccount, mustBeFree, telephoneOf } from '../signIn/accounts'

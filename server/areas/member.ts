@@ -1,5 +1,5 @@
 import type { Call, Routes } from '../kernel'
-import type { GroupLimit, GroupMember, MemberPage } from '@/api/group'
+import type { GroupLimit, GroupMember, MemberPage } from '@/wire/group'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
 import { isInvitation } from '../messaging/invitations'
 import { groupLimit, mayGrow, memberLimit } from '../messaging/limits'

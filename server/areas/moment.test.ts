@@ -1,7 +1,7 @@
 import type { Phone, TestServer } from '../testing'
-import type { MomentPost } from '@/api/moment'
+import type { MomentPost } from '@/wire/moment'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { ONLY_ME, SOME, SOME_NOT } from '@/api/moment'
+import { ONLY_ME, SOME, SOME_NOT } from '@/wire/moment'
 import { startTestServer } from '../testing'
 
 let server: TestServer

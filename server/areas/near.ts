@@ -1,6 +1,6 @@
 import type { Call, Routes } from '../kernel'
 import type { Greeting, Point } from '../world/whereabouts'
-import type { GreeterPage, GreetTotal, NearbyUser } from '@/api/near'
+import type { GreeterPage, GreetTotal, NearbyUser } from '@/wire/near'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { now } from '../clock'
 import { Refusal } from '../refusal'

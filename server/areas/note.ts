@@ -1,5 +1,5 @@
 import type { Call, Routes } from '../kernel'
-import type { Favourite } from '@/api/note'
+import type { Favourite } from '@/wire/note'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { favourites, favouritesOf } from '../world/favourites'

@@ -1,6 +1,6 @@
 import type { Extended, Routes } from '../kernel'
-import type { SignInReply } from '@/api/login'
-import type { QvVip } from '@/store/cache'
+import type { SignInReply } from '@/wire/login'
+import type { QvVip } from '@/wire/user'
 import { transformPassword } from '@/common/account/password'
 import { takeCode } from '../signIn/codes'
 import { joinFromPartner, provenPartner } from '../signIn/partner'

@@ -1,5 +1,5 @@
 import type { Call, Routes } from '../kernel'
-import type { RobotRecord } from '@/api/account'
+import type { RobotRecord } from '@/wire/account'
 import { randomUUID } from 'node:crypto'
 import { now } from '../clock'
 import { tellMembers } from '../messaging/groupNews'

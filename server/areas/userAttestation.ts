@@ -1,6 +1,6 @@
 import type { Routes } from '../kernel'
-import type { Identity, PartnerIdentity } from '@/api/userAttestation'
-import { OF_PARTNER } from '@/api/userAttestation'
+import type { Identity, PartnerIdentity } from '@/wire/userAttestation'
+import { OF_PARTNER } from '@/wire/userAttestation'
 import { Refusal } from '../refusal'
 import { identities } from '../world/identities'
 import { boundPartner } from '../world/partners'

@@ -1,6 +1,6 @@
 import type { Routes } from '../kernel'
-import type { IdeaEntry, IdeaType } from '@/api/userIdea'
-import { OF_USER } from '@/api/userIdea'
+import type { IdeaEntry, IdeaType } from '@/wire/userIdea'
+import { OF_USER } from '@/wire/userIdea'
 import { now } from '../clock'
 import { addressOf } from '../files/addresses'
 import { findFile } from '../files/store'

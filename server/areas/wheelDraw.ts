@@ -1,5 +1,5 @@
 import type { Routes } from '../kernel'
-import type { WheelActivity, WheelReply } from '@/api/wheelDraw'
+import type { WheelActivity, WheelReply } from '@/wire/wheelDraw'
 
 /** Nobody has a wheel running yet. */
 export function wheelDraw(route: Routes) {

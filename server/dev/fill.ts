@@ -1,4 +1,4 @@
-import { ALL_FRIENDS, LIKE, MOMENT_TYPE } from '@/api/moment'
+import { ALL_FRIENDS, LIKE, MOMENT_TYPE } from '@/wire/moment'
 import { now } from '../clock'
 import { nextId } from '../messaging/ids'
 import { keep } from '../messaging/queues'

@@ -1,5 +1,5 @@
 import type { User } from '../world/people'
-import type { UploadFolder } from '@/api/upload'
+import type { UploadFolder } from '@/wire/upload'
 import { tellFriends } from '../messaging/friendNews'
 import { tellMembers } from '../messaging/groupNews'
 import { isDrawn } from '../pictures/drawn'

@@ -1,5 +1,5 @@
 import type { Interaction } from '../world/interactions'
-import { INTERACTION } from '@/api/interaction'
+import { INTERACTION } from '@/wire/interaction'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'

@@ -1,5 +1,5 @@
 import type { User } from '../world/people'
-import type { GroupLimit } from '@/api/group'
+import type { GroupLimit } from '@/wire/group'
 import { Refusal } from '../refusal'
 import { groups, membersOf } from '../world/groups'
 import { users } from '../world/people'

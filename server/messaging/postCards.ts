@@ -1,6 +1,6 @@
 import type { Dynamic } from '../world/dynamics'
-import { readVideo } from '@/api/dynamics'
 import { readFields } from '@/common/foreign'
+import { readVideo } from '@/wire/dynamics'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { nameOf } from '../world/people'
 

@@ -1,5 +1,5 @@
 import type { SceneName } from '../pictures/scenes'
-import { FORMAT } from '@/data/content/formats'
+import { FORMAT } from '@/wire/formats'
 import { drawnPicture } from '../pictures/drawn'
 import { emoticonItems } from '../world/emoticons'
 

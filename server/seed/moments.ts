@@ -1,6 +1,6 @@
 import type { SceneName } from '../pictures/scenes'
-import { ALL_FRIENDS, COMMENT, LIKE, MOMENT_TYPE, REPLY } from '@/api/moment'
 import { scaleImage } from '@/common/scaleImage'
+import { ALL_FRIENDS, COMMENT, LIKE, MOMENT_TYPE, REPLY } from '@/wire/moment'
 import { now } from '../clock'
 import { drawnPicture } from '../pictures/drawn'
 import { entries, moments } from '../world/moments'

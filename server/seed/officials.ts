@@ -1,6 +1,6 @@
 import type { Official, OfficialMenu } from '../world/officials'
-import type { OfficialAnswer } from '@/api/officialAccount'
-import { MENU_ENTRY } from '@/api/officialAccount'
+import type { OfficialAnswer } from '@/wire/officialAccount'
+import { MENU_ENTRY } from '@/wire/officialAccount'
 import { drawnPicture } from '../pictures/drawn'
 import { follows, officialMenus, officials } from '../world/officials'
 import { FOUNDERS } from './people'

@@ -1,4 +1,4 @@
-import type { CaptchaPuzzle } from '@/api/captcha'
+import type { CaptchaPuzzle } from '@/wire/captcha'
 import { randomBytes } from 'node:crypto'
 import { now } from '../clock'
 import { Refusal } from '../refusal'

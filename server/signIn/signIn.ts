@@ -1,6 +1,6 @@
 import type { Extended, Visit } from '../kernel'
 import type { User } from '../world/people'
-import type { PasswordReply, SignInReply } from '@/api/login'
+import type { PasswordReply, SignInReply } from '@/wire/login'
 import { get_mobile_js } from '@/common/texts/masks'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'

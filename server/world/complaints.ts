@@ -1,5 +1,5 @@
 import type { Stored } from './collection'
-import type { ComplaintGoal, ComplaintType } from '@/api/complaint'
+import type { ComplaintGoal, ComplaintType } from '@/wire/complaint'
 import { collection } from './collection'
 
 /** Who has complained about whom; nobody but the service reads it. */

@@ -1,5 +1,5 @@
 import type { Stored } from './collection'
-import type { DynamicPost } from '@/api/dynamics'
+import type { DynamicPost } from '@/wire/dynamics'
 import { collection } from './collection'
 import { areApart, findFriend, momentRulesOf } from './people'
 

@@ -1,5 +1,5 @@
 import type { Stored } from './collection'
-import type { ImRoomForeshow } from '@/api/dynamics'
+import type { ImRoomForeshow } from '@/wire/dynamics'
 import { collection } from './collection'
 
 export type Foreshow = Stored & ImRoomForeshow

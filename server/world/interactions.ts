@@ -1,5 +1,5 @@
 import type { Stored } from './collection'
-import type { InteractionNotice } from '@/api/interaction'
+import type { InteractionNotice } from '@/wire/interaction'
 import { collection } from './collection'
 
 /** `from` did something that concerns `uid`. */

@@ -1,4 +1,4 @@
-import type { GroupMember, MemberPage } from '@/api/group'
+import type { GroupMember, MemberPage } from '@/wire/group'
 import { MANAGER, MEMBER, membersOf, OWNER } from './groups'
 import { nameOf } from './people'
 

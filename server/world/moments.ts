@@ -1,6 +1,6 @@
 import type { Stored } from './collection'
-import type { MomentComment, MomentPost } from '@/api/moment'
-import { ONLY_ME, SOME, SOME_NOT } from '@/api/moment'
+import type { MomentComment, MomentPost } from '@/wire/moment'
+import { ONLY_ME, SOME, SOME_NOT } from '@/wire/moment'
 import { collection } from './collection'
 import { areApart, findFriend, friendsOf, momentRulesOf } from './people'
 

@@ -1,5 +1,5 @@
 import type { Stored } from './collection'
-import type { UserRecord } from '@/api/account'
+import type { UserRecord } from '@/wire/account'
 import { now } from '../clock'
 import { collection } from './collection'
 import { organizationOf } from './organization'

@@ -1,8 +1,4 @@
+import type { AppVersion } from '@/wire/app'
 import { ajax } from './client'
-
-export interface AppVersion {
-  versionCode: number
-  versionName: string
-}
 
 export const getAppVersion = () => ajax<AppVersion>({ url: '/app/getAppVersion', quiet: true })

@@ -1,4 +1,4 @@
-import type { CodeRequest } from './login'
+import type { CodeRequest } from '@/wire/login'
 import { ajax } from './client'
 
 const sendCode = (purpose: string) => (request: CodeRequest) => ajax({ url: `/fastPay/messageType/${purpose}`, method: 'POST', data: request, isJson: true, needToken: true })

@@ -1,6 +1,7 @@
 import type { Reply } from './multipart'
 import type { Request } from './send'
 import type { Read, Reader } from '@/common/read'
+import type { ApiEnvelope } from '@/wire/envelope'
 import { read as readBy } from '@/common/read'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { siteinfo } from '@/config/siteinfo'
@@ -10,15 +11,6 @@ import { get_appType } from '@/platform/shell'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 import { send } from './send'
-
-/** The body of every reply of the main server; only `code` 200 is success. */
-export interface ApiEnvelope<T = unknown> {
-  code: number
-  message: string
-  data: T
-  /** Replies to a sign-in only */
-  token?: string
-}
 
 export interface AjaxOptions extends Request {
   /** A path of the main server, or a whole address */

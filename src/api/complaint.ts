@@ -1,23 +1,5 @@
-import type { Id } from '@/common/ids'
+import type { Complaint, ComplaintGoal, ComplaintType } from '@/wire/complaint'
 import { ajax } from './client'
-
-/** Whom a complaint is about: a user, a group, a merchant, or a live room by its anchor */
-export type ComplaintGoal = 0 | 1 | 2 | 3
-
-/** A reason to choose */
-export interface ComplaintType {
-  id: number
-  name: string
-}
-
-export interface Complaint {
-  fid: Id
-  typeId: Id
-  goal: ComplaintGoal
-  /** The addresses of the uploaded pictures, "/bucket/name" */
-  img: string[]
-  content: string
-}
 
 export const complaintTypeList = (goal: ComplaintGoal) => ajax<ComplaintType[]>({ url: '/complaint/typeList', params: { goal }, needToken: true })
 export const addCompliant = (complaint: Complaint) => ajax({ url: '/complaint/add', method: 'POST', data: complaint, isJson: true, needToken: true })

@@ -1,5 +1,5 @@
-import type { EmoticonItemRecord, EmoticonPackage } from './account'
 import type { Id } from '@/common/ids'
+import type { EmoticonItemRecord, EmoticonPackage } from '@/wire/account'
 import { ajax } from './client'
 
 const get = <T>(url: string, quiet = false) => ajax<T>({ url, needToken: true, quiet })

@@ -1,10 +1,5 @@
+import type { UploadSign } from '@/wire/upload'
 import { ajax } from './client'
-
-export interface UploadSign {
-  /** The storage's address, and the signed fields that it wants with the file */
-  host: string
-  parameters: Record<string, string>
-}
 
 export interface SignedUpload {
   /** Sent in place of the signed-in user's */

@@ -1,14 +1,7 @@
-import type { UserRecord } from './account'
-import type { ApiEnvelope } from './client'
 import type { Id } from '@/common/ids'
+import type { UserRecord } from '@/wire/account'
+import type { Agreed, BlackLists, FoundUser, FriendApplicationForm } from '@/wire/friend'
 import { ajax } from './client'
-
-export interface BlackLists {
-  /** Whom the user blocked */
-  myBlackList?: UserRecord[]
-  /** Who blocked the user */
-  friendBlackList?: UserRecord[]
-}
 
 export const getBlackList = () => ajax<BlackLists>({ url: '/friend/getBlackList', needToken: true, quiet: true })
 
@@ -27,26 +20,11 @@ const post = (url: string, data: object, params?: Record<string, unknown>) => aj
 /** Another user's record, as far as this one may see it */
 export const FindUserById = (id: Id, quiet = true) => ajax<UserRecord>({ url: `/user/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
 
-export type FoundUser = UserRecord & { userKey: string }
-
 /** The user with this telephone, its area code before it */
 export const FindUser = (telephone: string) => ajax<FoundUser>({ url: `/user/find/${encodeURIComponent(telephone)}`, needToken: true })
 
-export interface FriendApplicationForm {
-  id: Id
-  /** 0 when only the id is known */
-  userKey: Id
-  /** The group in which the two met; 0 for none */
-  groupId: Id
-  message: string
-  lng: number
-  lat: number
-}
-
 export const applyFriend = (form: FriendApplicationForm) => post(`/friend/apply/${encodeURIComponent(form.userKey)}`, form, { message: form.message })
 export const groupApply = (form: FriendApplicationForm) => post('/friend/groupApply', form)
-/** `timestamp`: when the friendship began, by the server's clock */
-export type Agreed = ApiEnvelope & { timestamp: number }
 
 export const agreeFriend = (uid: Id, alias: string) => post('/friend/accept', { uid, alias }) as Promise<Agreed>
 export const friendRefuse = (uid: Id) => post('/friend/refuse', { uid })

@@ -1,42 +1,11 @@
-import type { GroupRecord, MemberRecord } from './account'
 import type { Id } from '@/common/ids'
+import type { GroupInfo, GroupLimit, GroupMember, MemberPage, MemberQuery } from '@/wire/group'
 import { sameId } from '@/common/ids'
 import { useUser } from '@/store/user'
 import { ajax } from './client'
 
-/** A member as lists show it: `name` is the one in this group, `type` 1 the owner, 2 a manager, 0 everybody else. */
-export interface GroupMember extends MemberRecord {
-  id: number
-  type: number
-}
-
-export interface MemberPage {
-  content: GroupMember[]
-  totalPages: number
-  totalElements: number
-}
-
-export interface GroupInfo extends Omit<GroupRecord, 'memberList'> {
-  /** 1: nobody can join */
-  allowjoin?: number
-  memberPage?: MemberPage
-  manageList?: GroupMember[]
-  /** Shows the server that the user's invitation is one. */
-  mark?: string
-}
-
 /** Nothing for who isn't in the group, or when there is no such group */
 export const getGroupInfo = (id: Id, quiet = false) => ajax<GroupInfo>({ url: `/group/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
-
-export interface MemberQuery {
-  /** The group */
-  id: Id
-  /** Empty for all members */
-  name: string
-  /** From 0 */
-  currentPage: number
-  size: number
-}
 
 export const get_member_page = (query: MemberQuery) => ajax<MemberPage>({ url: '/group/member/page', params: { ...query }, needToken: true })
 
@@ -56,14 +25,6 @@ export async function getOwnGroup(id: Id, quiet = false): Promise<{ data: GroupI
   return { data: { ...data, memberPage: { ...page, content: [...page.content, ...own] } } }
 }
 
-/** How many groups of a user's, or members of a group, there may be */
-export interface GroupLimit {
-  /** An ad must be watched first. */
-  isPopUp: boolean
-  nowCount: number
-  upCount: number
-}
-
 const call = (method: 'POST' | 'DELETE' | 'PATCH', url: string, params: Record<string, unknown> = {}) => ajax({ url, method, params, isJson: true, needToken: true })
 const post = <T = unknown>(url: string, data: object) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true })
 
@@ -79,7 +40,6 @@ export const applyGroup = (groupId: Id, idList: Id[]) => post('/group/inviteUser
 export const codeInviteUser = (groupId: Id, inviteId: Id, idList: Id[], mark?: string) => post('/group/codeInviteUser', { idList, groupId, inviteId, mark })
 
 export const editGroupName = (id: Id, name: string) => call('PATCH', `/group/${id}/name`, { name })
-export const LONGEST_NOTICE = 500
 export const editGroupNotice = (groupId: Id, text: string) => post('/group/notice/add', { groupId, text })
 /** Only those who lead the group may write. */
 export const forbidden = (id: Id) => call('POST', `/group/block/${id}`)

@@ -1,29 +1,6 @@
-import type { CallMemberMap } from './webrtc'
 import type { Id } from '@/common/ids'
+import type { Booking, Invitation, MeetingRoomInfo } from '@/wire/livekit'
 import { ajax } from './client'
-
-export interface MeetingRoomInfo {
-  /** The host */
-  uid: number
-  name: string
-  title: string
-  description: string
-  /** The meeting's number */
-  tag: string
-  /** The host has closed every microphone. */
-  muted: boolean
-  /** When it was booked for, as "2024年05月06日 10:30"; empty for a quick meeting */
-  dueTime: string
-  /** Who was invited so far */
-  member: CallMemberMap
-  createAt: number
-}
-
-export interface Booking {
-  title: string
-  description: string
-  dueTime: string
-}
 
 const MEETING = '/livekit/meeting'
 const post = <T = unknown>(path: string, data: object = {}, params?: Record<string, unknown>) =>
@@ -34,11 +11,6 @@ export const createMeet = (booking?: Booking) => post<string | undefined>('creat
 export const getRoomInfo = (roomTag: string) => ajax<MeetingRoomInfo>({ url: `${MEETING}/room`, params: { roomTag }, needToken: true })
 /** With it the media client enters the meeting's room. */
 export const getRoomToken = (roomTag: string) => ajax<string>({ url: `${MEETING}/token`, params: { roomTag }, needToken: true })
-
-export interface Invitation {
-  roomTag: string
-  member: CallMemberMap
-}
 
 export const callMeet = (invitation: Invitation) => post('ring', invitation)
 /** Rings those who are wanted later. */

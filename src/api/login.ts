@@ -1,35 +1,8 @@
-import type { ApiEnvelope } from './client'
-import type { CurrentUser } from '@/store/cache'
+import type { ApiEnvelope } from '@/wire/envelope'
+import type { AccountExists, CodeRequest, CustomerInfo, DeviceFields, KvtToken, LoginFields, PartnerLoginFields, PasswordReply, SignInReply, StillOpen } from '@/wire/login'
+import type { CurrentUser } from '@/wire/user'
 import { ajax } from './client'
 import { transformOf } from './password'
-
-/** What every way of signing in answers with; `login_call_back` takes it. */
-export type SignInReply = ApiEnvelope<CurrentUser>
-
-export interface DeviceFields {
-  deviceId: string
-  deviceBrand: string
-  deviceModel: string
-}
-
-export interface LoginFields {
-  /** Area code and account in one */
-  telephone: string
-  password: string
-  code: string
-  version: number
-  /** Names this installation */
-  cid: string
-}
-
-/** A sign-in with an account of the sister platform or of the partner */
-export interface PartnerLoginFields extends DeviceFields {
-  areaCode: string
-  telephone: string
-  password: string
-  code: string
-  cid: string
-}
 
 interface Credentials {
   telephone: string
@@ -43,12 +16,6 @@ async function withTransform<T extends { telephone: string, password: string }>(
 }
 
 const post = <T>(url: string, data: object, needToken = false) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken })
-
-/**
- * `isLogin` false: the account doesn't know this device, and a code must follow before anybody is signed in.
- * `telephone` is then the number that it goes to, masked; not every server says it.
- */
-export type PasswordReply = ApiEnvelope<(CurrentUser & { isLogin: true }) | { isLogin: false, telephone?: string }>
 
 export async function login(fields: LoginFields): Promise<PasswordReply> {
   return ajax({ url: '/user/login', method: 'POST', data: await withTransform(fields) })
@@ -74,10 +41,6 @@ export async function kvtLogin(fields: PartnerLoginFields): Promise<SignInReply>
   return post('/kvt/authLogin', await withTransform(fields))
 }
 
-export interface AccountExists {
-  isRegister: boolean
-}
-
 /** Whether a sister-platform number has an account here. The code that was typed beside it has no place in an address. */
 export function userIsExist({ areaCode, telephone }: PartnerLoginFields): Promise<ApiEnvelope<AccountExists>> {
   return ajax({ url: '/user/userIsExist', params: { areaCode, telephone } })
@@ -85,20 +48,8 @@ export function userIsExist({ areaCode, telephone }: PartnerLoginFields): Promis
 
 export const qvAuthCodeLogin = (fields: PartnerLoginFields): Promise<SignInReply> => post('/qvplUser/authCodeLogin', fields)
 
-export interface KvtToken {
-  tokenHead: string
-  token: string
-}
-
 export function generateKvt(device: DeviceFields): Promise<ApiEnvelope<KvtToken>> {
   return post('/kvt/generateKvt', device, true)
-}
-
-export interface CodeRequest {
-  telephone: string
-  captchaVerifyParam: string
-  version: number
-  [field: string]: unknown
 }
 
 const codeTo = (purpose: string, needToken = false) => (request: CodeRequest) => ajax({ url: `/code/${purpose}/${encodeURIComponent(request.telephone)}`, params: request, needToken })
@@ -113,21 +64,11 @@ export const boundKvtCode = (request: CodeRequest) => ajax({ url: '/code/boundKv
 /** Ends a token. A lost connection is no news: that is made up for later. */
 export const logout = (token: string, signal: AbortSignal, quiet: boolean) => ajax({ url: '/user/logout', needToken: true, token, signal, quiet, patient: true })
 
-export interface StillOpen {
-  flag: boolean
-}
-
 /** Whether a remembered account's token, carried in `cutEncrypt`, still opens it. */
 export const switchAccount = (cutEncrypt: string): Promise<ApiEnvelope<StillOpen>> => post('/user/switchAccount', { cutEncrypt }, true)
 
 /** What others may know of a user */
 export const getUserInfo = (id: number | string) => ajax<CurrentUser>({ url: `/user/${id}`, needToken: true })
-
-export interface CustomerInfo {
-  isCustomer: boolean
-  customerId: number
-  customerName: string
-}
 
 export function userCustomerInfo(customerId?: number, quiet = false) {
   return ajax<CustomerInfo>({ url: '/userStranger/userCustomerInfo', params: { customerId }, needToken: true, quiet })

@@ -1,19 +1,7 @@
-import type { ApiEnvelope } from './client'
-import type { SocketPacket } from './packet'
 import type { Id } from '@/common/ids'
+import type { Forwarded, ForwardRequest, GroupStatus, Letter, OfflineMessages, Readers, Sent } from '@/wire/message'
+import type { SocketPacket } from '@/wire/packet'
 import { ajax } from './client'
-
-export interface Letter {
-  content: string
-  format: Id
-  /** JSON text; left out when there is none */
-  title?: string
-  /** Names the message on this device: sent again under the same name it arrives once. */
-  uuid?: string
-}
-
-/** `data` is the server's id of the message, `timestamp` its time. */
-export type Sent = ApiEnvelope<number> & { timestamp: number }
 
 const post = <T>(url: string, data: object = {}, quiet = false) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true, quiet })
 const get = <T>(url: string, params: Record<string, unknown> = {}) => ajax<T>({ url, params, needToken: true })
@@ -30,26 +18,6 @@ const write = (url: string, letter: Letter, attempt: Attempt) =>
 export const sendMsg = (letter: Letter & { uid: Id }, attempt: Attempt = {}) => write('/message', letter, attempt)
 export const sendGroupMsg = (letter: Letter & { groupId: Id }, attempt: Attempt = {}) => write('/message/group', letter, attempt)
 
-export interface ForwardRequest {
-  content: string
-  format: Id
-  /** What the message said beside its content; cards have none. */
-  extra?: string
-  /** Sent again under the same name it arrives once. */
-  uuid?: string
-  /** `action` "0" a user, "3" a group */
-  receiver: { action: string, id: Id, age: number }[]
-}
-
-/** One target that took it */
-export interface Forwarded {
-  id: number
-  action: string
-  /** The new message's id */
-  mid: number
-  timestamp: number
-}
-
 export const messageForward = (request: ForwardRequest) => post<Forwarded[]>('/message/forward', request)
 
 export async function revokeMsg(id: Id, action: Id): Promise<void> {
@@ -62,11 +30,6 @@ export const readeds = (receipt: { idList: Id[], uid: Id }) => post('/message/re
 /** `content` maps each author to the ids of that author's messages. */
 export const readedsGroup = (receipt: { groupId: Id, content: Record<string, Id[]> }) => post('/message/read/group', receipt, true)
 
-export interface Readers {
-  total: number
-  readVOList?: { readUid: number, readName: string, readAvatar: string }[]
-}
-
 const PAGE = 20
 export const groupMessageRead = (messageId: Id, currentPage: number) => get<Readers>('/groupMessageRead/readList', { messageId, currentPage, size: PAGE })
 export const groupMessageNoRead = (groupId: Id, messageId: Id, currentPage: number) =>
@@ -77,9 +40,6 @@ export const getp2pMessage = (id: Id, fromId?: Id, quiet = false) => ajax<Socket
 export const getGroupMessage = (id: Id, fromId?: Id, quiet = false) => ajax<SocketPacket[]>({ url: '/message/lookup/group', params: { id, fromId }, needToken: true, quiet, isList: true })
 
 export const userIsForbidden = (fid: Id) => ajax<boolean>({ url: '/user/userIsForbidden/', params: { fid }, needToken: true, quiet: true })
-export interface GroupStatus {
-  banned: boolean
-}
 
 export const groupStatus = (groupId: Id) => ajax<GroupStatus>({ url: '/group/groupStatus', params: { groupId }, needToken: true, quiet: true })
 
@@ -91,19 +51,6 @@ export const voiceTransitionText = (messageId: Id, messageType: Id) =>
 export async function received(id: Id | undefined, action: Id, signal?: AbortSignal): Promise<void> {
   if (id)
     await ajax({ url: `/message/receive/${id}`, method: 'POST', params: { action }, isJson: true, needToken: true, quiet: true, signal })
-}
-
-/** What waited while the app was away; any list may be missing. */
-export interface OfflineMessages {
-  systemMessageList?: SocketPacket[]
-  serviceMessageList?: SocketPacket[]
-  actionMessageList?: SocketPacket[]
-  userMessageList?: SocketPacket[]
-  /** One list a group */
-  groupMessageList?: SocketPacket[][]
-  officialMessageList?: SocketPacket[]
-  /** Names this backlog when it is confirmed. */
-  until?: number
 }
 
 export const getOffline = () => ajax<OfflineMessages>({ url: '/message/lookup/offlineNew', isJson: true, needToken: true, quiet: true, mayBeEmpty: true })

@@ -1,65 +1,6 @@
-import type { ApiEnvelope } from './client'
 import type { Id } from '@/common/ids'
+import type { Entered, MomentComment, MomentPage, MomentPost, NewComment, NewMoment } from '@/wire/moment'
 import { ajax } from './client'
-
-/** Who sees a moment: all friends, nobody else, the chosen friends, or all but those */
-export const ALL_FRIENDS = 0
-export const ONLY_ME = 1
-export const SOME = 2
-export const SOME_NOT = 3
-export type MomentVisibility = typeof ALL_FRIENDS | typeof ONLY_ME | typeof SOME | typeof SOME_NOT
-
-/** What a moment shows beside its text */
-export const MOMENT_TYPE = { picture: 0, video: 2, text: 3, pictures: 4 } as const
-
-export const COMMENT = 0
-export const REPLY = 1
-export const LIKE = 2
-
-/** One entry under a moment */
-export interface MomentComment {
-  id: number
-  momentId: number
-  uid: number
-  /** 0 a comment, 1 a reply, 2 a like */
-  type: number
-  /** Plain text with the codes of faces; likes have none. */
-  content?: string
-  /** What a reply answers to */
-  parentId?: number
-  /** It was taken back, and stays because others have replied to it. */
-  deleted?: boolean | number
-  createTime: number
-}
-
-export interface MomentPlace {
-  lng: number | string
-  lat: number | string
-  address: string
-  addressName: string
-}
-
-export interface NewMoment extends Partial<MomentPlace> {
-  type: number
-  /** JSON: one picture, a list of them, or a video */
-  content?: string
-  /** JSON: the phone, and the friends of a partial choice */
-  metadata: string
-  text: string
-  visibleType: MomentVisibility
-}
-
-export interface MomentPost extends Omit<NewMoment, 'visibleType'> {
-  id: number
-  uid: number
-  visibleType?: number
-  /** Milliseconds */
-  createTime: number
-  commentList?: MomentComment[]
-}
-
-/** Pages count from 0. */
-export type MomentPage = ApiEnvelope<MomentPost[]> & { countPage: number, page: { countPage: number } }
 
 const listed = (url: string) => ajax<MomentPost[]>({ url, needToken: true, quiet: true, isList: true }) as Promise<MomentPage>
 
@@ -72,11 +13,6 @@ export const getFzCom = (id: Id) => ajax<MomentComment>({ url: `/comment/${id}`,
 
 export const postPubFz = (moment: NewMoment) => ajax({ url: '/moment', method: 'POST', data: moment, isJson: true, needToken: true })
 export const delPubFz = (id: Id) => ajax({ url: `/moment/${id}`, method: 'DELETE', needToken: true })
-
-/** `data` is the server's id of the entry, `timestamp` its time. */
-export type Entered = ApiEnvelope<number> & { timestamp: number }
-
-export type NewComment = Pick<MomentComment, 'momentId' | 'type' | 'content'> & Partial<Pick<MomentComment, 'uid' | 'parentId'>>
 
 export const sendFzCom = (comment: NewComment) =>
   ajax<number>({ url: '/comment', method: 'POST', data: comment, isJson: true, needToken: true }) as Promise<Entered>

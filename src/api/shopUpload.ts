@@ -1,5 +1,6 @@
 import type { UploadKind } from './upload'
 import type { AnyFile, StoredFile } from '@/common/fileKinds'
+import type { ShopPicture, ShopUploadType } from '@/wire/upload'
 import { storedFile } from '@/common/fileKinds'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
@@ -7,14 +8,6 @@ import { hint_text, whileProgressing } from '@/frame/overlays'
 import { getCompressImage } from '@/platform/shrink'
 import { sendFiles } from './multipart'
 import { FAILED, UPLOADING } from './upload'
-
-/** 0: goods reviews and a seller's papers, 1: what proves a complaint about goods */
-export type ShopUploadType = 0 | 1
-
-/** A picture that the shop has taken */
-export interface ShopPicture {
-  picUrl: string
-}
 
 async function send(files: Blob[], type: ShopUploadType, progressBack?: (share: number) => void): Promise<StoredFile[]> {
   const { status, text } = await sendFiles(`${siteinfo.baseUrlShop}/base/pic/uploadImg`, { Authorization: siteinfo.shopAuthorization }, {

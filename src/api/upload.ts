@@ -1,4 +1,5 @@
 import type { AnyFile, LocalFile, StoredFile } from '@/common/fileKinds'
+import type { UploadedFile, UploadFolder } from '@/wire/upload'
 import { getFileType } from '@/common/fileKinds'
 import { uniqueName } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
@@ -6,17 +7,7 @@ import { hint_text, whileProgressing } from '@/frame/overlays'
 import { getCompressImage } from '@/platform/shrink'
 import { ajax } from './client'
 
-/** Where the main server keeps what pages upload, in the order of their numbers */
-export const UPLOAD_FOLDERS = ['album', 'complaint', 'storeOffline', 'evaluate', 'live', 'idea', 'liveGoods'] as const
-export type UploadFolder = typeof UPLOAD_FOLDERS[number]
 export type UploadKind = 'image' | 'video'
-
-/** How the server names a file that it has taken */
-export interface UploadedFile {
-  bucket: string
-  name: string
-  url: string
-}
 
 export interface UploadResult extends StoredFile, UploadedFile {
   /** "/bucket/name" */

@@ -1,6 +1,5 @@
-import type { UserRecord } from './account'
 import type { Id } from '@/common/ids'
-import type { CurrentUser, KvtUser, KvtVipUser, QvVip, RegisteredUser } from '@/store/cache'
+import type { CurrentUser, FriendApplicationPage, KvtUser, KvtVipUser, QvVip, RegisteredUser, SignInfo, TaskProgress, UserProfile } from '@/wire/user'
 import { useUser } from '@/store/user'
 import { ajax } from './client'
 import { transformOf } from './password'
@@ -37,33 +36,6 @@ export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme',
 
 export const getUserInfoRegister = () => ajax<RegisteredUser>({ url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })
 
-/** Whether the signed-in user follows somebody, and is followed back */
-export const FOLLOWED = 0
-export const MUTUAL = 1
-export const NOT_FOLLOWED = 2
-
-/** Another user, as the signed-in one sees them */
-export interface UserProfile extends UserRecord {
-  avatar: string
-  isVip: boolean
-  gyDonateAmount: number | string
-  isFriend: boolean
-  /** A friend request of the signed-in user waits for an answer. */
-  isApply: boolean
-  /** The user has blocked the signed-in one. */
-  isOtherBlack: boolean
-  /** An account of the customer service */
-  isCustomer: boolean
-  groupAdd: number
-  /** The signed-in user is shown what this one posts for everybody. */
-  isDynamic: boolean
-  eachOther: typeof FOLLOWED | typeof MUTUAL | typeof NOT_FOLLOWED
-  /** The user follows the signed-in one. */
-  friendIsFans: boolean
-  userFollowNum: number
-  userFansNum: number
-}
-
 export const userNewUserInfo = (fid: Id) => ajax<UserProfile>({ url: '/user/newUserInfo', params: { fid }, needToken: true })
 
 /** The password of the signed-in user. It travels in the body: addresses are written down on the way. */
@@ -79,18 +51,6 @@ export async function pwdVerify(password: string): Promise<void> {
   await ajax({ url: '/user/pwdVerify', method: 'POST', data: { password: await transformOf(password, telephone) }, needToken: true })
 }
 
-/** How far the user has come with today's tasks */
-export interface TaskProgress {
-  /** 1: there is no task. */
-  maxTimes: number
-  times: number
-  /** false: what was watched last doesn't count. */
-  flag: boolean
-  /** A question that only people answer */
-  q: string
-  desc: string
-}
-
 export const taskProgress = (deviceId: string) => ajax<TaskProgress>({ url: '/kvt/taskProgress', params: { deviceId }, needToken: true })
 /** Rejects when it isn't the answer to that question. */
 export const verifyAnswer = (answer: string) => ajax({ url: '/kvt/verifyAnswer', params: { answer }, needToken: true })
@@ -98,12 +58,6 @@ export const verifyAnswer = (answer: string) => ajax({ url: '/kvt/verifyAnswer',
 /** Proves to the server that a person asks. */
 export const aliVerifyCaptcha = (captchaVerifyParam: string) =>
   ajax({ url: '/kvt/aliVerifyCaptcha', method: 'POST', data: { captchaVerifyParam }, isJson: true, needToken: true })
-
-/** The days on which the user came, one after the other */
-export interface SignInfo {
-  isSign: boolean
-  count: number
-}
 
 export const userSignInfo = () => ajax<SignInfo>({ url: '/userSign/userSignInfo', needToken: true })
 
@@ -115,27 +69,6 @@ export async function kvtBind(kvtUsername: string, password: string): Promise<vo
 /** Binds the Quorvel account of the user's own number. */
 export async function telephoneBind(area_code: string, telephone: string, code: string): Promise<void> {
   await ajax({ url: '/kvt/telephoneBind', method: 'POST', data: { area_code, telephone, password: '', code }, isJson: true, needToken: true })
-}
-
-/** One friend request, sent or received */
-export interface FriendApplication {
-  /** Who asks */
-  fid: number
-  /** Who is asked */
-  uid: number
-  name: string
-  userAvatar: string
-  gender?: number
-  motto: string
-  message: string
-  imgList: string[]
-  distance: number
-  state: 0 | 1 | 2
-}
-
-export interface FriendApplicationPage {
-  totalElements: number
-  content: FriendApplication[]
 }
 
 /** The newest first, `currentPage` from 1 */

@@ -1,18 +1,5 @@
+import type { Identity, OF_PARTNER, PartnerIdentity, TYPED } from '@/wire/userAttestation'
 import { ajax } from './client'
-
-/** Who somebody is by law */
-export interface Identity {
-  name?: string
-  cardNo?: string
-}
-
-export interface PartnerIdentity extends Identity {
-  /** The sister platform has checked it: the user may take it over. */
-  isVerify?: boolean
-}
-
-export const OF_PARTNER = 1
-export const TYPED = 2
 
 /** A name and a number travel in bodies only: addresses are written down on the way. */
 const post = <T>(url: string, data: object = {}) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true })

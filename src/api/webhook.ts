@@ -1,13 +1,6 @@
 import type { Id } from '@/common/ids'
+import type { RobotMention } from '@/wire/webhook'
 import { ajax } from './client'
-
-/** What a robot hears at its own address when somebody calls it in a group */
-export interface RobotMention {
-  /** The group message that was just sent */
-  messageId: Id
-  /** What it says, without the robot's name */
-  content: string
-}
 
 /**
  * Lets the server bring a mention to the robot. A browser can't post to other hosts by itself;

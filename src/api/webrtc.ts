@@ -1,11 +1,6 @@
 import type { Id } from '@/common/ids'
+import type { CallCode, CallMemberMap, Description } from '@/wire/webrtc'
 import { ajax } from './client'
-
-/** Everybody in a group call: the name of each user id */
-export type CallMemberMap = Record<string, string>
-
-/** What the kinds of group calls are called when people are added: a voice or a video call */
-export type CallCode = '10' | '11'
 
 type Sent = Promise<unknown>
 const post = (path: string, data: object, isJson: boolean, quiet: boolean): Sent =>
@@ -44,16 +39,6 @@ export const groupAdd = (tag: string, type: CallCode, member: CallMemberMap, new
 /** Rings one of the members again. */
 export const groupRecall = (tag: string, type: CallCode, member: CallMemberMap, uid: Id) =>
   ask('group/recall', { tag, member, type, uid }, true)
-
-export interface Description {
-  tag: string
-  /** The member that it is for */
-  uid: Id
-  /** SDP text */
-  description: string
-  video: 0 | 1
-  audio: 0 | 1
-}
 
 export const transmitoffers = (offer: Description) => tell('group/transmit/offer', offer, true)
 export const transmitanswers = (answer: Description) => tell('group/transmit/answer', answer, true)

@@ -1,6 +1,6 @@
-import type { InitialAccountData } from '@/api/account'
 import type { NewRow, TableDefinition } from '@/db/definition'
 import type { Database } from '@/db/engine'
+import type { InitialAccountData } from '@/wire/account'
 import * as contacts from '@/db/contactTables'
 import { DisturbTable } from '@/db/messageTables'
 import { clear, insert, insertNew } from '@/db/records'

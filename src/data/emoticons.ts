@@ -1,6 +1,6 @@
 import type { EmoticonItemRow, EmoticonRow } from './types'
-import type { EmoticonItemRecord, EmoticonPackage } from '@/api/account'
 import type { Id } from '@/common/ids'
+import type { EmoticonItemRecord, EmoticonPackage } from '@/wire/account'
 import { EmoticonItemTable, EmoticonTable } from '@/db/contactTables'
 import { insert, select } from '@/db/records'
 import { database } from '@/db/session'

@@ -1,4 +1,5 @@
 import type { PageParams } from './address'
+import type { Report } from '@/wire/dialog'
 import { readJson } from '@/common/json'
 import { writeClipboard } from '@/platform/clipboard'
 import { get_page_url } from './address'
@@ -80,16 +81,6 @@ export function toastAndGo(text: string, redirect = '', type?: 'success'): void 
   const page = topPage()
   if (redirect)
     setTimeout(() => page === topPage() && lead(redirect), REDIRECT_MS)
-}
-
-/** What a server says in place of the data that a page asked for */
-export interface Report {
-  message?: string
-  redirect?: string
-  /** "redirect" leads on at once, without a word. */
-  type?: string
-  url?: string
-  act?: string
 }
 
 const NOT_YET: Report = { message: '敬请期待', redirect: 'back', type: 'error' }

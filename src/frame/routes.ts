@@ -1,4 +1,4 @@
-import table from './routes.json'
+import table from '@/wire/routes.json'
 
 export interface PageRoute {
   /** "pages/…", without a leading slash */

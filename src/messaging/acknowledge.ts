@@ -1,10 +1,10 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { received } from '@/api/message'
 import { hint_text } from '@/frame/overlays'
 import { useUser } from '@/store/user'
+import { confirmedHere, noAckActions } from '@/wire/channel'
 import { say } from './connection'
 import { isRefusal } from './isRefusal'
-import { confirmedHere, noAckActions } from './wire'
 
 const LONGEST_ANSWER_MS = 5000
 const AGAIN_MS = 15_000

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
 import { forgetAuthor } from '@/data/moments'
 import { getOwned, setOwned } from '@/store/cache'

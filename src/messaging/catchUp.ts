@@ -1,5 +1,5 @@
-import type { OfflineMessages } from '@/api/message'
-import type { SocketPacket } from '@/api/packet'
+import type { OfflineMessages } from '@/wire/message'
+import type { SocketPacket } from '@/wire/packet'
 import { getOffline, receivedAll } from '@/api/message'
 import { readFields } from '@/common/foreign'
 import { sameId } from '@/common/ids'

@@ -1,7 +1,7 @@
-import type { Heard, Said } from './wire'
-import type { SocketPacket } from '@/api/packet'
+import type { Heard, Said } from '@/wire/channel'
+import type { SocketPacket } from '@/wire/packet'
 import { readJson } from '@/common/json'
-import { BOUND, REFUSED } from './wire'
+import { BOUND, REFUSED } from '@/wire/channel'
 
 /** After so much silence the app asks whether the server is still there. */
 const SILENCE_MS = 25_000

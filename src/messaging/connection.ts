@@ -1,5 +1,5 @@
 import type { ImSocketOptions } from './client'
-import type { Said } from './wire'
+import type { Said } from '@/wire/channel'
 import { ImSocketClient } from './client'
 
 let client: ImSocketClient | undefined

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { formatTime } from '@/common/time/time'
 import { tell } from '@/frame/overlays'
 import { remove_user, remove_user_no, reopenWelcome } from '@/session/signOut'

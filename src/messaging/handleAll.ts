@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { storeMessages } from '@/data/messages/receive'
 import { handleEvent } from './handleEvent'
 import { isRefusal } from './isRefusal'

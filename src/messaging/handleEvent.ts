@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { blocked, unblocked } from './blockedBy'
 import * as friends from './events/friends'
 import { handleGroupEvent } from './events/groups'

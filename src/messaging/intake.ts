@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { dropPackets, keepPackets, leftPackets, markHandled, tidyInbox, unhandled } from '@/data/messages/inbox'
 import { DatabaseFull } from '@/db/engine'
 import { raise } from '@/frame/news'

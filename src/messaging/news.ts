@@ -1,5 +1,5 @@
-import type { SocketPacket } from '@/api/packet'
 import type { Recall } from '@/data/messages/receive'
+import type { SocketPacket } from '@/wire/packet'
 
 declare module '@/frame/news' {
   interface News {

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 
 /** The latest time that a date can hold */
 const LAST_MS = 8.64e15

@@ -1,5 +1,5 @@
-import type { SocketPacket } from '@/api/packet'
 import type { Recall } from '@/data/messages/receive'
+import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
 import { idsIn } from './events/packet'
 

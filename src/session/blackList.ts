@@ -1,5 +1,5 @@
-import type { UserRecord } from '@/api/account'
 import type { Id } from '@/common/ids'
+import type { UserRecord } from '@/wire/account'
 import { addBlackList, getBlackList as askServer, deleteBlackList } from '@/api/friend'
 import { sameId } from '@/common/ids'
 import { forgetAuthor } from '@/data/moments'

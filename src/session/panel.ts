@@ -1,4 +1,4 @@
-import type { CurrentUser } from '@/store/cache'
+import type { CurrentUser } from '@/wire/user'
 import { findRoute } from '@/frame/routes'
 import { navigate } from '@/frame/stack'
 import { onPanel } from '@/platform/panel'

@@ -1,4 +1,4 @@
-import type { CurrentUser, KvtUser, KvtVipUser } from '@/store/cache'
+import type { CurrentUser, KvtUser, KvtVipUser } from '@/wire/user'
 import { generateKvt } from '@/api/login'
 import { getUserInfo, getUserVipByUid, getVipUserInfo, kvtUser } from '@/api/user'
 import { readDevice } from '@/platform/device'

@@ -1,4 +1,4 @@
-import type { CurrentUser } from '@/store/cache'
+import type { CurrentUser } from '@/wire/user'
 
 /**
  * What a sign-in brings to life and a sign-out ends. The rooms below this one join in `main.ts`:

@@ -1,5 +1,5 @@
-import type { SignInReply } from '@/api/login'
-import type { CurrentUser } from '@/store/cache'
+import type { SignInReply } from '@/wire/login'
+import type { CurrentUser } from '@/wire/user'
 import { ApiError } from '@/api/client'
 import { DatabaseFull } from '@/db/engine'
 import { hint_text, showLoading } from '@/frame/overlays'

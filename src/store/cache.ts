@@ -1,58 +1,8 @@
 import type { Id } from '@/common/ids'
+import type { CurrentUser, KvtUser, KvtVipUser, QvVip, RegisteredUser } from '@/wire/user'
 import { getStorage, removeStorage, setStorage, storedKeys } from '@/platform/storage'
 
-export interface CurrentUser {
-  id: number
-  name: string
-  telephone: string
-  motto?: string
-  /** 0 female, 1 male */
-  gender?: number
-  /** 1: becomes the friend of whoever asks */
-  verify?: number
-  /** 1: can't be found by telephone */
-  phoneAdd?: number
-  /** 1: can't be added from a group */
-  groupAdd?: number
-  email?: string
-  userKey?: string
-  isVip?: boolean
-  /** Whose member */
-  userBoundType?: '' | 'kvt' | 'qvpl'
-  /** Grade in live rooms */
-  imGrade?: number
-  /** What the user gave to charity, in yuan */
-  gyDonateAmount?: number | string
-}
-
 export type AccountEntry = CurrentUser & { token: string }
-
-export interface KvtUser {
-  kvtUsername: string
-  [field: string]: unknown
-}
-
-export interface KvtVipUser {
-  autoDays: number
-  [field: string]: unknown
-}
-
-/** The Daresk membership; `flag`: it runs. */
-export interface QvVip {
-  flag: boolean
-}
-
-/** What mini-programs are told about the user */
-export interface RegisteredUser {
-  id: number
-  name: string
-  telephone: string
-  userKey: string
-  /** Milliseconds */
-  createTime: number
-  /** Empty without a bound account */
-  kvtUsername: string
-}
 
 /** What the shell keeps between two runs, by key. Pages add keys of their own with `declare module`. */
 export interface Stored {

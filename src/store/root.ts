@@ -1,5 +1,5 @@
-import type { KvtUser, KvtVipUser } from './cache'
 import type { Id } from '@/common/ids'
+import type { KvtUser, KvtVipUser } from '@/wire/user'
 import { defineStore } from 'pinia'
 import { siteinfo } from '@/config/siteinfo'
 import { classics } from './skins'

@@ -1,4 +1,5 @@
-import type { AccountEntry, CurrentUser } from './cache'
+import type { AccountEntry } from './cache'
+import type { CurrentUser } from '@/wire/user'
 import { sameId } from '@/common/ids'
 import { getItem, setItem } from './cache'
 

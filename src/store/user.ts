@@ -1,4 +1,4 @@
-import type { CurrentUser } from './cache'
+import type { CurrentUser } from '@/wire/user'
 import { defineStore } from 'pinia'
 import { getItem, removeItem, setItem } from './cache'
 

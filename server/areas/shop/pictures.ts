@@ -1,5 +1,5 @@
 import type { Routes } from '../../kernel'
-import type { ShopPicture } from '@/api/shopUpload'
+import type { ShopPicture } from '@/wire/upload'
 import { randomUUID } from 'node:crypto'
 import process from 'node:process'
 import { siteinfo } from '@/config/siteinfo'

@@ -1,6 +1,7 @@
-import type { UploadFolder, UploadResult } from '@/api/upload'
+import type { UploadResult } from '@/api/upload'
 import type { LocalFile } from '@/common/fileKinds'
 import type { VideoInfo } from '@/platform/videoInfo'
+import type { UploadFolder } from '@/wire/upload'
 import { upload_file } from '@/api/upload'
 import { localFile } from '@/common/fileKinds'
 import { siteinfo } from '@/config/siteinfo'

@@ -3,7 +3,7 @@ import type { TextPiece } from '@/common/texts/text'
 import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
 import { splitText } from '@/common/texts/text'
-import { FORMAT, formatName, labelOfFormat } from './formats'
+import { FORMAT, formatName, labelOfFormat } from '@/wire/formats'
 
 type Content = Pick<MessageRow, 'format' | 'content'>
 

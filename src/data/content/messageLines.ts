@@ -1,6 +1,6 @@
 import type { MessageRow } from '../types'
 import { readMarkup } from '@/common/texts/markup'
-import { FORMAT } from './formats'
+import { FORMAT } from '@/wire/formats'
 
 /** Joined, left, renamed, muted ...: what happened in a group, and the start of a friendship */
 const NOTICES = new Set(['300', '301', '302', '303', '304', '305', '307', '311', '327', '328', '106'])

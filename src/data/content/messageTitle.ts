@@ -1,4 +1,4 @@
-import type { MessageTitle } from '@/api/packet'
+import type { MessageTitle } from '@/wire/packet'
 import { readFields } from '@/common/foreign'
 
 const TITLE = { name: 'text', userType: 'text', qt: 'number', robotAt: 'numbers', marked: 'numbers', age: 'number' } as const

@@ -6,9 +6,9 @@ import dayjs from 'dayjs'
 import { containing, CONTAINS, whereClause } from '@/db/conditions'
 import { MessageTable } from '@/db/messageTables'
 import { database } from '@/db/session'
+import { FORMAT } from '@/wire/formats'
 import { inChat } from '../chats/chatFilter'
 import { chatKey } from '../chats/chatKind'
-import { FORMAT } from '../content/formats'
 import { MESSAGE_WITH_FILE } from './messageWithFile'
 
 const FILE = 4

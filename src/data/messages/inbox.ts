@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { readJson } from '@/common/json'
 import { IN_LIST, list } from '@/db/conditions'
 import { InboxTable } from '@/db/inboxTable'

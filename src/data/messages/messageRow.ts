@@ -1,7 +1,7 @@
 import type { ChatKind, MessageRow, MessageWithFile, NewMessage } from '../types'
-import type { MessageTitle, SocketPacket } from '@/api/packet'
 import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
+import type { MessageTitle, SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
 import { IN_LIST, list } from '@/db/conditions'
 import { OfficialTable, UserTable } from '@/db/contactTables'

@@ -1,5 +1,5 @@
 import type { ConversationRow } from '../types'
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { beforeEach, expect, it } from 'vitest'
 import { GroupTable, MemeberTable, UserTable } from '@/db/contactTables'
 import { insert } from '@/db/records'

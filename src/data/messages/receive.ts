@@ -1,7 +1,7 @@
 import type { ChatKey, NewMessage } from '../types'
-import type { SocketPacket } from '@/api/packet'
 import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
+import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
 import { IN_LIST, list } from '@/db/conditions'
 import { MessageTable } from '@/db/messageTables'

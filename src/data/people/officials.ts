@@ -1,7 +1,7 @@
 import type { OfficialRow } from '../types'
-import type { OfficialRecord } from '@/api/account'
 import type { Id } from '@/common/ids'
 import type { Changed } from '@/db/records'
+import type { OfficialRecord } from '@/wire/account'
 import { containing, CONTAINS } from '@/db/conditions'
 import { OfficialMenuTable, OfficialTable } from '@/db/contactTables'
 import { DisturbTable } from '@/db/messageTables'

@@ -1,6 +1,6 @@
 import type { ColleagueRow, DepartmentMemberRow, FriendRow, MomentPermisionRow, UserRow } from '../types'
-import type { UserRecord } from '@/api/account'
 import type { Id } from '@/common/ids'
+import type { UserRecord } from '@/wire/account'
 import { markRaw } from 'vue'
 import { containing, CONTAINS, IN_LIST, list } from '@/db/conditions'
 import { BothTable, FriendTable, MomentPermisionTable, OrgRelationTable, UserTable } from '@/db/contactTables'

@@ -1,5 +1,5 @@
 import type { Database } from '@/db/engine'
-import { FORMAT } from '../content/formats'
+import { FORMAT } from '@/wire/formats'
 import { wordsFor, wordsOf } from './words'
 
 /** What a search looks through: texts, as long as nobody took them back. Of likes and comments the server writes records, not texts. */

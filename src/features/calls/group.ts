@@ -1,8 +1,9 @@
 import type { CallKind, CallMember } from './call'
 import type { CallEvent, End } from './machine'
-import type { SocketPacket } from '@/api/packet'
-import type { CallMemberMap } from '@/api/webrtc'
-import type { Devices, Signal } from '@/features/media/peer'
+import type { Devices } from '@/features/media/peer'
+import type { SocketPacket } from '@/wire/packet'
+import type { Signal } from '@/wire/signal'
+import type { CallCode, CallMemberMap } from '@/wire/webrtc'
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 import * as api from '@/api/webrtc'
 import { Call, readSignal, signalText } from './call'
@@ -139,7 +140,7 @@ export class GroupCall extends Call {
     return keepRecord({ tag, host, people, isVideo }, result, callTime)
   }
 
-  private get code(): api.CallCode {
+  private get code(): CallCode {
     return this.isVideo ? '11' : '10'
   }
 

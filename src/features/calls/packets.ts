@@ -1,5 +1,5 @@
 import type { Call } from './call'
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { busyCall, busyCalls } from '@/api/webrtc'
 import { useUser } from '@/store/user'
 import { GroupCall } from './group'

@@ -1,6 +1,6 @@
 import type { CallKind } from './call'
-import type { CallMemberMap } from '@/api/webrtc'
 import type { Id } from '@/common/ids'
+import type { CallMemberMap } from '@/wire/webrtc'
 import { sameId, uniqueName } from '@/common/ids'
 import { findMembers } from '@/data/people/groups'
 import { jump_url } from '@/frame/navigation'

@@ -1,7 +1,7 @@
 import type { ListedChat } from '@/data/chats/conversations'
 import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { letterGroups } from '@/components/rows/letterGroups'
+import { letterGroups } from '@/common/texts/letterGroups'
 import { get_long_press, MENU } from '@/pages/index/longPressPlace'
 import { nextUnread } from '@/pages/index/unread'
 import { addressOf, isMentioned, nameOf, tagOf } from './conversation'

@@ -1,7 +1,7 @@
 import type { PictureSize } from '@/platform/pictureSize'
 import { readFields } from '@/common/foreign'
 import { siteinfo } from '@/config/siteinfo'
-import { FORMAT } from '@/data/content/formats'
+import { FORMAT } from '@/wire/formats'
 
 /** The server's space for what chats carry */
 export const [BUCKET] = siteinfo.chatImage.split('/').slice(-2)

@@ -1,4 +1,5 @@
-import type { DynamicPost, FeedPage, FeedPlace } from '@/api/dynamics'
+import type { FeedPage, FeedPlace } from '@/api/dynamics'
+import type { DynamicPost } from '@/wire/dynamics'
 import { expect, it } from 'vitest'
 import { effectScope } from 'vue'
 import { useFeed } from './feeds'

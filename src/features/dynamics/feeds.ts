@@ -1,6 +1,7 @@
 import type { Ref, ShallowRef } from 'vue'
-import type { DynamicPost, FeedPage, FeedPlace } from '@/api/dynamics'
+import type { FeedPage, FeedPlace } from '@/api/dynamics'
 import type { Pager } from '@/frame/pager'
+import type { DynamicPost } from '@/wire/dynamics'
 import { ref } from 'vue'
 import { followAuthors, followPosts } from '@/features/dynamics/posts'
 import { usePager } from '@/frame/pager'

@@ -1,5 +1,5 @@
 import type { Recipient } from '@/data/messages/recipients'
-import { VISIBLE } from '@/api/dynamics'
+import { VISIBLE } from '@/wire/dynamics'
 
 export interface Visibility {
   id: number

@@ -1,5 +1,5 @@
-import type { EmoticonPackage } from '@/api/account'
 import type { Id } from '@/common/ids'
+import type { EmoticonPackage } from '@/wire/account'
 import { emoticon, emoticonAdd } from '@/api/emoticon'
 import { emptyPacks, insertEmoticonItem, subscribeToemoticon } from '@/data/emoticons'
 import { database } from '@/db/session'

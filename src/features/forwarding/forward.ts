@@ -1,5 +1,5 @@
-import type { SocketPacket } from '@/api/packet'
 import type { Recipient } from '@/data/messages/recipients'
+import type { SocketPacket } from '@/wire/packet'
 import { shallowReactive } from 'vue'
 import { messageForward } from '@/api/message'
 import { sameId, uniqueName } from '@/common/ids'

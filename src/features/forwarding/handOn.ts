@@ -3,9 +3,9 @@ import type { MessageRow } from '@/data/types'
 import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
 import { chatType } from '@/data/chats/chatKind'
-import { FORMAT } from '@/data/content/formats'
 import { isCall, isSaid, wordsOf } from '@/data/content/messageLines'
 import { authorOf, isHereOnly } from '@/data/people/authors'
+import { FORMAT } from '@/wire/formats'
 
 const OF_FILES = new Set<number>([FORMAT.picture, FORMAT.voice, FORMAT.video, FORMAT.file])
 

@@ -1,4 +1,4 @@
-import type { UserRecord } from '@/api/account'
+import type { UserRecord } from '@/wire/account'
 import { agreeFriend, FindUserById } from '@/api/friend'
 import { userCustomerInfo } from '@/api/login'
 import { sameId } from '@/common/ids'

@@ -1,5 +1,5 @@
-import type { Place, PlaceAddress, PlaceTip } from '@/api/map'
-import { PAGE_OF_PLACES } from '@/api/map'
+import type { Place, PlaceAddress, PlaceTip } from '@/wire/map'
+import { PAGE_OF_PLACES } from '@/wire/map'
 import { loadKit } from './kit'
 
 /** Asks the map service's own place search. */

@@ -1,5 +1,5 @@
-import type { Place, PlaceAddress, PlaceTip } from '@/api/map'
 import type { Position } from '@/platform/position'
+import type { Place, PlaceAddress, PlaceTip } from '@/wire/map'
 import { siteinfo } from '@/config/siteinfo'
 
 /** A place that was picked; its position stands in it as texts too. */

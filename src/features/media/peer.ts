@@ -1,16 +1,11 @@
 import type { EffectScope } from 'vue'
 import type { OwnMedia } from './ownMedia'
+import type { Signal } from '@/wire/signal'
 import { effectScope, shallowReactive, watch } from 'vue'
 import { turns } from '@/common/flow/turns'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { onNews } from '@/frame/news'
-
-/** What two devices say to each other before they hear each other. Somebody else carries it, perhaps in another order. */
-export type Signal
-  = | { kind: 'offer', sdp: string }
-    | { kind: 'answer', sdp: string }
-    | { kind: 'ice', candidate: RTCIceCandidateInit }
 
 /** What the other device shows of itself */
 export interface Devices {

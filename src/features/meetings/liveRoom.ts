@@ -1,6 +1,6 @@
 import type { RemoteParticipant } from 'livekit-client'
 import type { EnterRoom, RoomPerson } from './room'
-import type { RoomNews } from './wire'
+import type { RoomNews } from '@/wire/meetingRoom'
 import { Room, RoomEvent, Track } from 'livekit-client'
 import { effectScope, shallowReactive, watch } from 'vue'
 import { turns } from '@/common/flow/turns'

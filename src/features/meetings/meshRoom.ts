@@ -1,9 +1,9 @@
 import type { EnterRoom, Room } from './room'
-import type { RoomHeard, RoomSaid } from './wire'
+import type { RoomHeard, RoomSaid } from '@/wire/meetingRoom'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { Peer } from '@/features/media/peer'
-import { BEAT_MS, SILENCE_MS } from './wire'
+import { BEAT_MS, SILENCE_MS } from '@/wire/meetingRoom'
 
 /** Without a media server each device has a line to each other one. */
 export const enterMesh: EnterRoom = ({ token, me, own }, listener) => new Promise<Room>((resolve, reject) => {

@@ -1,4 +1,4 @@
-import type { MeetingRoomInfo } from '@/api/livekit'
+import type { MeetingRoomInfo } from '@/wire/livekit'
 import { rejectMeet } from '@/api/livekit'
 import { findCallRoomTag } from '@/data/messages/calls'
 import { useUser } from '@/store/user'

@@ -1,4 +1,4 @@
-import type { CallMemberMap } from '@/api/webrtc'
+import type { CallMemberMap } from '@/wire/webrtc'
 import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
 import { database } from '@/db/session'
 

@@ -1,7 +1,7 @@
-import type { RoomNews } from './wire'
 import type { OwnMedia } from '@/features/media/ownMedia'
 import type { Devices } from '@/features/media/peer'
 import type { Picture } from '@/features/media/picture'
+import type { RoomNews } from '@/wire/meetingRoom'
 
 /** Somebody else in the room. What is seen and heard of a person changes in place. */
 export interface RoomPerson {

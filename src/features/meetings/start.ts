@@ -1,5 +1,5 @@
 import type { Wish } from './meeting'
-import type { CallMemberMap } from '@/api/webrtc'
+import type { CallMemberMap } from '@/wire/webrtc'
 import { getRoomInfo } from '@/api/livekit'
 import { navigate } from '@/frame/stack'
 import { callPlugin } from '@/platform/callPlugin'

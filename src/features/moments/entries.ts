@@ -1,10 +1,11 @@
 import type { StoredMoment } from '@/data/moments'
 import type { CommentRow } from '@/data/types'
-import { COMMENT, delFzCom, delPubFz, LIKE, praiseFzCom, REPLY, sendFzCom } from '@/api/moment'
+import { delFzCom, delPubFz, praiseFzCom, sendFzCom } from '@/api/moment'
 import { sameId } from '@/common/ids'
 import { deleteMoment, insertComment, takeEntryBack } from '@/data/moments'
 import { database } from '@/db/session'
 import { confirm } from '@/frame/overlays'
+import { COMMENT, LIKE, REPLY } from '@/wire/moment'
 
 /** What is done with a moment. The store changes once the server has agreed, and with it every page that shows the moment. */
 

@@ -1,8 +1,8 @@
 import type { MomentRow } from '@/data/types'
-import { MOMENT_TYPE } from '@/api/moment'
 import { readJson } from '@/common/json'
 import { ourPicture } from '@/common/ours'
 import { siteinfo } from '@/config/siteinfo'
+import { MOMENT_TYPE } from '@/wire/moment'
 
 /** A picture as the server keeps it: the whole one, and a preview as large as `tw` × `th` */
 export interface MomentImage {

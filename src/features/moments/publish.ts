@@ -1,12 +1,13 @@
 import type { PickedMedia } from '../media/picked'
 import type { MomentImage, MomentVideo } from './media'
-import type { Place } from '@/api/map'
-import type { MomentVisibility, NewMoment } from '@/api/moment'
-import { MOMENT_TYPE, postPubFz, SOME, SOME_NOT } from '@/api/moment'
+import type { Place } from '@/wire/map'
+import type { MomentVisibility, NewMoment } from '@/wire/moment'
+import { postPubFz } from '@/api/moment'
 import { upload_file } from '@/api/upload'
 import { scaleImage } from '@/common/scaleImage'
 import { readDevice } from '@/platform/device'
 import { readPictureSize } from '@/platform/pictureSize'
+import { MOMENT_TYPE, SOME, SOME_NOT } from '@/wire/moment'
 
 export interface MomentDraft {
   text: string

@@ -1,4 +1,4 @@
-import type { MomentPost } from '@/api/moment'
+import type { MomentPost } from '@/wire/moment'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { getFzList as ask } from '@/api/moment'

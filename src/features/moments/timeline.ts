@@ -1,5 +1,5 @@
-import type { MomentPage, MomentPost } from '@/api/moment'
 import type { Mark, Stretch } from '@/data/moments'
+import type { MomentPage, MomentPost } from '@/wire/moment'
 import { watch } from 'vue'
 import { getFzList as askTimeline, getOtherFz, getselfFz } from '@/api/moment'
 import { sameId } from '@/common/ids'

@@ -1,7 +1,7 @@
 import type { Media, Spot } from './media'
 import type { StoredMoment } from '@/data/moments'
 import type { CommentRow } from '@/data/types'
-import { LIKE } from '@/api/moment'
+import { LIKE } from '@/wire/moment'
 import { ownLike } from './entries'
 import { readMedia, readSpot } from './media'
 

@@ -1,14 +1,14 @@
-import type { SocketPacket } from '@/api/packet'
 import type { DisturbRow, NewMessage } from '@/data/types'
 import type { Notice } from '@/platform/notices'
+import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
 import { splitText } from '@/common/texts/text'
-import { FORMAT, listedAs } from '@/data/content/formats'
 import { labelOf } from '@/data/content/lastMessage'
 import { getMessageNameAlias, glance } from '@/data/messages/messageRow'
 import { knownName } from '@/data/people/authors'
 import { findGroup } from '@/data/people/groups'
 import { isMissed, readNames } from '@/features/calls/records'
+import { FORMAT, listedAs } from '@/wire/formats'
 
 const LONGEST = 300
 const USER = 1

@@ -1,6 +1,6 @@
-import type { SocketPacket } from '@/api/packet'
 import type { Recall } from '@/data/messages/receive'
 import type { Notice } from '@/platform/notices'
+import type { SocketPacket } from '@/wire/packet'
 import { turns } from '@/common/flow/turns'
 import { findDisturbs } from '@/data/chats/muting'
 import { onNews } from '@/frame/news'

@@ -1,5 +1,5 @@
-import type { ApiEnvelope } from '@/api/client'
-import type { OfficialAnswer, OfficialWebhookMessage } from '@/api/officialAccount'
+import type { ApiEnvelope } from '@/wire/envelope'
+import type { OfficialAnswer, OfficialWebhookMessage } from '@/wire/officialAccount'
 import { ajax } from '@/api/client'
 import { readJson } from '@/common/json'
 import { isOurServer } from '@/common/ours'

@@ -1,5 +1,5 @@
-import type { OfficialRecord } from '@/api/account'
 import type { Id } from '@/common/ids'
+import type { OfficialRecord } from '@/wire/account'
 import { follow as askToFollow, unFollow as askToLeave } from '@/api/officialAccount'
 import { deleteReply } from '@/data/chats/conversations'
 import { deleteMessage } from '@/data/messages/messages'

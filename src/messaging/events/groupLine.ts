@@ -1,4 +1,4 @@
-import type { MessageTitle, SocketPacket } from '@/api/packet'
+import type { MessageTitle, SocketPacket } from '@/wire/packet'
 import { beginningOf } from '@/common/foreign'
 import { sameId } from '@/common/ids'
 import { readTitle } from '@/data/content/messageTitle'

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { FindUserById } from '@/api/friend'
 import { getGroupInfo, getOwnGroup } from '@/api/group'
 import { sameId } from '@/common/ids'

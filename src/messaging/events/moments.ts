@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { getFzCom, getFzD } from '@/api/moment'
 import { sameId } from '@/common/ids'
 import { deleteMoment, insertComment, insertFzList, insertMomentRecords, takeEntryBack } from '@/data/moments'

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { getOfficalDetail } from '@/api/officialAccount'
 import { sameId } from '@/common/ids'
 import { editMicro, findOfficial } from '@/data/people/officials'

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { getData, getDataSecond } from '@/api/account'
 import { refreshOrg } from '@/data/accountData'
 import { get_clientid } from '@/session/clientId'

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from '@/wire/packet'
 import { plainName } from '@/common/foreign'
 import { readJson } from '@/common/json'
 import { readTitle } from '@/data/content/messageTitle'

@@ -1,6 +1,6 @@
-import type { MomentVisibility } from '@/api/moment'
 import type { Recipient } from '@/data/messages/recipients'
-import { ALL_FRIENDS, ONLY_ME, SOME, SOME_NOT } from '@/api/moment'
+import type { MomentVisibility } from '@/wire/moment'
+import { ALL_FRIENDS, ONLY_ME, SOME, SOME_NOT } from '@/wire/moment'
 
 /** What the page that asks who can see a moment hands back, and is handed */
 export interface VisibilityChoice {

@@ -1,4 +1,4 @@
-import type { UserRecord } from '@/api/account'
+import type { UserRecord } from '@/wire/account'
 import { computed, shallowRef, watch } from 'vue'
 import { FindUserById } from '@/api/friend'
 import { sameId } from '@/common/ids'

@@ -1,4 +1,4 @@
-import type { PartnerLoginFields } from '@/api/login'
+import type { PartnerLoginFields } from '@/wire/login'
 import { readDevice } from '@/platform/device'
 import { get_clientid } from '@/session/clientId'
 

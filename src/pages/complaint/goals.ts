@@ -1,4 +1,4 @@
-import type { ComplaintGoal } from '@/api/complaint'
+import type { ComplaintGoal } from '@/wire/complaint'
 
 /** What the pages call a complaint, and whom it is about */
 const GOALS = [

@@ -1,4 +1,4 @@
-import type { WheelActivity, WheelReply } from '@/api/wheelDraw'
+import type { WheelActivity, WheelReply } from '@/wire/wheelDraw'
 
 const ENDED = 2
 const NOT_TO_BE_OPENED = 3

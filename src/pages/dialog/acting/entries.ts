@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
-import type { FormatName } from '@/data/content/formats'
 import type { MessageRow } from '@/data/types'
+import type { FormatName } from '@/wire/formats'
 import RecallIcon from '~icons/mingcute/back-2-line'
 import CopyIcon from '~icons/mingcute/copy-2-line'
 import DeleteIcon from '~icons/mingcute/delete-2-line'
@@ -10,10 +10,10 @@ import QuoteIcon from '~icons/mingcute/quote-left-line'
 import ForwardIcon from '~icons/mingcute/share-forward-line'
 import CollectIcon from '~icons/mingcute/star-line'
 import TextIcon from '~icons/mingcute/text-2-line'
-import { formatName } from '@/data/content/formats'
 import { isCall, isSaid } from '@/data/content/messageLines'
 import { isHereOnly, isOwn } from '@/data/people/authors'
 import { canHandOn } from '@/features/forwarding/handOn'
+import { formatName } from '@/wire/formats'
 
 /** What a held message offers */
 export const ENTRIES = {

@@ -4,13 +4,13 @@ import { getFileType, getImageType, releaseFiles } from '@/common/fileKinds'
 import { uniqueName } from '@/common/ids'
 import { scaleImage } from '@/common/scaleImage'
 import { camera_album, video_camera_album } from '@/components/pictures/pickers'
-import { FORMAT } from '@/data/content/formats'
 import { BUCKET } from '@/features/chats/media'
 import { keepParcels } from '@/features/files/outbox'
 import { askPage } from '@/frame/navigation'
 import { toast, whileLoading } from '@/frame/overlays'
 import { readPictureSize } from '@/platform/pictureSize'
 import { takePoster } from '@/platform/videoInfo'
+import { FORMAT } from '@/wire/formats'
 
 const MOST_PICTURES = 9
 const LONGEST_VIDEO_S = 61

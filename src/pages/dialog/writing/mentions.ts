@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import type { ChatHeader } from '../window/header'
-import type { GroupMember } from '@/api/group'
 import type { GroupRobotRow, MessageWithFile } from '@/data/types'
+import type { GroupMember } from '@/wire/group'
 import { findRobot } from '@/data/people/groups'
 import { askPage } from '@/frame/navigation'
 

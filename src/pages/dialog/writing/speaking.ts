@@ -1,6 +1,6 @@
 import { uniqueName } from '@/common/ids'
-import { FORMAT } from '@/data/content/formats'
 import { soundExtension } from '@/platform/recorder'
+import { FORMAT } from '@/wire/formats'
 import { keep } from './media'
 
 /** What was said is said only once: it stands in the chat at once, and waits here when it can't leave. */

@@ -8,9 +8,9 @@ import VoiceCallIcon from '~icons/mingcute/phone-line'
 import PictureIcon from '~icons/mingcute/pic-line'
 import VideoCallIcon from '~icons/mingcute/video-camera-line'
 import VideoIcon from '~icons/mingcute/video-line'
-import { FORMAT } from '@/data/content/formats'
 import { positionOf } from '@/features/map/places'
 import { askPage } from '@/frame/navigation'
+import { FORMAT } from '@/wire/formats'
 import { useMedia } from './media'
 
 export function useTools({ peer, isGroup }: ChatHeader, send: (format: number, content: string) => Promise<void>): Tool[] {

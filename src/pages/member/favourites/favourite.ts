@@ -1,8 +1,8 @@
-import type { Favourite } from '@/api/note'
 import type { MessageRow } from '@/data/types'
+import type { Favourite } from '@/wire/note'
 import { readFields } from '@/common/foreign'
-import { FORMAT } from '@/data/content/formats'
 import { asRow } from '@/features/forwarding/handOn'
+import { FORMAT } from '@/wire/formats'
 
 /** A favourite as the message that it was */
 export const rowOf = ({ id, format, content, createTime }: Favourite): MessageRow =>

@@ -1,4 +1,4 @@
-import type { OF_PARTNER, TYPED } from '@/api/userAttestation'
+import type { OF_PARTNER, TYPED } from '@/wire/userAttestation'
 import { reactive } from 'vue'
 import { userAttestationVerify } from '@/api/userAttestation'
 import { raise } from '@/frame/news'

@@ -1,5 +1,5 @@
-import type { UserProfile } from '@/api/user'
 import type { Id } from '@/common/ids'
+import type { UserProfile } from '@/wire/user'
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { userNewUserInfo } from '@/api/user'
 import { sameId } from '@/common/ids'

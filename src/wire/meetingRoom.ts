@@ -1,4 +1,4 @@
-import type { Signal } from '@/features/media/peer'
+import type { Signal } from './signal'
 
 /** What happened in a meeting, as its server tells those who are in the room */
 export interface RoomNews {

@@ -1,4 +1,4 @@
-import type { SocketPacket } from '@/api/packet'
+import type { SocketPacket } from './packet'
 
 /**
  * The channel is one WebSocket that carries JSON texts. The app binds it to its sign-in; from then on

@@ -1,0 +1,4 @@
+export interface AppVersion {
+  versionCode: number
+  versionName: string
+}

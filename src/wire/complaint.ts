@@ -1,0 +1,19 @@
+import type { Id } from '@/common/ids'
+
+/** Whom a complaint is about: a user, a group, a merchant, or a live room by its anchor */
+export type ComplaintGoal = 0 | 1 | 2 | 3
+
+/** A reason to choose */
+export interface ComplaintType {
+  id: number
+  name: string
+}
+
+export interface Complaint {
+  fid: Id
+  typeId: Id
+  goal: ComplaintGoal
+  /** The addresses of the uploaded pictures, "/bucket/name" */
+  img: string[]
+  content: string
+}

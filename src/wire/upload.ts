@@ -1,0 +1,25 @@
+export interface UploadSign {
+  /** The storage's address, and the signed fields that it wants with the file */
+  host: string
+  parameters: Record<string, string>
+}
+
+/** 0: goods reviews and a seller's papers, 1: what proves a complaint about goods */
+export type ShopUploadType = 0 | 1
+
+/** A picture that the shop has taken */
+export interface ShopPicture {
+  picUrl: string
+}
+
+/** Where the main server keeps what pages upload, in the order of their numbers */
+export const UPLOAD_FOLDERS = ['album', 'complaint', 'storeOffline', 'evaluate', 'live', 'idea', 'liveGoods'] as const
+
+export type UploadFolder = typeof UPLOAD_FOLDERS[number]
+
+/** How the server names a file that it has taken */
+export interface UploadedFile {
+  bucket: string
+  name: string
+  url: string
+}
