@@ -17,6 +17,8 @@ export interface PartnerAccount extends Stored {
   /** Days of membership left, and the balance of points */
   autoDays: number
   convertNum: number
+  /** Proves the six digits under which points are spent */
+  payPassword?: { salt: string, hash: string }
 }
 
 export const partners = collection<PartnerAccount>('partners')

@@ -1,0 +1,268 @@
+import type { Stored } from '../world/collection'
+import type { Sum } from './sums'
+import type { PayChannel, PaymentState } from '@/wire/bank'
+import { randomBytes } from 'node:crypto'
+import Big from 'big.js'
+import { FAILED, PAID, RETURNED } from '@/wire/bank'
+import { ACTION } from '@/wire/packets'
+import { channel as line } from '../channel'
+import { due, now } from '../clock'
+import { withFields } from '../kernel'
+import { Refusal } from '../refusal'
+import { collection } from '../world/collection'
+import { orderNumber } from './numbers'
+import { isSameSum, sumText, toSum } from './sums'
+
+/** An order that is paid in money. `number` is its `mvrxOrderNo`, `area` who is told that it was paid, with `about`. */
+export interface Payment extends Stored {
+  uid: number
+  number: string
+  area: string
+  about: unknown
+  sum: string
+  /** What the payer reads in the log, and under which tab: one of `MONEY` */
+  title: string
+  kind: number
+  orderType: number
+  state: PaymentState['state']
+  channel: string
+  until: number
+  /** What was given back of it */
+  returned: string
+}
+
+/** One try to pay, by one channel. Several may stand open, and money may come by each of them, however late. */
+export interface Charge extends Stored {
+  payment: number
+  channel: string
+  sum: string
+  /** Names it to the cashier; nobody guesses it. */
+  secret: string
+  card?: number
+  state: 'open' | 'done' | 'failed' | 'cancelled'
+}
+
+export interface MoneyLine extends Stored {
+  uid: number
+  kind: number
+  title: string
+  channel: string
+  /** 1 paid, 2 given back, 3 failed */
+  type: number
+  sum: string
+  orderType: number
+  number: string
+  time: number
+}
+
+export const payments = collection<Payment>('payments')
+const paymentsBy = payments.index(({ number }) => number)
+export const paymentBy = (number: string) => paymentsBy(number).at(0)
+const charges = collection<Charge>('charges')
+const chargesBy = charges.index(({ secret }) => secret)
+export const moneyLines = collection<MoneyLine>('moneyLines')
+export const moneyLinesOf = moneyLines.index(({ uid }) => uid)
+
+interface Listener<About> {
+  /** The order is paid. Refusing (`throw new Refusal`, before anything is changed) sends the money back. */
+  paid: (about: About, payment: Readonly<Payment>) => void
+  /** Nobody paid in time. */
+  expired?: (about: About, payment: Readonly<Payment>) => void
+}
+
+export interface Offer<About> {
+  uid: number
+  sum: Sum
+  title: string
+  /** One of `MONEY` */
+  kind: number
+  about: About
+  channel: string
+  /** Where pages tell kinds of orders apart */
+  orderType?: number
+  /** The order's own number. Opened again under the same one, the payment goes on: it is paid once. */
+  number?: string
+  /** The sum that the user was shown, as it came: an order with another one isn't opened. */
+  shown?: string
+  /** Until when it can be paid */
+  until?: number
+}
+
+/** `info` is what the channel wants to know. */
+export interface Opened {
+  number: string
+  info: string
+}
+
+const LIFE_MS = 30 * 60_000
+const REAL: PayChannel[] = ['alipay', 'wxpay', 'fastpay']
+export const PRICE_CHANGED = '价格已更新，请重新确认'
+
+const listeners = new Map<string, Listener<any>>()
+
+/** What each channel is told: two hand it to their cashier, the third asks for a code. */
+function infoFor({ number, sum, title }: Readonly<Payment>, { channel, secret }: Readonly<Charge>): string {
+  if (channel === 'alipay')
+    return String(new URLSearchParams({ out_trade_no: number, total_amount: sum, subject: title, order: secret }))
+  if (channel === 'wxpay')
+    return JSON.stringify({ ghId: 'gh_mivora', cashierUrl: `pages/cashier?order=${secret}` })
+  return JSON.stringify({ mvrxOrderNo: number })
+}
+
+const isOpen = ({ state }: Readonly<Payment>) => state !== 'paid' && state !== 'expired'
+
+/** The same order again, as it is now */
+function goOn(known: Readonly<Payment>, { uid, sum, channel, title, about }: Offer<unknown>): Readonly<Payment> {
+  if (known.uid !== uid)
+    throw new Refusal('订单不存在')
+  if (known.state === 'paid')
+    throw new Refusal('订单已支付')
+  if (!isOpen(known))
+    throw new Refusal('订单已关闭')
+  return payments.change(known.id, { sum: sumText(sum), channel, title, about, state: 'waiting' })
+}
+
+/**
+ * Joins an area: `const tickets = paymentsFor('trainTickets', { paid(order) { … } })`, at the top of its module, then
+ * `answerWith(tickets.open({ … }))` as the reply to the app. What is told of a payment survives a restart.
+ */
+export function paymentsFor<About>(area: string, listener: Listener<About>) {
+  if (listeners.has(area))
+    throw new Error(`two areas take payments as ${area}`)
+  listeners.set(area, listener)
+  return {
+    open(offer: Offer<About>): Opened {
+      const { uid, sum, title, kind, about, channel, orderType = 0, number = orderNumber(), shown, until = now() + LIFE_MS } = offer
+      if (!REAL.includes(channel as PayChannel))
+        throw new Refusal('支付方式不可用')
+      if (toSum(sum).lte(0))
+        throw new Refusal('金额有误')
+      if (shown !== undefined && !isSameSum(sum, shown))
+        throw new Refusal(PRICE_CHANGED)
+      const known = paymentBy(number)
+      const payment = known
+        ? goOn(known, offer)
+        : payments.add({ uid, number, area, about, sum: sumText(sum), title, kind, orderType, channel, state: 'waiting', until, returned: '0.00' })
+      if (!known)
+        expire.at(until, payment.id)
+      const charge = charges.add({ payment: payment.id, channel, sum: payment.sum, secret: randomBytes(16).toString('hex'), state: 'open' })
+      return { number, info: infoFor(payment, charge) }
+    },
+  }
+}
+
+/** The reply that creates an order: `data` is for the channel, `mvrxOrderNo` beside it names the order. */
+export const answerWith = ({ number, info }: Opened) => withFields<{ code: number, message: string, data: string, mvrxOrderNo: string }>(info, { mvrxOrderNo: number })
+
+const expire = due('paymentExpires', (id: number) => {
+  const payment = payments.get(id)
+  if (payment && isOpen(payment))
+    closePayment(payment.number)
+})
+
+/** Nothing is taken for it any more: what still comes goes back. */
+export function closePayment(number: string): void {
+  const payment = paymentBy(number)
+  if (!payment || !isOpen(payment))
+    return
+  payments.change(payment.id, { state: 'expired' })
+  listeners.get(payment.area)?.expired?.(payment.about, payment)
+}
+
+function write({ uid, kind, title, orderType, number }: Readonly<Payment>, type: number, sum: string, channel: string): void {
+  moneyLines.add({ uid, kind, title, channel, type, sum, orderType, number, time: now() })
+}
+
+/** Gives back what was paid, or a part of it, and writes it into the log. Never more than was paid. */
+export function refund(number: string, sum?: Sum): void {
+  const payment = paymentBy(number)
+  if (payment?.state !== 'paid')
+    throw new Refusal('订单未支付')
+  const left = new Big(payment.sum).minus(payment.returned)
+  const given = sum === undefined ? left : toSum(sum)
+  if (given.gt(left) || given.lt(0))
+    throw new Refusal('退款金额有误')
+  if (given.eq(0))
+    return
+  payments.change(payment.id, { returned: sumText(given.plus(payment.returned)) })
+  write(payment, RETURNED, sumText(given), payment.channel)
+}
+
+/** The cashier of "alipay" answers the app itself. */
+function tell({ uid, number }: Readonly<Payment>, channel: string, isPaid: boolean): void {
+  if (channel === 'alipay')
+    return
+  const action = channel === 'fastpay'
+    ? isPaid ? ACTION.cardPaid : ACTION.cardFailed
+    : isPaid ? ACTION.wechatPaid : ACTION.wechatFailed
+  line.deliver(uid, { action: String(action), sender: '0', receiver: String(uid), content: JSON.stringify({ mvrxOrderNo: number }), timestamp: now() })
+}
+
+/** Tells the area. What it doesn't take goes back. */
+function isTaken(payment: Readonly<Payment>): boolean {
+  try {
+    listeners.get(payment.area)!.paid(payment.about, payment)
+    return true
+  }
+  catch (error) {
+    if (!(error instanceof Refusal))
+      console.error(payment.area, payment.number, error)
+    return false
+  }
+}
+
+export const chargeBy = (secret: string) => chargesBy(secret).at(0)
+
+/** `isQuiet`: the payer's phone hears nothing, as when its channel is closed. */
+export interface Ending { isQuiet?: boolean }
+
+/** Money has come. An order takes it once; what comes twice, late or in another sum goes back. */
+export function receiveMoney(secret: string, { isQuiet = false }: Ending = {}): void {
+  const charge = chargeBy(secret)
+  if (!charge || charge.state === 'done')
+    return
+  const payment = payments.get(charge.payment)!
+  charges.change(charge.id, { state: 'done' })
+  write(payment, PAID, charge.sum, charge.channel)
+  const isWanted = isOpen(payment) && charge.sum === payment.sum
+  if (isWanted)
+    payments.change(payment.id, { state: 'paid', channel: charge.channel })
+  const taken = isWanted && isTaken(payment)
+  if (!taken)
+    write(payment, RETURNED, charge.sum, charge.channel)
+  if (isWanted && !taken)
+    payments.change(payment.id, { state: 'expired' })
+  if (isWanted && !isQuiet)
+    tell(payment, charge.channel, taken)
+}
+
+/** Nothing came: the card was refused, or the user thought better of it. The order can be paid anew. */
+export function endCharge(secret: string, state: 'failed' | 'cancelled', { isQuiet = false }: Ending = {}): void {
+  const charge = chargeBy(secret)
+  if (charge?.state !== 'open')
+    return
+  const payment = payments.get(charge.payment)!
+  charges.change(charge.id, { state })
+  if (state === 'failed')
+    write(payment, FAILED, charge.sum, charge.channel)
+  if (!isOpen(payment))
+    return
+  payments.change(payment.id, { state: 'failed' })
+  if (!isQuiet)
+    tell(payment, charge.channel, false)
+}
+
+/** The order of somebody, by its number */
+export function ownPayment(uid: number, number: string): Readonly<Payment> {
+  const payment = paymentBy(number)
+  if (payment?.uid !== uid)
+    throw new Refusal('订单不存在')
+  return payment
+}
+
+/** The newest open try by this channel; the card that pays it is written to it. */
+export const openCharge = (payment: Readonly<Payment>, channel: string) =>
+  chargesOf(payment.id).filter(charge => charge.channel === channel && charge.state === 'open').at(-1)
+const chargesOf = charges.index(({ payment }) => payment)
+
+export const chooseCard = (charge: Readonly<Charge>, card: number): void => void charges.change(charge.id, { card })
