@@ -2,10 +2,10 @@ import type { Stored } from '../world/collection'
 import type { Sum } from './sums'
 import type { UserCoupon } from '@/wire/bank'
 import Big from 'big.js'
+import { chinaTime } from '@/common/time/china'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { collection } from '../world/collection'
-import { chinaTime } from './times'
 
 /** A coupon as the points mall has it */
 export interface CouponKind extends Stored {

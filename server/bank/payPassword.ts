@@ -1,5 +1,5 @@
-import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { Buffer } from 'node:buffer'
+import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { Refusal } from '../refusal'
 import { judge } from '../signIn/attempts'
 import { unseal } from '../signIn/sealed'

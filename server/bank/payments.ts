@@ -60,6 +60,7 @@ const paymentsBy = payments.index(({ number }) => number)
 export const paymentBy = (number: string) => paymentsBy(number).at(0)
 const charges = collection<Charge>('charges')
 const chargesBy = charges.index(({ secret }) => secret)
+const chargesOf = charges.index(({ payment }) => payment)
 export const moneyLines = collection<MoneyLine>('moneyLines')
 export const moneyLinesOf = moneyLines.index(({ uid }) => uid)
 
@@ -122,6 +123,17 @@ function goOn(known: Readonly<Payment>, { uid, sum, channel, title, about }: Off
   return payments.change(known.id, { sum: sumText(sum), channel, title, about, state: 'waiting' })
 }
 
+/** Nothing is taken for it any more: what still comes goes back. */
+export function closePayment(number: string): void {
+  const payment = paymentBy(number)
+  if (!payment || !isOpen(payment))
+    return
+  payments.change(payment.id, { state: 'expired' })
+  listeners.get(payment.area)?.expired?.(payment.about, payment)
+}
+
+const expire = due('paymentExpires', (id: number) => closePayment(payments.get(id)?.number ?? ''))
+
 /**
  * Joins an area: `const tickets = paymentsFor('trainTickets', { paid(order) { … } })`, at the top of its module, then
  * `answerWith(tickets.open({ … }))` as the reply to the app. What is told of a payment survives a restart.
@@ -153,21 +165,6 @@ export function paymentsFor<About>(area: string, listener: Listener<About>) {
 
 /** The reply that creates an order: `data` is for the channel, `mvrxOrderNo` beside it names the order. */
 export const answerWith = ({ number, info }: Opened) => withFields<{ code: number, message: string, data: string, mvrxOrderNo: string }>(info, { mvrxOrderNo: number })
-
-const expire = due('paymentExpires', (id: number) => {
-  const payment = payments.get(id)
-  if (payment && isOpen(payment))
-    closePayment(payment.number)
-})
-
-/** Nothing is taken for it any more: what still comes goes back. */
-export function closePayment(number: string): void {
-  const payment = paymentBy(number)
-  if (!payment || !isOpen(payment))
-    return
-  payments.change(payment.id, { state: 'expired' })
-  listeners.get(payment.area)?.expired?.(payment.about, payment)
-}
 
 function write({ uid, kind, title, orderType, number }: Readonly<Payment>, type: number, sum: string, channel: string): void {
   moneyLines.add({ uid, kind, title, channel, type, sum, orderType, number, time: now() })
@@ -263,6 +260,5 @@ export function ownPayment(uid: number, number: string): Readonly<Payment> {
 /** The newest open try by this channel; the card that pays it is written to it. */
 export const openCharge = (payment: Readonly<Payment>, channel: string) =>
   chargesOf(payment.id).filter(charge => charge.channel === channel && charge.state === 'open').at(-1)
-const chargesOf = charges.index(({ payment }) => payment)
 
 export const chooseCard = (charge: Readonly<Charge>, card: number): void => void charges.change(charge.id, { card })

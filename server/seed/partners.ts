@@ -1,19 +1,37 @@
+import { payVerifierOf, SEEDED_PAY_PASSWORD } from '../bank/payPassword'
 import { partners } from '../world/partners'
+import { users } from '../world/people'
 import { seededVerifier, telephoneOf } from './people'
 
 /** Whose identity the sister platform has checked */
 const CHECKED: Record<string, string> = { KM100001: '11010119900307123X', KM100002: '330106198811020018' }
+const FIRST_NUMBER = 100_000
 
-/** Accounts elsewhere: of a user who has bound it, of one who hasn't, and of somebody who isn't here yet. */
+/** Who has an account of the sister platform, but hasn't bound it */
+const UNBOUND = 2
+
+/** Accounts elsewhere: everybody's but one's is bound, and one belongs to somebody who isn't here yet. */
 export async function seedPartners(): Promise<void> {
-  const accounts: ['kvt' | 'qv', string, string, string, number][] = [
-    ['kvt', 'KM100001', '陈雨', telephoneOf(0), 1],
-    ['kvt', 'KM100002', '林晓峰', telephoneOf(1), 0],
-    ['kvt', 'JX200001', '顾南', '+8613900000001', 0],
-    ['qv', 'KM300001', '陈雨', telephoneOf(0), 1],
-    ['qv', 'KM300002', '温言', '+8613900000002', 0],
-  ]
   const verifier = await seededVerifier()
-  accounts.forEach(([platform, username, name, telephone, uid]) =>
-    partners.add({ platform, username, name, telephone, uid, verifier, cardNo: CHECKED[username], autoDays: uid ? 180 : 0, convertNum: uid ? 1280 : 0 }))
+  const payPassword = payVerifierOf(SEEDED_PAY_PASSWORD)
+  for (const { id, name, telephone, userBoundType } of users.all()) {
+    const username = `KM${FIRST_NUMBER + id}`
+    const isBound = id !== UNBOUND
+    partners.add({
+      platform: 'kvt',
+      username,
+      name,
+      telephone,
+      uid: isBound ? id : 0,
+      verifier,
+      payPassword,
+      cardNo: CHECKED[username],
+      autoDays: userBoundType === 'kvt' ? 180 : 0,
+      convertNum: isBound ? 1280 : 0,
+    })
+  }
+  const elsewhere = { verifier, payPassword, autoDays: 0, convertNum: 0 }
+  partners.add({ ...elsewhere, platform: 'kvt', username: 'JX200001', name: '顾南', telephone: '+8613900000001', uid: 0 })
+  partners.add({ ...elsewhere, platform: 'qv', username: 'KM300001', name: '陈雨', telephone: telephoneOf(0), uid: 1, autoDays: 180, convertNum: 1280 })
+  partners.add({ ...elsewhere, platform: 'qv', username: 'KM300002', name: '温言', telephone: '+8613900000002', uid: 0 })
 }
