@@ -91,7 +91,7 @@ export const SHOP: Manner = { success: 0, meet: signedIn }
 export function mount(server: FastifyInstance, areas: Area[], { success, meet }: Manner = MAIN): void {
   server.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
     if (error instanceof Refusal)
-      return reply.code(error.code === Refusal.EXPIRED ? 401 : 200).send({ code: error.code, message: error.message })
+      return reply.code(error.code === Refusal.EXPIRED ? 401 : 200).send({ code: error.code, message: error.message, data: error.data })
     const status = error.statusCode ?? FAILED
     if (status >= FAILED)
       console.error(request.method, request.routeOptions.url, error)

@@ -2,7 +2,8 @@
 export class Refusal extends Error {
   static readonly EXPIRED = 401
 
-  constructor(message: string, readonly code = 500) {
+  /** `data`: what the app needs to go on */
+  constructor(message: string, readonly code = 500, readonly data?: unknown) {
     super(message)
   }
 }

@@ -1,0 +1,108 @@
+import type { Phone, TestServer } from '../../testing'
+import type { FrequentPassenger, OrderEntry, SeatRequest, TrainListing, TrainOrder } from '@/wire/trains'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { chinaDay } from '@/common/time/china'
+import { addDays } from '@/common/time/days'
+import { SEAT } from '@/wire/trains'
+import { startTestServer } from '../../testing'
+
+let server: TestServer
+let me: Phone
+let day = ''
+beforeAll(async () => {
+  server = await startTestServer()
+})
+beforeEach(async () => {
+  await server.phone().post('/dev/reset')
+  const { data } = await server.phone().post('/dev/signIn', { userId: 21 })
+  me = server.phone(data.token)
+  day = addDays(chinaDay((await me.get('/dev/clock')).data), 3)
+})
+
+afterAll(() => server.end())
+
+const search = async (from: string, to: string, date = day): Promise<TrainListing[]> =>
+  (await me.get(`/qnlt/train/queryLeftTicket?${new URLSearchParams({ fromStation: from, toStation: to, fromDate: date, trainType: '' })}`)).data
+const pass = (ms = 3000) => me.post('/dev/clock', { ms })
+const orderOf = async (orderNo: string): Promise<TrainOrder> => (await me.get(`/qnlt/train/getOrderDetail?orderNo=${orderNo}`)).data
+
+it('lists the same trains at every question, with all that a list can hold', async () => {
+  const trains = await search('上海', '北京')
+  expect(await search('上海', '北京')).toEqual(trains)
+  const seats = trains.flatMap(({ Seats }) => Seats)
+  expect(new Set(seats.map(({ seatType }) => seatType))).toEqual(new Set([SEAT.second, SEAT.first, SEAT.business, SEAT.none, 5, 6, 7]))
+  expect(seats.map(({ leftTicketNum }) => leftTicketNum)).toEqual(expect.arrayContaining([0, 20, 21]))
+  expect((await search('上海', '乌鲁木齐')).some(({ arrive_days }) => arrive_days === 2)).toBe(true)
+  expect(await search('三亚', '拉萨')).toBeUndefined()
+  const [{ trainNo, fromStation, beginStation, endStation }] = trains
+  const { data: stops } = await me.get(`/qnlt/train/queryByTrainCodeV2?trainNo=${trainNo}`)
+  expect(stops.map((stop: { stationName: string }) => stop.stationName)).toContain(fromStation)
+  expect([stops[0].stationName, stops.at(-1).stationName]).toEqual([beginStation, endStation])
+})
+
+const EMPTY = { serialNumber: 0, cardType: 1, passengerType: 1, id: null }
+
+const withPassengers = async (...passengers: string[]): Promise<FrequentPassenger[]> =>
+  (await me.post('/dev/railway/link', { uid: 21, passengers })).data
+
+it('asks a new telephone for a text message, and keeps checked names', async () => {
+  await withPassengers()
+  const anna = { ...EMPTY, name: '安娜', cardNo: '110101199003071234', mobile: '13911112222' }
+  const save = (fields: object) => me.post('/qnlt/user/editFrequentPassenger', fields)
+  const asked = await save(anna)
+  expect(asked).toMatchObject({ code: 901, data: expect.stringMatching(/^\d{6}$/) })
+  expect((await save(anna)).data).toBe(asked.data)
+  await me.post('/dev/railway/sms', { code: asked.data })
+  expect((await save(anna)).code).toBe(200)
+  // The answer was lost: once more.
+  expect((await save(anna)).code).toBe(200)
+  const { data: [known, ...others] } = await me.get<FrequentPassenger[]>('/qnlt/user/getFrequentPassengers')
+  expect(others).toEqual([])
+  expect((await save({ ...known, name: '安妮' })).message).toBe('该乘客已通过核验，姓名和证件不可修改')
+  expect((await save({ ...known, passengerType: 3 })).code).toBe(200)
+})
+
+const wish = (train: TrainListing, passengers: FrequentPassenger[], fields: Partial<SeatRequest> = {}) => ({
+  isReturnParam: 0,
+  contactName: '林夏',
+  contactMobile: '13700000000',
+  ...train,
+  isChooseSeats: true,
+  seatType: SEAT.second,
+  passengerIds: passengers.map(({ id }) => id),
+  chooseSeats: '1A2F',
+  chooseSleeper: '000',
+  ...fields,
+})
+
+const fastTrain = async () => (await search('上海', '北京')).find(({ Seats: [first] }) => first.seatType === SEAT.second && first.leftTicketNum > 20)!
+
+it('books once, whoever asks again, and keeps each seat for one', async () => {
+  const passengers = await withPassengers('林夏', '安娜')
+  const train = await fastTrain()
+  const book = (fields = {}) => me.post('/qnlt/train/createTrainOrder', wish(train, passengers, fields))
+  const { data: orderNo } = await book()
+  expect((await book()).data).toBe(orderNo)
+  expect((await book({ seatType: SEAT.first })).message).toBe('林夏已有该车次的订单，请勿重复购票')
+  await pass()
+  const order = await orderOf(orderNo)
+  expect(order).toMatchObject({ orderStatus: 2, changePay: 4, totalAmount: String(2 * Number(train.Seats[0].ticketPrice) + 10) })
+  expect(order.trainTickets.map(({ seatNo }) => seatNo)).toEqual(['02车01A号', '02车02F号'])
+  // Somebody else's order is nobody's business.
+  const { data } = await server.phone().post('/dev/signIn', { userId: 22 })
+  const other = server.phone(data.token)
+  expect((await other.get(`/qnlt/train/getOrderDetail?orderNo=${orderNo}`)).message).toBe('订单不存在')
+  expect((await other.post('/qnlt/train/createTrainOrder', wish(train, passengers))).message).toBe('请选择乘客')
+  await pass(10 * 60_000)
+  expect((await orderOf(orderNo)).orderStatus).toBe(5)
+  expect((await book()).data).not.toBe(orderNo)
+})
+
+it('fails to hold seats when told so, and says why', async () => {
+  await me.post('/dev/railway', { fails: 'hold' })
+  const { data: orderNo } = await me.post('/qnlt/train/createTrainOrder', wish(await fastTrain(), await withPassengers('林夏')))
+  await pass()
+  expect(await orderOf(orderNo)).toMatchObject({ orderStatus: 3, unFinishedReason: expect.stringContaining('余票不足') })
+  const { data: { records } } = await me.get<{ records: OrderEntry[] }>('/qnlt/train/getOrderList?currentPage=1&size=20&type=0')
+  expect(records).toMatchObject([{ orderNo, orderStatusName: '占座失败' }])
+})

@@ -1,0 +1,114 @@
+import type { HeldTicket, Ride } from '../world/trainOrders'
+import type { Order } from './order'
+import type { TrainOrderRequest } from '@/wire/trains'
+import Big from 'big.js'
+import { chinaDay } from '@/common/time/china'
+import { MOST_PASSENGERS, SERVICE_FEE } from '@/wire/trainRules'
+import { ORDER } from '@/wire/trains'
+import { due, now } from '../clock'
+import { Refusal } from '../refusal'
+import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trainOrders'
+import { failsNow, isSameTrain, NO_ROOM, numbered, ownOrder, payLimit, placed, soon, totalOfOrder, update, withTickets } from './order'
+import { giveBack, giveBackCoupons, useCoupon } from './purse'
+import { TICKET } from './states'
+import { add, hasRoom, isHeld, rideFor, shareCoupon } from './tickets'
+
+/** From the booking to the tickets. What happens by itself finds out whether it is still wanted. */
+
+/** Whatever ends an order without a journey */
+function end(order: Order, status: number, ticketStatus: number, reason = ''): void {
+  giveBackCoupons(order)
+  update(order, { status, reason, rides: order.rides.map(ride => withTickets(ride, ticketStatus)) })
+}
+
+const payEnds = due('trainPayEnds', (id: number) => {
+  const order = trainOrders.get(id)
+  if (order?.status === ORDER.unpaid)
+    end(order, ORDER.cancelled, TICKET.cancelled)
+})
+
+const held = due('trainHeld', (id: number) => {
+  const order = trainOrders.get(id)
+  if (order?.status !== ORDER.holding)
+    return
+  if (failsNow('hold') || !order.rides.every(hasRoom))
+    return end(order, ORDER.failed, TICKET.failed, NO_ROOM)
+  const limit = payLimit()
+  update(order, { status: ORDER.unpaid, payLimit: limit, rides: order.rides.map(ride => withTickets(ride, TICKET.unpaid)) })
+  payEnds.at(limit, id)
+})
+
+const issued = due('trainIssued', (id: number) => {
+  const order = trainOrders.get(id)
+  if (order?.status !== ORDER.issuing)
+    return
+  if (!failsNow('issue'))
+    return update(order, { status: ORDER.booked, rides: order.rides.map(ride => withTickets(ride, TICKET.booked)) })
+  giveBack(order, totalOfOrder(order).toString(), '火车票出票失败退款')
+  end(order, ORDER.unissued, TICKET.unissued, '铁路部门未能出票，票款将原路退回')
+})
+
+/** An order in one of these states was neither cancelled nor refused. */
+const ALIVE: readonly number[] = [ORDER.holding, ORDER.unpaid, ORDER.issuing, ORDER.booked]
+
+/** Who books the same once more has lost the answer: that order is meant. Nobody sits on a train twice. */
+function orderHolding(uid: number, wanted: Ride[]): Order | undefined {
+  for (const order of trainOrdersOf(uid).filter(({ status }) => ALIVE.includes(status))) {
+    const holds = (ride: Ride, { passengerId }: HeldTicket) => [...order.rides, ...order.changes]
+      .some(one => isSameTrain(one, ride) && one.tickets.some(ticket => ticket.passengerId === passengerId && isHeld(ticket)))
+    const there = wanted.flatMap(ride => ride.tickets.filter(ticket => holds(ride, ticket)))
+    const isSame = order.rides.length === wanted.length && order.rides.every(({ seatType, tickets }, at) =>
+      seatType === wanted[at].seatType && tickets.length === wanted[at].tickets.length)
+    if (isSame && there.length === wanted.flatMap(({ tickets }) => tickets).length)
+      return order
+    if (there.length)
+      throw new Refusal(`${there[0].name}已有该车次的订单，请勿重复购票`)
+  }
+}
+
+export function book(uid: number, request: TrainOrderRequest): string {
+  const { isReturnParam, returnOrderRequest, voucherCouponId, serviceCouponId, contactName, contactMobile } = request
+  if (request.passengerIds.length > MOST_PASSENGERS)
+    throw new Refusal(`最多可选${MOST_PASSENGERS}人`)
+  if (!contactName.trim() || !contactMobile.trim())
+    throw new Refusal('请填写联系人和联系电话')
+  const isReturn = isReturnParam === 1
+  if (isReturn && !returnOrderRequest)
+    throw new Refusal('请选择返程车次')
+  const wanted = [request, ...isReturn ? [returnOrderRequest!] : []].map(one => rideFor(uid, one, !isReturn))
+  const there = orderHolding(uid, wanted.map(({ ride }) => ride))
+  if (there)
+    return there.orderNo
+
+  const tickets = wanted.flatMap(({ ride }) => ride.tickets)
+  const fares = add(tickets.map(({ price }) => price)).toString()
+  const fees = new Big(SERVICE_FEE).times(tickets.length).toString()
+  const voucher = voucherCouponId ? useCoupon(uid, voucherCouponId, 1, fares) : undefined
+  const service = serviceCouponId ? useCoupon(uid, serviceCouponId, 2, fares) : undefined
+  shareCoupon(tickets, new Big(voucher?.price ?? 0))
+  const rides = wanted.map(({ ride, places }) => placed(ride, places))
+  const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', status: ORDER.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })
+  const number = `${chinaDay(now()).replaceAll('-', '')}${String(order.id).padStart(8, '0')}`
+  trainOrders.change(order.id, { orderNo: `T${number}`, customerOrderNo: `MV${number}`, rides: numbered(rides, `E${number}`) })
+  held.at(soon(), order.id)
+  return `T${number}`
+}
+
+export function cancel(uid: number, orderNo: string): void {
+  const order = ownOrder(uid, orderNo)
+  if (order.status === ORDER.cancelled)
+    return
+  if (order.status !== ORDER.unpaid && order.status !== ORDER.holding)
+    throw new Refusal('当前订单不能取消')
+  end(order, ORDER.cancelled, TICKET.cancelled)
+}
+
+/** Answers whether the money is still wanted. */
+export function paid(orderNo: string): boolean {
+  const [order] = trainOrderByNumber(orderNo)
+  if (order?.status !== ORDER.unpaid)
+    return false
+  update(order, { status: ORDER.issuing, paidAt: now(), rides: order.rides.map(ride => withTickets(ride, TICKET.issuing)) })
+  issued.at(soon(), order.id)
+  return true
+}

@@ -1,0 +1,100 @@
+import type { HeldTicket, Ride, TrainOrderRecord } from '../world/trainOrders'
+import type { Place } from './seating'
+import type { SeatRequest, TrainListing } from '@/wire/trains'
+import Big from 'big.js'
+import { chinaDay } from '@/common/time/china'
+import { addDays, isDay } from '@/common/time/days'
+import { readMoment } from '@/common/time/time'
+import { LEAST_FEE, REFUND_FEES, SALE_DAYS, SPRING } from '@/wire/trainRules'
+import { PASSENGER_TYPES, USABLE_TICKET } from '@/wire/trains'
+import { now } from '../clock'
+import { Refusal } from '../refusal'
+import { railPassengers } from '../world/trainOrders'
+import { othersOn, placesFor } from './seating'
+import { TICKET } from './states'
+import { trainsBetween } from './timetable'
+
+/** Tickets on their own: what they are for, what they cost, what comes back for them. */
+
+export const add = (sums: Big.BigSource[]): Big => sums.reduce<Big>((sum, one) => sum.plus(one), new Big(0))
+
+/** Nobody else has the seat of a ticket in any other state. */
+const GONE: readonly number[] = [TICKET.failed, TICKET.cancelled, TICKET.unissued, TICKET.refunded, TICKET.changed]
+export const isHeld = ({ status }: HeldTicket): boolean => !GONE.includes(status)
+export const isUsable = ({ status }: HeldTicket): boolean => USABLE_TICKET.includes(status) || status === TICKET.fromChange
+
+export const ticketsOf = ({ rides, changes }: Readonly<TrainOrderRecord>): HeldTicket[] => [...rides, ...changes].flatMap(({ tickets }) => tickets)
+
+export const hasLeft = ({ train }: Ride): boolean => readMoment(train.fromDateTime) <= now()
+
+export interface Wanted {
+  ride: Ride
+  places: Place[]
+}
+
+function trainFor({ trainCode, fromStation, toStation, fromDateTime }: SeatRequest): TrainListing {
+  const day = fromDateTime.slice(0, 10)
+  const today = chinaDay(now())
+  const isOnSale = isDay(day) && day >= today && day < addDays(today, SALE_DAYS)
+  const train = isOnSale && trainsBetween(fromStation, toStation, day).find(one => one.trainCode === trainCode && one.fromDateTime === fromDateTime)
+  if (!train)
+    throw new Refusal('该车次暂不可预订，请重新选择')
+  if (readMoment(train.fromDateTime) <= now())
+    throw new Refusal('列车已发车，请选择其他车次')
+  return train
+}
+
+/** Reads what somebody wants of a train. Its price is the railway's, whatever the app has shown. */
+export function rideFor(uid: number, request: SeatRequest, byType: boolean): Wanted {
+  const { Seats, ...train } = trainFor(request)
+  const seats = Seats.find(({ seatType }) => seatType === request.seatType)
+  if (!seats)
+    throw new Refusal('请选择席别')
+  const passengers = request.passengerIds.map(id => railPassengers.get(id))
+  if (!passengers.length || new Set(request.passengerIds).size !== passengers.length || passengers.some(one => one?.uid !== uid))
+    throw new Refusal('请选择乘客')
+  const places = placesFor(seats, request, byType)
+  const tickets = passengers.map((passenger, at): HeldTicket => ({
+    ticketNo: '',
+    passengerId: passenger!.id,
+    name: passenger!.name,
+    ticketTypeName: PASSENGER_TYPES[passenger!.passengerType - 1],
+    seatTypeName: seats.seatTypeName,
+    seatNo: '',
+    price: places[at].price,
+    paid: places[at].price,
+    status: TICKET.holding,
+  }))
+  return { ride: { train, seatType: request.seatType, tickets }, places }
+}
+
+/** Whether the class has seats for all of them, beside those that others hold */
+export function hasRoom(ride: Ride): boolean {
+  const { fromStation, toStation, fromDateTime, trainNo } = ride.train
+  const train = trainsBetween(fromStation, toStation, fromDateTime.slice(0, 10)).find(one => one.trainNo === trainNo)
+  const left = train?.Seats.find(({ seatType }) => seatType === ride.seatType)?.leftTicketNum ?? 0
+  return left - othersOn(ride).flatMap(({ tickets }) => tickets).filter(isHeld).length >= ride.tickets.length
+}
+
+/** Takes off each fare its part of a coupon; the last one bears what rounding leaves. */
+export function shareCoupon(tickets: HeldTicket[], coupon: Big): void {
+  const fares = add(tickets.map(({ price }) => price))
+  const taken = coupon.gt(fares) ? fares : coupon
+  let left = taken
+  tickets.forEach((ticket, at) => {
+    const part = at === tickets.length - 1 ? left : taken.times(ticket.price).div(fares).round(2)
+    left = left.minus(part)
+    ticket.paid = new Big(ticket.price).minus(part).toString()
+  })
+}
+
+/** What comes back for a ticket that is given back now */
+export function refundOf(ticket: HeldTicket, { train }: Ride): Big {
+  const day = train.fromDateTime.slice(0, 10)
+  const hours = (readMoment(train.fromDateTime) - now()) / 3600_000
+  const inSpring = ticket.status === TICKET.fromChange && day >= SPRING.from && day <= SPRING.to
+  const share = inSpring ? SPRING.share : REFUND_FEES.find(fee => hours >= fee.hours)?.share ?? 1
+  const fee = share ? Math.max(LEAST_FEE, Number(new Big(ticket.price).times(share).toFixed(2))) : 0
+  const back = new Big(ticket.paid).minus(fee)
+  return back.lt(0) ? new Big(0) : back
+}
