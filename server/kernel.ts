@@ -2,9 +2,11 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { User } from './world/people'
 import type { Session } from './world/sessions'
 import type { ApiEnvelope } from '@/wire/envelope'
+import process from 'node:process'
 import { Fields } from './fields'
 import { once } from './once'
 import { Refusal } from './refusal'
+import { sessionOfTicket } from './shop/ticket'
 import { users } from './world/people'
 import { sessionOf } from './world/sessions'
 
@@ -75,18 +77,28 @@ function declare<Given extends Visit & Partial<Call>>(server: FastifyInstance, s
   return { get: method('GET'), post: method('POST'), put: method('PUT'), patch: method('PATCH'), delete: method('DELETE') }
 }
 
-export function signedIn(visit: Visit): Call {
-  const { headers } = visit.request
-  const token = headers['access-token'] || headers.authorization
-  const session = sessionOf(String(token ?? ''))
+function calledBy(session: Readonly<Session> | undefined, visit: Visit): Call {
   const actor = session && users.get(session.userId)
   if (!actor)
     throw new Refusal('登录已过期，请重新登录', Refusal.EXPIRED)
   return { ...visit, actor, session }
 }
 
+export function signedIn(visit: Visit): Call {
+  const { headers } = visit.request
+  return calledBy(sessionOf(String(headers['access-token'] || headers.authorization || '')), visit)
+}
+
+/** The shop knows its app by a fixed value, and who asks by a ticket alone. */
+function withTicket(visit: Visit): Call {
+  const { authorization = '', 'x-user-ticket': ticket = '' } = visit.request.headers
+  if (authorization !== (process.env.VITE_SHOP_AUTHORIZATION ?? ''))
+    throw new Refusal('请求有误', 403)
+  return calledBy(sessionOfTicket(String(ticket)), visit)
+}
+
 export const MAIN: Manner = { success: 200, meet: signedIn }
-export const SHOP: Manner = { success: 0, meet: signedIn }
+export const SHOP: Manner = { success: 0, meet: withTicket }
 
 export function mount(server: FastifyInstance, areas: Area[], { success, meet }: Manner = MAIN): void {
   server.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {

@@ -7,24 +7,17 @@ import { randomUUID } from 'node:crypto'
 import { now } from '../clock'
 import { addressOf, originOf } from '../files/addresses'
 import { buckets, folders } from '../files/buckets'
-import { discard, filesFolder, findFile, keep, receive } from '../files/store'
+import { HARMLESS, sendStored } from '../files/send'
+import { discard, findFile, keep, receive } from '../files/store'
 import { drawn } from '../pictures/drawn'
 import { Refusal } from '../refusal'
+import { PRIVATE } from '../shop/pictures'
 import { users } from '../world/people'
 import { isSigned, sign } from '../world/secret'
 
 const SIGNED_MS = 10 * 60_000
 const FOR_GOOD = 'public, max-age=31536000, immutable'
 const FOR_A_WHILE = 'public, max-age=300'
-/** What a browser may show; anything else is only offered for saving. */
-const SHOWN = /^(?:image\/(?:png|jpeg|gif|webp|avif|bmp|hei[cf]|svg\+xml)|audio\/[\w.+-]+|video\/[\w.+-]+)$/
-/** Whatever a file holds, it runs nothing in the app's name. */
-const HARMLESS = {
-  'content-security-policy': 'default-src \'none\'; style-src \'unsafe-inline\'; sandbox',
-  'x-content-type-options': 'nosniff',
-  'access-control-allow-origin': '*',
-}
-
 /** The fields and the one file of an upload, in whatever order they come */
 async function read({ request }: Visit): Promise<{ fields: Record<string, string>, file: Arrived, name: string }> {
   const fields: Record<string, string> = {}
@@ -76,7 +69,7 @@ async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket
 export function file(route: Routes) {
   route.open.get('/file/:bucket/:name', ({ fields, request, reply }): FastifyReply => {
     const [bucket, name] = [fields.text('bucket'), fields.text('name')]
-    const stored = findFile(bucket, name)
+    const stored = bucket === PRIVATE ? undefined : findFile(bucket, name)
     reply.headers({ ...HARMLESS, 'cache-control': buckets.get(bucket)?.changes ? FOR_A_WHILE : FOR_GOOD })
     if (!stored) {
       const picture = drawn(bucket, name)
@@ -87,11 +80,7 @@ export function file(route: Routes) {
       reply.header('etag', `"${tag}"`)
       return request.headers['if-none-match'] === `"${tag}"` ? reply.code(304).send() : reply.type('image/png').send(png)
     }
-    const shown = SHOWN.test(stored.type)
-    if (!shown)
-      reply.header('content-disposition', 'attachment')
-    return reply.type(shown ? stored.type : 'application/octet-stream')
-      .sendFile(String(stored.id), filesFolder(), { contentType: false, cacheControl: false })
+    return sendStored(reply, stored)
   })
 
   route.post('/file/:bucket/:name', async (call): Promise<UploadedFile> => {

@@ -79,3 +79,10 @@ export function keep({ path, type, size }: Arrived, bucket: string, name: string
   }
   return file
 }
+
+/** Gives a file another bucket; it keeps its name. */
+export function moveFile(from: string, name: string, to: string): void {
+  const file = findFile(from, name)
+  if (file)
+    files.change(file.id, { bucket: to })
+}

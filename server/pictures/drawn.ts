@@ -7,6 +7,7 @@ import { officials } from '../world/officials'
 import { users } from '../world/people'
 import { drawCode } from './codes'
 import { drawEmoticon, FIGURES } from './emoticons'
+import { drawGoods } from './goods/goods'
 import { drawLogo } from './logos'
 import { drawFigure, drawGroup, drawPortrait } from './portraits'
 import { rasterise } from './raster'
@@ -56,11 +57,12 @@ function sceneOf(name: string): [SceneName, number] | undefined {
 export const isDrawn = (name: string) => !!sceneOf(name)
 
 const SCENE_WIDTH = 960
+const WIDTHS: Record<string, number | undefined> = { 'moment-wallpaper': SCENE_WIDTH, 'goods': 640 }
 
 export function drawn(bucket: string, name: string): Picture | undefined {
   const scene = sceneOf(name)
   if (scene)
     return rasterise(drawScene(...scene), SCENE_WIDTH)
-  const drawing = drawings[bucket]?.(Number(name))
-  return drawing === undefined ? undefined : rasterise(drawing, bucket === 'moment-wallpaper' ? SCENE_WIDTH : undefined)
+  const drawing = bucket === 'goods' ? drawGoods(name) : drawings[bucket]?.(Number(name))
+  return drawing === undefined ? undefined : rasterise(drawing, WIDTHS[bucket])
 }

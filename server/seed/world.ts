@@ -12,9 +12,10 @@ import { seedOfficials } from './officials'
 import { seedOrganization } from './organization'
 import { seedPartners } from './partners'
 import { seedPeople } from './people'
+import { seedShop } from './shop/shop'
 
 /** What each subject begins with, in the order in which one needs another */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas, seedShop]
 
 /** Empties the world and fills it anew. */
 export async function seedWorld(): Promise<void> {

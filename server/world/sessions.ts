@@ -25,13 +25,15 @@ const sessionsByHash = sessions.index(session => session.tokenHash)
 
 const hashOf = (token: string) => createHash('sha256').update(token).digest('base64url')
 
+export function isOpen({ userId, kind, createtime }: Readonly<Session>): boolean {
+  const banned = users.get(userId)?.banned
+  const over = kind === 'registration' && now() - createtime > REGISTRATION_MS
+  return !over && !(banned && now() - banned > LAST_WORDS_MS)
+}
+
 export function sessionOf(token: string): Readonly<Session> | undefined {
   const session = sessionsByHash(hashOf(token)).at(0)
-  if (!session)
-    return undefined
-  const banned = users.get(session.userId)?.banned
-  const over = session.kind === 'registration' && now() - session.createtime > REGISTRATION_MS
-  return over || (banned && now() - banned > LAST_WORDS_MS) ? undefined : session
+  return session && isOpen(session) ? session : undefined
 }
 
 /** Answers the new session's token. */

@@ -38,8 +38,8 @@ export class ApiError extends Error {
   }
 }
 
-const NO_CONNECTION = '网络连接失败，请稍后重试'
-const MAINTENANCE = '系统维护中...'
+export const NO_CONNECTION = '网络连接失败，请稍后重试'
+export const MAINTENANCE = '系统维护中...'
 /** The server doesn't know the token any more. */
 export const EXPIRED = 401
 

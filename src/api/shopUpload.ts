@@ -7,14 +7,15 @@ import { siteinfo } from '@/config/siteinfo'
 import { hint_text, whileProgressing } from '@/frame/overlays'
 import { getCompressImage } from '@/platform/shrink'
 import { sendFiles } from './multipart'
+import { withTicket } from './shop/client'
 import { FAILED, UPLOADING } from './upload'
 
 async function send(files: Blob[], type: ShopUploadType, progressBack?: (share: number) => void): Promise<StoredFile[]> {
-  const { status, text } = await sendFiles(`${siteinfo.baseUrlShop}/base/pic/uploadImg`, { Authorization: siteinfo.shopAuthorization }, {
+  const { status, text } = await withTicket(header => sendFiles(`${siteinfo.baseUrlShop}/base/pic/uploadImg`, header, {
     fields: { type: String(type) },
     files: files.map(file => ({ field: 'file', file })),
     progressBack,
-  })
+  }))
   const { code, data } = readJson<{ code?: number, data?: ShopPicture[] }>(text) ?? {}
   if (status !== 200 || code !== 0 || data?.length !== files.length)
     throw new Error(`the shop took no files: ${status} ${code}`)

@@ -71,6 +71,10 @@ export const maybe = <Of extends Reader>(of: Of) => optional(pipe(unknown(), tra
 export const list = <Of extends Reader>(of: Of): Reader<Read<Of>[]> =>
   fallback(kind(value => Array.isArray(value) ? value.map(one => read(of, one)).filter(one => one !== undefined) : undefined), [] as never) as Reader<Read<Of>[]>
 
+/** What stands in a record whatever it is called, in its order */
+export const values = <Of extends Reader>(of: Of): Reader<Read<Of>[]> =>
+  fallback(kind(value => value && typeof value === 'object' ? Object.values(value).map(one => read(of, one)).filter(one => one !== undefined) : undefined), [] as never) as Reader<Read<Of>[]>
+
 export const record = object
 
 /** JSON text that holds what `of` reads */

@@ -1,22 +1,20 @@
+import type { FastifyReply } from 'fastify'
 import type { Routes } from '../../kernel'
 import type { ShopPicture } from '@/wire/upload'
 import { randomUUID } from 'node:crypto'
-import process from 'node:process'
 import { siteinfo } from '@/config/siteinfo'
-import { addressOf } from '../../files/addresses'
-import { discard, keep, receive } from '../../files/store'
+import { sendStored } from '../../files/send'
+import { discard, findFile, keep, receive } from '../../files/store'
 import { Refusal } from '../../refusal'
+import { maySee, ownAddress, PRIVATE } from '../../shop/pictures'
 
 const MOST = 9
-const NOBODY = { id: 0 }
 
-/** The shop is a server of its own: it knows the app, not the user, and says success by 0. */
 export function shopPictures(route: Routes) {
-  route.open.post('/base/pic/uploadImg', async (visit): Promise<ShopPicture[]> => {
-    const { request } = visit
-    const isShopApp = (request.headers.authorization ?? '') === (process.env.VITE_SHOP_AUTHORIZATION ?? '')
-    if (!isShopApp || !request.isMultipart())
-      throw new Refusal('无权上传该文件')
+  route.post('/base/pic/uploadImg', async (call): Promise<ShopPicture[]> => {
+    const { request, actor } = call
+    if (!request.isMultipart())
+      throw new Refusal('请选择图片')
     const data: ShopPicture[] = []
     for await (const part of request.files({ limits: { files: MOST, fileSize: siteinfo.img_size * 1024 * 1024 } })) {
       const file = await receive(part)
@@ -24,9 +22,16 @@ export function shopPictures(route: Routes) {
         discard(file)
         throw new Refusal('请选择图片')
       }
-      const { name } = keep(file, 'shop', randomUUID(), NOBODY)
-      data.push({ picUrl: addressOf(visit, 'shop', name) })
+      const { name } = keep(file, PRIVATE, randomUUID(), actor)
+      data.push({ picUrl: ownAddress(call, name) })
     }
     return data
+  })
+
+  route.open.get('/picture/:name', ({ fields, reply }): FastifyReply => {
+    const name = fields.text('name')
+    const file = maySee(name, fields.number('until', 0), fields.text('signature', '')) && findFile(PRIVATE, name)
+    reply.header('cache-control', 'private, max-age=3600')
+    return file ? sendStored(reply, file) : reply.code(404).send({ code: 404, message: '文件不存在' })
   })
 }

@@ -1,0 +1,54 @@
+/** Colours that goods come in; a picture is called by the place of its colour. */
+export const COLOURS = [
+  ['雾霾蓝', '#7C9FC4'],
+  ['墨绿', '#2F6B57'],
+  ['奶油白', '#EFE6D6'],
+  ['焦糖棕', '#BE7B46'],
+  ['樱花粉', '#EFA3B0'],
+  ['曜石黑', '#3D434D'],
+  ['柠檬黄', '#F1C645'],
+  ['砖红', '#C75A44'],
+  ['薄荷绿', '#86CDB0'],
+  ['香芋紫', '#A08DC8'],
+] as const
+
+function mix(colour: string, other: string, share: number): string {
+  const parts = (text: string) => [1, 3, 5].map(at => Number.parseInt(text.slice(at, at + 2), 16))
+  const [one, two] = [parts(colour), parts(other)]
+  return `#${one.map((value, at) => Math.round(value + (two[at] - value) * share).toString(16).padStart(2, '0')).join('')}`
+}
+
+export const light = (colour: string, share: number) => mix(colour, '#ffffff', share)
+export const dark = (colour: string, share: number) => mix(colour, '#221a2b', share)
+
+/** What one thing is painted with: surfaces that light falls on from the left, and plain colours */
+export interface Paint {
+  colour: string
+  /** The thing's own colour, round and flat */
+  main: string
+  deep: string
+  pale: string
+  /** As pale, for lines */
+  tint: string
+  steel: string
+  wood: string
+  line: string
+}
+
+const surface = (id: string, stops: string[], turn = '') =>
+  `<linearGradient id="${id}" x1="0" y1="0" x2="1" y2="0"${turn}>${stops.map((colour, at) => `<stop offset="${(at / (stops.length - 1)).toFixed(2)}" stop-color="${colour}"/>`).join('')}</linearGradient>`
+
+/** The surfaces of one colour. Several things in one picture need a name of their own each. */
+export function paintOf(colour: string, name = 'a'): { defs: string, paint: Paint } {
+  const fill = (part: string) => `url(#${name}${part})`
+  return {
+    defs: surface(`${name}m`, [light(colour, 0.22), light(colour, 0.06), colour, dark(colour, 0.2)])
+      + surface(`${name}d`, [dark(colour, 0.12), dark(colour, 0.22), dark(colour, 0.38)])
+      + surface(`${name}p`, [light(colour, 0.72), light(colour, 0.55), light(colour, 0.36)])
+      + surface(`${name}s`, ['#F4F6F8', '#C9D0D8', '#EDF0F3', '#98A2AE'])
+      + surface(`${name}w`, ['#DDB184', '#C8945F', '#A87443']),
+    paint: { colour, main: fill('m'), deep: fill('d'), pale: fill('p'), tint: light(colour, 0.6), steel: fill('s'), wood: fill('w'), line: dark(colour, 0.4) },
+  }
+}
+
+export type Drawing = (paint: Paint) => string

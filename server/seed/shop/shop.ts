@@ -1,0 +1,49 @@
+import { ORDER, PAID } from '@/wire/shop'
+import { now } from '../../clock'
+import { placeOrder } from '../../shop/buying'
+import { changeOrder } from '../../shop/orders'
+import { users } from '../../world/people'
+import { addresses, cartLines } from '../../world/shop/buyers'
+import { collectedGoods, goods, shopFans, shops } from '../../world/shop/goods'
+import { seedGoods } from './goods'
+import { seedReviews } from './reviews'
+
+const DAY_MS = 24 * 3600_000
+const BUYER = 1
+
+/** One of the people has been here often, so that each page has something to show. */
+function seedBuyer(): void {
+  const home = addresses.add({ uid: BUYER, consignee: '陈雨', mobile: '13800000001', province: '浙江省', city: '杭州市', district: '西湖区', address: '文三路138号 桂花苑3幢502室', isDefault: true })
+  addresses.add({ uid: BUYER, consignee: '陈雨（公司）', mobile: '13800000001', province: '浙江省', city: '杭州市', district: '上城区', address: '解放东路29号 7楼前台', isDefault: false })
+
+  const all = goods.all().filter(({ onSale }) => onSale)
+  const nth = (at: number) => all[at % all.length]
+  const gone = goods.all().find(({ onSale }) => !onSale)!
+  for (const [at, one] of [nth(4), nth(9), nth(61), gone].entries())
+    cartLines.add({ uid: BUYER, goodsId: one.id, skuId: one.skus[0].skuId, quantity: 1 + at % 2 })
+
+  const bought = (at: number, daysAgo: number, fields: Parameters<typeof changeOrder>[1]) => {
+    const one = nth(at)
+    const { id } = placeOrder(BUYER, { one, sku: one.skus[0], quantity: 1 }, home)
+    const createtime = now() - daysAgo * DAY_MS
+    changeOrder(id, { createtime, cashTaken: '0', pointsTaken: '0', payStatus: PAID.yes, ...fields })
+  }
+  const sent = (daysAgo: number) => ({ carrier: '云鹿快递', trackingNo: `YL70240${daysAgo}8816`, shippedAt: now() - daysAgo * DAY_MS })
+  bought(33, 12, { status: ORDER.received, ...sent(11), receivedAt: now() - 8 * DAY_MS })
+  bought(120, 3, { status: ORDER.shipped, ...sent(2) })
+  bought(180, 1, { status: ORDER.paid })
+
+  for (const at of [3, 40, 88, 140, 200])
+    collectedGoods.all.add({ uid: BUYER, of: nth(at).id, createtime: now() - at * 3600_000 })
+}
+
+export function seedShop(): void {
+  seedGoods()
+  seedReviews()
+  const people = users.all().filter(({ id }) => id <= 60)
+  for (const { id, uid } of shops.all()) {
+    people.filter(person => person.id !== uid && (person.id * id) % 3 === 1)
+      .forEach((person, at) => shopFans.all.add({ uid: person.id, of: id, createtime: now() - (at * 17 + 3) * DAY_MS }))
+  }
+  seedBuyer()
+}

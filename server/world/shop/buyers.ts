@@ -1,0 +1,21 @@
+import type { Stored } from '../collection'
+import type { DeliveryAddress } from '@/wire/shop'
+import { collection } from '../collection'
+
+export interface Address extends Stored, Omit<DeliveryAddress, 'addressId' | 'isDefault'> {
+  uid: number
+  isDefault: boolean
+}
+
+export const addresses = collection<Address>('deliveryAddresses')
+export const addressesOf = addresses.index(({ uid }) => uid)
+
+export interface CartLine extends Stored {
+  uid: number
+  goodsId: number
+  skuId: number
+  quantity: number
+}
+
+export const cartLines = collection<CartLine>('cartLines')
+export const cartOf = cartLines.index(({ uid }) => uid)

@@ -1,0 +1,26 @@
+import { list, number, record, values } from '@/common/read'
+import { cartItem } from '@/wire/shop'
+import { shop } from './client'
+
+export interface CartChoice {
+  productId: number
+  quantity: number
+  skuId: number
+  /** Of the chosen specification, with commas between them */
+  valueId: string
+  /** What it reads like, with strokes between the choices */
+  specsValue: string
+}
+
+export interface CartChange extends Pick<CartChoice, 'skuId' | 'quantity' | 'valueId'> {
+  cartId: number
+}
+
+/** Lines under the names of their shops */
+const cartPage = record({ data: values(list(cartItem)), total: number })
+
+export const cartGetCount = () => shop({ url: '/api/cart/cart/getCount', reads: number, quiet: true })
+export const cartList = (page: number, size: number) => shop({ url: '/api/cart/cart/list', method: 'post', data: { page, size }, reads: cartPage })
+export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data })
+export const cartUpdateItem = (data: CartChange) => shop({ url: '/api/cart/cart/updateItem', method: 'post', data })
+export const cartRemoveItem = (cartIds: number[]) => shop({ url: '/api/cart/cart/removeItem', method: 'post', data: { cartIds } })

@@ -1,0 +1,27 @@
+import { longText } from '@/common/read'
+import { applicationDetail, sellerApplication } from '@/wire/shop'
+import { shop } from './client'
+
+export interface ApplicationForm {
+  shopTitle: string
+  /** 1: a person without a licence, the only kind */
+  type: 1
+  shopDescription: string
+  shopContactMobile: string
+  province: string
+  city: string
+  district: string
+  detailAddress: string
+  shopLogo: ''
+  photoFrontUrl: string
+  photoBackUrl: string
+  businessLicensePicUrl: ''
+  corporateName: ''
+}
+
+export const applyShopAgreement = () => shop({ url: '/api/merchant/merchant/applyShopAgreement', reads: longText })
+/** The envelope's `message` says why an application was refused. */
+export const myApply = () => shop({ url: '/api/merchant/merchant/myApply', reads: sellerApplication, mayBeEmpty: true })
+export const enableLiveSelling = () => shop({ url: '/api/merchant/merchant/enableLiveSelling', method: 'post', data: { fansNumber: 100 } })
+export const merchantApply = (data: ApplicationForm) => shop({ url: '/api/merchant/merchant/apply', method: 'post', data })
+export const applyDetail = (id: number) => shop({ url: '/api/merchant/merchant/applyDetail', params: { id }, reads: applicationDetail })
