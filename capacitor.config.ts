@@ -8,7 +8,8 @@ const config: CapacitorConfig = {
   backgroundColor: '#F8F8F8',
   plugins: {
     Keyboard: { resize: KeyboardResize.None },
-    CapacitorSQLite: { iosDatabaseLocation: 'Library/CapacitorDatabase' },
+    // With encryption switched on, though unused, a broken keystore of the phone would lock every database.
+    CapacitorSQLite: { iosDatabaseLocation: 'Library/CapacitorDatabase', androidIsEncryption: false, iosIsEncryption: false },
   },
 }
 

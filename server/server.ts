@@ -36,7 +36,8 @@ const LARGEST_SAYING = 65_536
 export async function startServer({ port, world, dist, development, live = false }: ServerOptions): Promise<FastifyInstance> {
   const areas = await findAreas()
   openFiles(world)
-  const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true })
+  // A proxy before it that speaks https says so: what is uploaded and shown must have addresses that phones take.
+  const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true, trustProxy: 'loopback' })
   const upgrades = new EventEmitter()
   server.register(formbody)
   server.register(multipart, { limits: { fileSize: LARGEST, files: 1 } })

@@ -44,6 +44,15 @@ it('takes pictures only from those whose they are', async () => {
   expect((await read(data.url)).text).toBe('new')
 })
 
+it('gives addresses as the proxy before it is spoken to', async () => {
+  const reply = await fetch(`${server.origin()}/file/user-icon/1`, {
+    method: 'POST',
+    headers: { 'access-token': chen.token, 'x-forwarded-proto': 'https', 'x-forwarded-host': 'mivora.example' },
+    body: form('new'),
+  })
+  expect((await reply.json()).data.url).toBe('https://mivora.example/file/user-icon/1')
+})
+
 it('shows a picture of whoever has sent none, and sends it again only when it has changed', async () => {
   const ask = (name: string, tag = '') => fetch(`${server.origin()}/file/${name}`, { headers: { 'if-none-match': tag } })
   for (const name of ['user-icon/3', 'group-icon/2', 'emoticon-logo/1', 'micro-server-icon/1', 'moment-space/drawn-sea-1.png']) {

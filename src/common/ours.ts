@@ -1,6 +1,13 @@
 import { siteinfo } from '@/config/siteinfo'
 
-const originOf = (address: string) => URL.canParse(address) ? new URL(address).origin : undefined
+function originOf(address: string): string | undefined {
+  try {
+    return new URL(address).origin
+  }
+  catch {
+    return undefined
+  }
+}
 
 /** Only our main server may learn who the user is. Addresses are compared as they are read: one that begins like ours may be another's. */
 export function isOurServer(address: string): boolean {

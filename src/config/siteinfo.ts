@@ -1,6 +1,7 @@
 /** Settings of a deployment. Values come from the build's environment (`VITE_…`); secrets have no default here. */
 const env = import.meta.env ?? {}
-const origin = globalThis.location?.origin ?? ''
+/** On a phone the pages come from the phone: whatever isn't set apart stands where the server does. */
+const server = (env.VITE_BASE_URL || globalThis.location?.origin || '').replace(/\/+$/, '')
 
 export interface IceServer {
   uri: string
@@ -18,16 +19,16 @@ function iceServers(): IceServer[] {
 }
 
 export const siteinfo = {
-  baseUrl: env.VITE_BASE_URL || origin,
+  baseUrl: server,
   /** Other addresses that keep files of the app, with commas between them */
   fileHosts: (env.VITE_FILE_HOSTS || '').split(',').filter(Boolean),
-  im_host: env.VITE_IM_HOST || `${origin.replace(/^http/, 'ws')}/im`,
+  im_host: env.VITE_IM_HOST || `${server.replace(/^http/, 'ws')}/im`,
   livekit_host: env.VITE_LIVEKIT_HOST || '',
-  baseUrlShop: env.VITE_SHOP_URL || `${origin}/shop`,
+  baseUrlShop: env.VITE_SHOP_URL || `${server}/shop`,
   /** What the shop server knows this app by */
   shopAuthorization: env.VITE_SHOP_AUTHORIZATION || '',
   /** Base of share pages and QR codes; ends with "/". */
-  html_url: env.VITE_SHARE_URL || `${origin}/share/`,
+  html_url: env.VITE_SHARE_URL || `${server}/share/`,
   /** 16 characters that the server shares; the sign-in, pay and railway texts travel under it. */
   aesKey: env.VITE_AES_KEY || '',
   /** Without it maps and places come from the main server. */
@@ -35,7 +36,7 @@ export const siteinfo = {
   /** What the map service wants beside the key: the address of a server that adds the security code, or that code itself */
   mapSecurity: env.VITE_MAP_SECURITY || '',
   /** Draws the small maps of messages; may hold a key of its own. */
-  mapPictureUrl: env.VITE_MAP_PICTURE_URL || `${env.VITE_BASE_URL || origin}/map/picture`,
+  mapPictureUrl: env.VITE_MAP_PICTURE_URL || `${server}/map/picture`,
   /** Friend requests name a place. It is the same for everybody: nobody's own leaves the device. */
   requestPlace: { lng: Number(env.VITE_REQUEST_LNG || 116.397428), lat: Number(env.VITE_REQUEST_LAT || 39.90923) },
   roomEngineAppId: Number(env.VITE_ROOM_ENGINE_APP_ID || 0),
@@ -77,12 +78,12 @@ export const siteinfo = {
   /** Stands in the form of a new robot. */
   robotWebhook: env.VITE_ROBOT_WEBHOOK || '',
   icpUrl: env.VITE_ICP_URL || 'https://beian.miit.gov.cn/',
-  gameUrl: env.VITE_GAME_URL || `${env.VITE_BASE_URL || origin}/site/game`,
-  newsUrl: env.VITE_NEWS_URL || `${env.VITE_BASE_URL || origin}/site/news`,
+  gameUrl: env.VITE_GAME_URL || `${server}/site/game`,
+  newsUrl: env.VITE_NEWS_URL || `${server}/site/news`,
   /** Where the pictures of questions stand; ends in "code/". */
-  questionUrl: env.VITE_QUESTION_URL || `${env.VITE_BASE_URL || origin}/site/code/`,
+  questionUrl: env.VITE_QUESTION_URL || `${server}/site/code/`,
   /** Where phones fetch a new version */
-  downloadUrl: env.VITE_DOWNLOAD_URL || `${origin}/download`,
+  downloadUrl: env.VITE_DOWNLOAD_URL || `${server}/download`,
   isShowConsole: env.DEV ?? true,
 } as const
 

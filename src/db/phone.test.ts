@@ -1,9 +1,9 @@
 import type { SqlValue } from './engine'
 import type { SqliteFile } from './sqlite'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
-import { it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { contract } from './contract'
-import { open } from './phone'
+import { erase, open } from './phone'
 import { openSqlite } from './sqlite'
 
 interface Call {
@@ -13,6 +13,9 @@ interface Call {
   set: { statement: string, values: SqlValue[] }[]
   transaction: boolean
 }
+
+/** What the phone refuses once */
+const refused = vi.hoisted(() => new Set<'open' | 'delete'>())
 
 /** The shell's side of the plug-in, with its own strictness: one connection of a name, one transaction at a time. */
 vi.mock('@capacitor-community/sqlite', async original => ({
@@ -34,10 +37,20 @@ async function shellSide() {
         throw new Error(`Connection ${database} already exists`)
       files.set(database, undefined)
     },
-    open: async ({ database }: Call) => void files.set(database, openSqlite(sqlite3, new sqlite3.oo1.DB(`/${database}SQLite.db`, 'c'))),
+    async open({ database }: Call) {
+      if (refused.delete('open'))
+        throw new Error('Error in creating the database')
+      files.set(database, openSqlite(sqlite3, new sqlite3.oo1.DB(`/${database}SQLite.db`, 'c')))
+    },
     async closeConnection({ database }: Call) {
-      files.get(database)!.close()
+      files.get(database)?.close()
       files.delete(database)
+    },
+    async deleteDatabase({ database }: Call) {
+      if (refused.delete('delete'))
+        throw new Error('Failed in deleteDB')
+      const file = files.get(database)!
+      file.all(`SELECT name FROM sqlite_master WHERE type = 'table'`, []).forEach(({ name }) => file.batch([{ sql: `DROP TABLE ${name}` }], false))
     },
     query: async ({ database, statement, values }: Call) => ({ values: files.get(database)!.all(statement, values) }),
     run: async ({ database, statement, values, transaction }: Call) => run({ database, set: [{ statement, values }], transaction }),
@@ -49,3 +62,17 @@ async function shellSide() {
 }
 
 it.each(Object.entries(contract))('%s', (_, holds) => holds(open))
+
+it('opens and erases after a try that has failed', async () => {
+  refused.add('open')
+  await expect(open(910)).rejects.toThrow('creating')
+  const database = await open(910)
+  await database.run('CREATE TABLE Kept (id INTEGER)')
+  await database.close()
+  refused.add('delete')
+  await expect(erase(910)).rejects.toThrow('deleteDB')
+  await erase(910)
+  const again = await open(910)
+  expect(await again.all('SELECT name FROM sqlite_master')).toEqual([])
+  await again.close()
+})

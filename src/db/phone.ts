@@ -9,21 +9,34 @@ const oneByOne = ({ sql, values = [], rows = [values] }: Statement) => rows.map(
 
 const nameOf = (userId: number) => `xxx_${userId}`
 
+/** A connection left behind would keep its database from being opened until the app restarts. */
+const close = (name: string) => connections.closeConnection(name, false)
+
+async function connect(name: string) {
+  // A page that reloads has lost the connections that the shell still holds.
+  await connections.checkConnectionsConsistency().catch(() => {})
+  const file = await connections.createConnection(name, false, 'no-encryption', 1, false)
+  try {
+    await file.open()
+    return file
+  }
+  catch (error) {
+    await close(name).catch(() => {})
+    throw error
+  }
+}
+
 /** Removes a closed database for good; the plug-in wants it open for that. */
 export async function erase(userId: number): Promise<void> {
-  const file = await connections.createConnection(nameOf(userId), false, 'no-encryption', 1, false)
-  await file.open()
-  await file.delete()
-  await connections.closeConnection(nameOf(userId), false)
+  const name = nameOf(userId)
+  const file = await connect(name)
+  await file.delete().finally(() => close(name))
 }
 
 /** SQLite of the phone's own, through the plug-in. */
 export async function open(userId: number): Promise<Database> {
   const name = nameOf(userId)
-  // A page that reloads has lost the connections that the shell still holds.
-  await connections.checkConnectionsConsistency().catch(() => {})
-  const file = await connections.createConnection(name, false, 'no-encryption', 1, false)
-  await file.open()
+  const file = await connect(name)
 
   return openDatabase(userId, {
     async all<Row>(sql: string, values: (string | number | null)[]) {
@@ -41,6 +54,6 @@ export async function open(userId: number): Promise<Database> {
     begin: () => file.beginTransaction(),
     commit: () => file.commitTransaction(),
     rollback: () => file.rollbackTransaction(),
-    close: () => connections.closeConnection(name, false),
+    close: () => close(name),
   })
 }

@@ -1,8 +1,14 @@
-import { onPhone } from './shell'
+import { uniqueName } from '@/common/ids'
+import { fetchFile } from './files'
+import { shelf } from './shelf'
+import { onPhone, shell } from './shell'
 
 const ALBUM = 'Mivora'
 
+/** iPhones ask for all pictures before they tell of albums, but let anybody add one. */
 async function albumOfPhone(): Promise<string | undefined> {
+  if (shell === 'ios')
+    return undefined
   const { Media } = await import('@capacitor-community/media')
   const find = async () => (await Media.getAlbums()).albums.find(({ name }) => name === ALBUM)?.identifier
   const known = await find()
@@ -24,11 +30,22 @@ async function offer(address: string, name: string): Promise<void> {
   URL.revokeObjectURL(link.href)
 }
 
-const saver = (kind: 'savePhoto' | 'saveVideo') => async (address: string, name: string): Promise<void> => {
+const ENDINGS = { savePhoto: 'jpg', saveVideo: 'mp4' }
+
+const saver = (kind: keyof typeof ENDINGS) => async (address: string, name: string): Promise<void> => {
   if (!onPhone)
     return offer(address, name)
   const { Media } = await import('@capacitor-community/media')
-  await Media[kind]({ path: address, albumIdentifier: await albumOfPhone() })
+  const files = await shelf()
+  // Phones take files by their endings. Anything else they would load whole, while every question to the database waits.
+  const file = `${uniqueName()}.${/\.(\w{3,4})$/.exec(name)?.[1] ?? ENDINGS[kind]}`
+  try {
+    await fetchFile(file, address)
+    await Media[kind]({ path: await files.placeOf(file), albumIdentifier: await albumOfPhone() })
+  }
+  finally {
+    await files.remove(file)
+  }
 }
 
 /** They put a file into the phone's album, given by its address; a browser offers it as a download. */

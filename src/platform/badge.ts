@@ -1,14 +1,23 @@
-import { onPhone } from './shell'
+import { grantOf } from './permissions'
+import { onPhone, shell } from './shell'
+
+let shown = 0
+
+async function show(): Promise<void> {
+  // An iPhone would ask for notices here, unexplained, and for the number alone: never again for banners and sound.
+  if (shell === 'ios' && await grantOf('notices') !== 'granted')
+    return
+  if (onPhone)
+    await (await import('@capawesome/capacitor-badge')).Badge.set({ count: shown })
+  else
+    await navigator.setAppBadge?.(shown)
+}
+
+/** Shows it again where the system has taken it away. */
+export const showIconBadge = (): Promise<void> => show().catch(error => console.debug('icon badge', error))
 
 /** The number on the app's icon; 0 removes it. */
 export async function setIconBadge(count: number): Promise<void> {
-  try {
-    if (onPhone)
-      await (await import('@capawesome/capacitor-badge')).Badge.set({ count })
-    else
-      await navigator.setAppBadge?.(count)
-  }
-  catch (error) {
-    console.debug('icon badge', error)
-  }
+  shown = count
+  await showIconBadge()
 }

@@ -1,8 +1,13 @@
+import { openApp } from './apps'
 import { onPhone } from './shell'
 
 /** Opens an address in a browser outside of the app. */
 export function openOutside(url: string): void {
-  window.open(url, onPhone ? '_system' : '_blank', 'noopener')
+  // Web views open a window only right after a tap.
+  if (onPhone)
+    openApp(url).catch(error => console.debug('browser', error))
+  else
+    window.open(url, '_blank', 'noopener')
 }
 
 /** On phones a page of the web stands in the system's browser view, above the app. Resolves when the user closes it. */

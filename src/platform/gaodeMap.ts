@@ -1,9 +1,7 @@
 import type { Position } from './position'
+import { openApp } from './apps'
 import { openOutside } from './browser'
-import { onPhone, shell } from './shell'
-
-/** So long the app may take to come up. */
-const OPENS_MS = 2000
+import { shell } from './shell'
 
 function appAddress(from: Position, to: Position, name: string): string {
   const way = `slat=${from.latitude}&slon=${from.longitude}&dlat=${to.latitude}&dlon=${to.longitude}&dname=${encodeURIComponent(name)}&dev=0&t=0`
@@ -16,9 +14,8 @@ function webAddress(from: Position, to: Position, name: string): string {
 }
 
 /** Plans the way in the map app; in its web page where the app isn't there. */
-export function openGaodeMap(from: Position, to: Position, name: string): void {
-  if (!onPhone)
-    return openOutside(webAddress(from, to, name))
-  location.href = appAddress(from, to, name)
-  setTimeout(() => document.hidden || openOutside(webAddress(from, to, name)), OPENS_MS)
+export async function openGaodeMap(from: Position, to: Position, name: string): Promise<void> {
+  const opened = shell !== 'web' && await openApp(appAddress(from, to, name))
+  if (!opened)
+    openOutside(webAddress(from, to, name))
 }

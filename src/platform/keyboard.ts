@@ -1,12 +1,14 @@
 import { ref } from 'vue'
 import { onPanel } from './panel'
-import { onPhone } from './shell'
+import { onPhone, shell } from './shell'
 
-/** Height of the open keyboard in px, 0 when it is closed. */
+/** How much of the app the open keyboard covers, in px: nothing where the system makes room for it. */
 export const keyboardHeight = ref(0)
+export const isKeyboardOpen = ref(false)
 
 function set(height: number): void {
   keyboardHeight.value = Math.max(0, Math.round(height))
+  isKeyboardOpen.value = keyboardHeight.value > 0
   document.documentElement.style.setProperty('--keyboard', `${keyboardHeight.value}px`)
 }
 
@@ -14,21 +16,24 @@ export async function followKeyboard(): Promise<void> {
   onPanel('keyboard', ({ height }) => set(height))
   if (onPhone) {
     const { Keyboard } = await import('@capacitor/keyboard')
-    let height = 0
     let whole = window.innerHeight
-    // Some phones make the window smaller too: that part is free already.
-    const resized = () => {
-      if (!height)
+    window.addEventListener('resize', () => {
+      if (!isKeyboardOpen.value)
         whole = window.innerHeight
-      set(height && height - (whole - window.innerHeight))
+    })
+    // Some Androids make the window smaller instead; the height that they tell counts the system's own keys below it.
+    // Which kind it is shows when the keyboard has come up for the first time.
+    let covers = shell === 'ios'
+    const rises = (height: number) => {
+      set(covers ? height : 0)
+      isKeyboardOpen.value = true
     }
-    const became = (now: number) => {
-      height = now
-      resized()
-    }
-    Keyboard.addListener('keyboardWillShow', ({ keyboardHeight }) => became(keyboardHeight))
-    Keyboard.addListener('keyboardWillHide', () => became(0))
-    window.addEventListener('resize', resized)
+    Keyboard.addListener('keyboardWillShow', ({ keyboardHeight }) => rises(keyboardHeight))
+    Keyboard.addListener('keyboardDidShow', ({ keyboardHeight }) => {
+      covers = whole - window.innerHeight < keyboardHeight / 2
+      rises(keyboardHeight)
+    })
+    Keyboard.addListener('keyboardWillHide', () => set(0))
     // The app moves its fields by itself; only iPhones would do it too.
     Keyboard.setScroll({ isDisabled: true }).catch(() => {})
     return

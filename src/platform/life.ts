@@ -10,6 +10,9 @@ export interface LifeListener {
   link: (text: string) => void
 }
 
+/** Holds the link that was opened last, until the app ends. */
+const OPENED = 'openedLink'
+
 /** Follows the app between front and back. */
 export async function followLife(listener: LifeListener): Promise<void> {
   onPanel('show', listener.front)
@@ -26,10 +29,15 @@ export async function followLife(listener: LifeListener): Promise<void> {
   const { App } = await import('@capacitor/app')
   App.addListener('appStateChange', ({ isActive }) => isActive ? listener.front() : listener.hidden())
   App.addListener('backButton', listener.backKey)
-  App.addListener('appUrlOpen', ({ url }) => listener.link(url))
+  const open = (url: string) => {
+    sessionStorage.setItem(OPENED, url)
+    listener.link(url)
+  }
+  App.addListener('appUrlOpen', ({ url }) => open(url))
+  // The link that has started the app comes both ways on some phones, and stays there for a page that reloads.
   const launched = await App.getLaunchUrl()
-  if (launched?.url)
-    listener.link(launched.url)
+  if (launched?.url && launched.url !== sessionStorage.getItem(OPENED))
+    open(launched.url)
 }
 
 /** The last moment before the app's page goes, as in a reload: time for a word, not for its answer */

@@ -1,3 +1,4 @@
+import { showIconBadge } from './badge'
 import { onPanel, panel } from './panel'
 import { onPhone } from './shell'
 
@@ -70,6 +71,9 @@ export async function followNotices(tapped: (payload: unknown) => void): Promise
 export async function clearNotices(): Promise<void> {
   shown.forEach(notice => notice.close())
   shown.clear()
-  if (onPhone)
-    await (await import('@capacitor/local-notifications')).LocalNotifications.removeAllDeliveredNotifications()
+  if (!onPhone)
+    return
+  await (await import('@capacitor/local-notifications')).LocalNotifications.removeAllDeliveredNotifications()
+  // iPhones take the number on the icon along.
+  await showIconBadge()
 }

@@ -28,7 +28,10 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
   }
   if (name === 'position') {
     const { Geolocation } = await import('@capacitor/geolocation')
-    const states = await (ask ? Geolocation.requestPermissions() : Geolocation.checkPermissions())
+    const states = await (ask ? Geolocation.requestPermissions() : Geolocation.checkPermissions()).catch(() => undefined)
+    // It doesn't say while the phone's own switch is off: whoever then asks where he is gets the offer to turn it on.
+    if (!states)
+      return ask ? 'granted' : 'ask'
     // Knowing roughly where the phone is does too.
     return states.coarseLocation === 'granted' ? 'granted' : FROM_PLUGIN[states.location]
   }

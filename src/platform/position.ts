@@ -1,5 +1,5 @@
 import { onPanel } from './panel'
-import { onPhone } from './shell'
+import { onPhone, shell } from './shell'
 
 /** In the coordinates of Chinese maps (GCJ-02), like every position in this app */
 export interface Position {
@@ -15,12 +15,27 @@ onPanel('position', ({ at }) => {
   played = at ? { latitude, longitude } : undefined
 })
 
+const ofBrowser = () => new Promise<GeolocationPosition>((resolve, reject) => navigator.geolocation.getCurrentPosition(resolve, reject, FIND))
+
+/** What the user has refused or switched off, as the plug-in numbers it */
+const NOT_ALLOWED = /-000[379]$/
+
+async function ofPhone() {
+  try {
+    return await (await import('@capacitor/geolocation')).Geolocation.getCurrentPosition(FIND)
+  }
+  catch (error) {
+    // Many phones have no services of Google's, which the plug-in asks; the web view asks the phone itself.
+    if (shell === 'ios' || NOT_ALLOWED.test((error as { code?: string }).code ?? ''))
+      throw error
+    return ofBrowser()
+  }
+}
+
 async function ofDevice(): Promise<Position> {
   if (played)
     return played
-  const { coords } = onPhone
-    ? await (await import('@capacitor/geolocation')).Geolocation.getCurrentPosition(FIND)
-    : await new Promise<GeolocationPosition>((resolve, reject) => navigator.geolocation.getCurrentPosition(resolve, reject, FIND))
+  const { coords } = onPhone ? await ofPhone() : await ofBrowser()
   return coords
 }
 

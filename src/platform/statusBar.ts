@@ -1,4 +1,4 @@
-import { onPhone } from './shell'
+import { onPhone, shell } from './shell'
 
 const GROUNDS = { dark: '#F8F8F8', light: '#0F1015' }
 
@@ -9,5 +9,10 @@ export async function setStatusText(text: 'dark' | 'light'): Promise<void> {
   if (!onPhone)
     return
   const { StatusBar, Style } = await import('@capacitor/status-bar')
+  // Up to Android 14 pages don't learn what the line covers, and under it no window makes room for the keyboard. Later ones keep it over the page.
+  if (shell === 'android') {
+    await StatusBar.setOverlaysWebView({ overlay: false })
+    await StatusBar.setBackgroundColor({ color: GROUNDS[text] })
+  }
   await StatusBar.setStyle({ style: text === 'dark' ? Style.Light : Style.Dark })
 }

@@ -7,6 +7,9 @@ import { onPhone } from './shell'
  */
 const SECRET_KEYS = new Set(['accessToken', 'userAll', 'openTokens', 'kvt_token'])
 
+/** Stands beside what the app keeps, from its first start on. */
+const INSTALLED = 'installed'
+
 interface Backing {
   read(): Promise<Map<string, string>>
   write(key: string, text: string): Promise<unknown>
@@ -22,13 +25,18 @@ async function phoneBacking(): Promise<Backing> {
     import('@capacitor/preferences'),
     import('@aparajita/capacitor-secure-storage'),
   ])
-  // Backups of the phone hold no tokens.
-  await SecureStorage.setDefaultKeychainAccess(KeychainAccess.whenUnlockedThisDeviceOnly)
+  // Backups of the phone hold no tokens. One that is locked must give them all the same: without them the app would sign out.
+  await SecureStorage.setDefaultKeychainAccess(KeychainAccess.afterFirstUnlockThisDeviceOnly)
+  // The secure store of an iPhone outlives the app; whoever installs it anew begins anew.
+  if ((await Preferences.get({ key: INSTALLED })).value === null) {
+    await SecureStorage.clear()
+    await Preferences.set({ key: INSTALLED, value: 'yes' })
+  }
   return {
     async read() {
       const found = new Map<string, string>()
       const { keys } = await Preferences.keys()
-      await Promise.all(keys.map(async (key) => {
+      await Promise.all(keys.filter(key => key !== INSTALLED).map(async (key) => {
         const { value } = await Preferences.get({ key })
         if (value !== null)
           found.set(key, value)

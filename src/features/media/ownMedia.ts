@@ -1,6 +1,7 @@
 import type { Facing } from '@/platform/capture'
 import { shallowReactive } from 'vue'
 import { capture, captureScreen } from '@/platform/capture'
+import { goOnInBack } from '@/platform/inBack'
 
 export interface PictureSize {
   width: number
@@ -39,6 +40,7 @@ export class OwnDevices {
   private screen?: MediaStreamTrack
   private isBusy = false
   private isClosed = false
+  private endInBack?: () => void
 
   constructor(private readonly size: PictureSize, facing: Facing = 'user') {
     this.media.facing = facing
@@ -49,7 +51,7 @@ export class OwnDevices {
       return
     const tracks = this.mine(await capture({ sound: microphone || undefined, picture: camera ? this.wish() : undefined }))
     const { media } = this
-    media.sound = tracks.find(({ kind }) => kind === 'audio')
+    this.takeSound(tracks.find(({ kind }) => kind === 'audio'))
     media.isMicrophoneOn = !!media.sound
     this.showCamera(tracks.find(({ kind }) => kind === 'video'))
   }
@@ -58,7 +60,7 @@ export class OwnDevices {
   async setMicrophone(on: boolean): Promise<void> {
     const { media } = this
     if (on && !media.sound)
-      media.sound = this.mine(await capture({ sound: true }))[0]
+      this.takeSound(this.mine(await capture({ sound: true }))[0])
     media.isMicrophoneOn = on
     this.applySound()
   }
@@ -129,6 +131,7 @@ export class OwnDevices {
 
   close(): void {
     this.isClosed = true
+    this.endInBack?.()
     const { media } = this
     for (const track of [media.sound, this.camera, this.screen])
       track?.stop()
@@ -156,6 +159,13 @@ export class OwnDevices {
     finally {
       this.isBusy = false
     }
+  }
+
+  /** Whoever talks may leave the app meanwhile. */
+  private takeSound(sound: MediaStreamTrack | undefined): void {
+    this.media.sound = sound
+    if (sound)
+      this.endInBack ??= goOnInBack()
   }
 
   private applySound(): void {
