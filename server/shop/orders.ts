@@ -1,6 +1,9 @@
 import type { Order } from '../world/shop/orders'
 import { isNothing, times, total } from '@/common/sums'
+import { POINTS } from '@/wire/bank'
 import { AFTER_SALE, ANSWER_WITHIN_MS, ORDER, PAID, PAY_WITHIN_MS } from '@/wire/shop'
+import { refund } from '../bank/payments'
+import { movePoints } from '../bank/points'
 import { due, now } from '../clock'
 import { Refusal } from '../refusal'
 import { afterSales, afterSalesOf, orders } from '../world/shop/orders'
@@ -29,11 +32,15 @@ export function notePaid(id: number, part: Pick<Order, 'pointsTaken'> | Pick<Ord
     changeOrder(id, { status: ORDER.paid, payStatus: PAID.yes })
 }
 
-/** Gives back whatever was paid, once. */
-export function giveBack(order: Readonly<Order>): void {
-  if (order.refunded)
+/** Gives back whatever was paid, once: money the way it came, points with their fee. */
+export function giveBack({ id, uid, sn, goodsName, refunded, pointsTaken, cashTaken, payment }: Readonly<Order>): void {
+  if (refunded)
     return
-  changeOrder(order.id, { refunded: true })
+  if (pointsTaken !== undefined && !isNothing(pointsTaken))
+    movePoints(uid, pointsTaken, { kind: POINTS.mall, title: `退款：${goodsName}`, order: sn })
+  if (payment !== undefined && cashTaken !== undefined)
+    refund(payment, cashTaken)
+  changeOrder(id, { refunded: true })
 }
 
 const returnPoints = due('shopPointsBack', (id: number) => {

@@ -219,3 +219,5 @@ export type LiveGoodsPage = Read<typeof liveGoodsPage>
 export const PRICE_CHANGED = 4090
 /** More pieces at once are no purchase. */
 export const MOST_PIECES = 999
+/** Goods among the orders that are paid in money */
+export const GOODS_ORDER = 5

@@ -1,7 +1,9 @@
-import { ORDER, PAID } from '@/wire/shop'
+import { ORDER } from '@/wire/shop'
+import { receiveMoney } from '../../bank/payments'
 import { now } from '../../clock'
 import { placeOrder } from '../../shop/buying'
 import { changeOrder } from '../../shop/orders'
+import { openPayment } from '../../shop/paying'
 import { users } from '../../world/people'
 import { addresses, cartLines } from '../../world/shop/buyers'
 import { collectedGoods, goods, shopFans, shops } from '../../world/shop/goods'
@@ -18,15 +20,17 @@ function seedBuyer(): void {
 
   const all = goods.all().filter(({ onSale }) => onSale)
   const nth = (at: number) => all[at % all.length]
+  const forMoney = all.filter(({ skus: [{ scorePrice }] }) => scorePrice === '0')
   const gone = goods.all().find(({ onSale }) => !onSale)!
   for (const [at, one] of [nth(4), nth(9), nth(61), gone].entries())
     cartLines.add({ uid: BUYER, goodsId: one.id, skuId: one.skus[0].skuId, quantity: 1 + at % 2 })
 
   const bought = (at: number, daysAgo: number, fields: Parameters<typeof changeOrder>[1]) => {
-    const one = nth(at)
-    const { id } = placeOrder(BUYER, { one, sku: one.skus[0], quantity: 1 }, home)
-    const createtime = now() - daysAgo * DAY_MS
-    changeOrder(id, { createtime, cashTaken: '0', pointsTaken: '0', payStatus: PAID.yes, ...fields })
+    const one = forMoney[at]
+    const order = placeOrder(BUYER, { one, sku: one.skus[0], quantity: 1 }, home)
+    const { info } = openPayment([order], 'alipay')
+    receiveMoney(new URLSearchParams(info).get('order')!)
+    changeOrder(order.id, { createtime: now() - daysAgo * DAY_MS, ...fields })
   }
   const sent = (daysAgo: number) => ({ carrier: '云鹿快递', trackingNo: `YL70240${daysAgo}8816`, shippedAt: now() - daysAgo * DAY_MS })
   bought(33, 12, { status: ORDER.received, ...sent(11), receivedAt: now() - 8 * DAY_MS })
