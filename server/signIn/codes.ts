@@ -20,20 +20,21 @@ export const sentCodes: SentCode[] = []
 
 const open = new Map<string, SentCode>()
 
-/** A new code takes the place of the last one. */
-export function sendCode(purpose: CodePurpose, telephone: string): void {
+/** A new code takes the place of the last one. `about`: what it confirms, where that is something else than the telephone. */
+export function sendCode(purpose: CodePurpose, telephone: string, about = telephone): void {
   const sent = { telephone, purpose, code: String(randomInt(1_000_000)).padStart(6, '0'), time: now() }
-  open.set(`${purpose} ${telephone}`, sent)
+  open.set(`${purpose} ${about}`, sent)
   sentCodes.push(sent)
   sentCodes.splice(0, sentCodes.length - KEPT)
 }
 
-/** A code serves once, for five minutes. Asking for a new one gives nobody more guesses. */
-export function takeCode(purpose: CodePurpose, telephone: string, code: string): void {
-  const key = `${purpose} ${telephone}`
+/** A code serves once, for five minutes; answers where it went. Asking for a new one gives nobody more guesses. */
+export function takeCode(purpose: CodePurpose, about: string, code: string): SentCode {
+  const key = `${purpose} ${about}`
   const sent = open.get(key)
   if (!sent || now() - sent.time > LIFE_MS)
     throw new Refusal('验证码已失效，请重新获取')
   judge(`code ${key}`, sent.code === code, '验证码错误')
   open.delete(key)
+  return sent
 }

@@ -64,3 +64,22 @@ export const userCoupon = record({
   new: flag,
 })
 export type UserCoupon = Read<typeof userCoupon>
+
+/** A bound card as its owner's list shows it */
+export const bankCard = record({ id, bankName: text, cardTypeName: text, maskedCardNumber: text, isDefault: flag })
+export type BankCard = Read<typeof bankCard>
+export const MOST_CARDS = 5
+
+export const cardIssuer = record({ issuer: text })
+export type CardIssuer = Read<typeof cardIssuer>
+
+/** What a membership costs: `price` is the list price, `payPrice` the price to pay. */
+export const vipPlan = record({ id, title: text, payPrice: sum, price: maybe(sum) })
+export type VipPlan = Read<typeof vipPlan>
+
+/** Somebody for whom a membership is bought; `isUpWindow`: his number here isn't the one that holds the membership. */
+export const rechargedUser = record({ uid: id, avatar: text, username: text, telephone: text, isUpWindow: flag })
+export type RechargedUser = Read<typeof rechargedUser>
+
+/** One line of an order for several people */
+export const rechargeEntry = record({ uid: id, mealId: id })
