@@ -1,7 +1,8 @@
 import type { Routes } from '../kernel'
 import type { BankCard, CardIssuer } from '@/wire/bank'
 import { bindCard, canPay, cardOf, cardsOf, checkNewCard, issuerOf, makeDefault, removeCard, shownCard } from '../bank/cards'
-import { chooseCard, endCharge, openCharge, ownPayment, PRICE_CHANGED, receiveMoney } from '../bank/payments'
+import { chooseCard, endCharge, openCharge, ownPayment, receiveMoney } from '../bank/payments'
+import { priceChanged } from '../bank/refusals'
 import { isSameSum } from '../bank/sums'
 import { due, now } from '../clock'
 import { Refusal } from '../refusal'
@@ -31,8 +32,8 @@ export function bankCard(route: Routes) {
       throw new Refusal('无效银行卡号')
     return { issuer }
   })
-  route.get('/ankCard/removeBankCard', ({ actor, fields }) => removeCard(actor.id, fields.number('id')))
-  route.get('/ankCard/setDefaultCard', ({ actor, fields }) => makeDefault(actor.id, fields.number('id')))
+  route.get('/ankCard/removeBankCard', ({ actor, fields }): void => removeCard(actor.id, fields.number('id')))
+  route.get('/ankCard/setDefaultCard', ({ actor, fields }): void => makeDefault(actor.id, fields.number('id')))
 
   route.post('/fastPay/messageType/A1001', ({ actor, fields }) => {
     const [number, telephone] = [fields.text('cardNumber'), fields.text('phone')]
@@ -59,7 +60,7 @@ export function bankCard(route: Routes) {
     if (!open || payment.state === 'paid' || payment.state === 'expired')
       throw new Refusal('订单已关闭')
     if (!isSameSum(payment.sum, fields.text('amount', payment.sum)))
-      throw new Refusal(PRICE_CHANGED)
+      throw priceChanged()
     takeCaptcha(fields.text('captchaVerifyParam', ''))
     chooseCard(open, card.id)
     sendCode('quickPay', card.telephone, confirmed(payment.number, card.id, payment.sum))

@@ -7,7 +7,7 @@ import { givenSum } from '../bank/sums'
 
 export function payment(route: Routes) {
   route.get('/payConfig/list', ({ actor }): PayChannelConfig[] => channelsFor(actor.id))
-  route.post('/aliPay/buildAuthUrl', () => undefined)
+  route.post('/aliPay/buildAuthUrl', (): void => {})
   route.get('/aliPay/orderState', ({ actor, fields }): PaymentState => {
     const { number, state } = ownPayment(actor.id, fields.text('mvrxOrderNo'))
     return { mvrxOrderNo: number, state }

@@ -1,6 +1,6 @@
 import type { Stored } from '../world/collection'
 import type { Sum } from './sums'
-import type { PayChannel, PaymentState } from '@/wire/bank'
+import type { OrderReply, PayChannel, PaymentState } from '@/wire/bank'
 import { randomBytes } from 'node:crypto'
 import Big from 'big.js'
 import { FAILED, PAID, RETURNED } from '@/wire/bank'
@@ -11,6 +11,7 @@ import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { collection } from '../world/collection'
 import { orderNumber } from './numbers'
+import { priceChanged } from './refusals'
 import { isSameSum, sumText, toSum } from './sums'
 
 /** An order that is paid in money. `number` is its `mvrxOrderNo`, `area` who is told that it was paid, with `about`. */
@@ -57,6 +58,7 @@ export interface MoneyLine extends Stored {
 
 export const payments = collection<Payment>('payments')
 const paymentsBy = payments.index(({ number }) => number)
+const paymentsOf = payments.index(({ uid }) => uid)
 export const paymentBy = (number: string) => paymentsBy(number).at(0)
 const charges = collection<Charge>('charges')
 const chargesBy = charges.index(({ secret }) => secret)
@@ -83,6 +85,8 @@ export interface Offer<About> {
   orderType?: number
   /** The order's own number. Opened again under the same one, the payment goes on: it is paid once. */
   number?: string
+  /** The same thing ordered again, while the first order is open, is the same order. */
+  continues?: boolean
   /** The sum that the user was shown, as it came: an order with another one isn't opened. */
   shown?: string
   /** Until when it can be paid */
@@ -97,7 +101,6 @@ export interface Opened {
 
 const LIFE_MS = 30 * 60_000
 const REAL: PayChannel[] = ['alipay', 'wxpay', 'fastpay']
-export const PRICE_CHANGED = '价格已更新，请重新确认'
 
 const listeners = new Map<string, Listener<any>>()
 
@@ -134,6 +137,10 @@ export function closePayment(number: string): void {
 
 const expire = due('paymentExpires', (id: number) => closePayment(payments.get(id)?.number ?? ''))
 
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+const openFor = (area: string, { uid, about, sum }: Offer<unknown>) =>
+  paymentsOf(uid).find(one => isOpen(one) && one.area === area && one.sum === sumText(sum) && isSame(one.about, about))?.number
+
 /**
  * Joins an area: `const tickets = paymentsFor('trainTickets', { paid(order) { … } })`, at the top of its module, then
  * `answerWith(tickets.open({ … }))` as the reply to the app. What is told of a payment survives a restart.
@@ -144,13 +151,14 @@ export function paymentsFor<About>(area: string, listener: Listener<About>) {
   listeners.set(area, listener)
   return {
     open(offer: Offer<About>): Opened {
-      const { uid, sum, title, kind, about, channel, orderType = 0, number = orderNumber(), shown, until = now() + LIFE_MS } = offer
+      const { uid, sum, title, kind, about, channel, orderType = 0, shown, until = now() + LIFE_MS } = offer
+      const number = offer.number ?? ((offer.continues && openFor(area, offer)) || orderNumber())
       if (!REAL.includes(channel as PayChannel))
         throw new Refusal('支付方式不可用')
       if (toSum(sum).lte(0))
         throw new Refusal('金额有误')
       if (shown !== undefined && !isSameSum(sum, shown))
-        throw new Refusal(PRICE_CHANGED)
+        throw priceChanged()
       const known = paymentBy(number)
       const payment = known
         ? goOn(known, offer)
@@ -164,7 +172,7 @@ export function paymentsFor<About>(area: string, listener: Listener<About>) {
 }
 
 /** The reply that creates an order: `data` is for the channel, `mvrxOrderNo` beside it names the order. */
-export const answerWith = ({ number, info }: Opened) => withFields<{ code: number, message: string, data: string, mvrxOrderNo: string }>(info, { mvrxOrderNo: number })
+export const answerWith = ({ number, info }: Opened) => withFields<OrderReply>(info, { mvrxOrderNo: number })
 
 function write({ uid, kind, title, orderType, number }: Readonly<Payment>, type: number, sum: string, channel: string): void {
   moneyLines.add({ uid, kind, title, channel, type, sum, orderType, number, time: now() })
@@ -209,6 +217,7 @@ function isTaken(payment: Readonly<Payment>): boolean {
 }
 
 export const chargeBy = (secret: string) => chargesBy(secret).at(0)
+export const paymentOf = ({ payment }: Readonly<Charge>): Readonly<Payment> => payments.get(payment)!
 
 /** `isQuiet`: the payer's phone hears nothing, as when its channel is closed. */
 export interface Ending { isQuiet?: boolean }
@@ -218,7 +227,7 @@ export function receiveMoney(secret: string, { isQuiet = false }: Ending = {}): 
   const charge = chargeBy(secret)
   if (!charge || charge.state === 'done')
     return
-  const payment = payments.get(charge.payment)!
+  const payment = paymentOf(charge)
   charges.change(charge.id, { state: 'done' })
   write(payment, PAID, charge.sum, charge.channel)
   const isWanted = isOpen(payment) && charge.sum === payment.sum
@@ -238,7 +247,7 @@ export function endCharge(secret: string, state: 'failed' | 'cancelled', { isQui
   const charge = chargeBy(secret)
   if (charge?.state !== 'open')
     return
-  const payment = payments.get(charge.payment)!
+  const payment = paymentOf(charge)
   charges.change(charge.id, { state })
   if (state === 'failed')
     write(payment, FAILED, charge.sum, charge.channel)

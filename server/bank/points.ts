@@ -9,6 +9,7 @@ import { collection } from '../world/collection'
 import { partners } from '../world/partners'
 import { orderNumber } from './numbers'
 import { accountOf, provePayPassword } from './payPassword'
+import { priceChanged } from './refusals'
 import { isSameSum, sumText, toSum } from './sums'
 
 /** What a balance was changed for: `kind` one of `POINTS`, `title` what the owner reads in the log */
@@ -59,6 +60,6 @@ export function chargePoints({ actor, fields }: Pick<Call, 'actor' | 'fields'>, 
   const { gfPriceEnd } = withFee(price)
   provePayPassword(actor.id, fields.text('payPassword', ''))
   if (!isSameSum(gfPriceEnd, fields.text(shown, '')))
-    throw new Refusal('价格已更新，请重新确认')
+    throw priceChanged()
   return movePoints(actor.id, `-${gfPriceEnd}`, movement)
 }

@@ -1,9 +1,22 @@
 import type { CodeRequest } from '@/wire/login'
+import { list } from '@/common/read'
+import { bankCard, cardIssuer } from '@/wire/bank'
 import { ajax } from './client'
 
+const ask = (url: string, params: Record<string, unknown> = {}) => ajax({ url, params, isJson: true, needToken: true, once: true, mayBeEmpty: true })
 const sendCode = (purpose: string) => (request: CodeRequest) => ajax({ url: `/fastPay/messageType/${purpose}`, method: 'POST', data: request, isJson: true, needToken: true })
+
+export const getAllBankCards = () => ajax({ url: '/ankCard/getAllBankCards', needToken: true, reads: list(bankCard), mayBeEmpty: true })
+/** The bank that gave out a card */
+export const findCardByName = (cardNumber: string) => ajax({ url: '/ankCard/findCardByName', params: { cardNumber }, needToken: true, reads: cardIssuer })
+export const removeBankCard = (id: number) => ask('/ankCard/removeBankCard', { id })
+export const setDefaultCard = (id: number) => ask('/ankCard/setDefaultCard', { id })
 
 /** Sends the code that confirms a new bank card. */
 export const messageTypeA1001 = sendCode('A1001')
+/** Binds the card. */
+export const messageTypeA1002 = (validCode: string, cardNumber: string) => ask('/fastPay/messageType/A1002', { validCode, cardNumber })
 /** Sends the code that confirms a payment by card. */
 export const messageTypeA2003 = sendCode('A2003')
+/** Has the card pay; what comes of it the channel tells. */
+export const messageTypeA2004 = (validCode: string, mvrxOrderNo: string) => ask('/fastPay/messageType/A2004', { validCode, mvrxOrderNo })

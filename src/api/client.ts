@@ -10,6 +10,7 @@ import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/shell'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
+import { purchaseOf } from './purchase'
 import { send } from './send'
 
 export interface AjaxOptions extends Request {
@@ -26,6 +27,8 @@ export interface AjaxOptions extends Request {
   patient?: boolean
   /** There may be nothing to answer with: `data` is undefined then. Otherwise reading data that didn't come fails. */
   mayBeEmpty?: boolean
+  /** Costs something: names what is bought, which then happens once however often it is asked for. */
+  purchase?: string
   /** `data` is a list: null is one in which nothing stands. */
   isList?: boolean
 }
@@ -107,10 +110,11 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
   /** What was asked for a user who has signed out meanwhile concerns nobody any more. */
   const outlived = () => asUser && user.token !== token
 
+  const purchase = options.purchase === undefined ? undefined : purchaseOf(options.purchase)
   let reply: Reply
   try {
     const url = /^https?:\/\//.test(options.url) ? options.url : siteinfo.baseUrl + options.url
-    reply = await send({ ...options, url, header: headerOf(options, token) })
+    reply = await send({ ...options, url, header: headerOf(options, token), number: purchase?.number })
   }
   catch {
     if (outlived() || options.signal?.aborted)
@@ -127,7 +131,9 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
   if (answered && (!body || Number(body.code) === 200)) {
     const data = options.isList && body && 'data' in body ? body.data ?? [] : body?.data
     const envelope: ApiEnvelope = { message: '', ...body, code: 200, data }
-    if (envelope.data === undefined && !options.mayBeEmpty)
+    if (envelope.data !== undefined || options.mayBeEmpty)
+      purchase?.done()
+    else
       Object.defineProperty(envelope, 'data', { enumerable: false, get: () => fail(MAINTENANCE, 0) })
     return envelope
   }

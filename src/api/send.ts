@@ -15,6 +15,8 @@ export interface Request {
   isJson?: boolean
   /** Changes something though it is a GET: repeated after a lost answer, it is done once. */
   once?: boolean
+  /** Names it to the server in place of the number that it would get: it is kept by who asks. */
+  number?: string
   /** A file to upload with `formData`, as the field `name` */
   file?: Blob
   name?: string
@@ -83,7 +85,9 @@ export async function send(request: Request): Promise<Reply> {
   if (method === 'GET' && !request.once)
     return exchange(address, method, request)
 
-  const { number, answered, lost } = numberFor(`${method} ${address} ${JSON.stringify(request.data ?? {})}`)
+  const { number, answered, lost } = request.number
+    ? { number: request.number, answered() {}, lost() {} }
+    : numberFor(`${method} ${address} ${JSON.stringify(request.data ?? {})}`)
   try {
     const reply = await exchange(`${address}${address.includes('?') ? '&' : '?'}requestId=${number}`, method, request)
     if (isGateway(reply.status))

@@ -78,6 +78,10 @@ export const siteinfo = {
   /** Stands in the form of a new robot. */
   robotWebhook: env.VITE_ROBOT_WEBHOOK || '',
   icpUrl: env.VITE_ICP_URL || 'https://beian.miit.gov.cn/',
+  /** Plays the payment apps in browsers, which have none. */
+  cashierUrl: env.VITE_CASHIER_URL || `${server}/dev/cashier`,
+  /** The service of a payment processor within the payment app, for the channel "jlAlipay" */
+  alipayProgram: env.VITE_ALIPAY_PROGRAM || '',
   gameUrl: env.VITE_GAME_URL || `${server}/site/game`,
   newsUrl: env.VITE_NEWS_URL || `${server}/site/news`,
   /** Where the pictures of questions stand; ends in "code/". */

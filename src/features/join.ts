@@ -3,12 +3,14 @@ import type { Relay, relays } from '@/messaging/relays'
 import { relayTo } from '@/messaging/relays'
 import { callPlugin } from '@/platform/callPlugin'
 import { onPanel } from '@/platform/panel'
+import { followPayments } from './payment/waiting'
 import { keepIndex } from './search/indexing'
 
 /** What takes the packets of a feature */
 const takers: Partial<Record<keyof typeof relays, () => Promise<Relay>>> = {
   pushMessage: async () => (await import('./notices/pushMessage')).pushMessage,
   checkCall: async () => callPlugin ? (await import('./calls/nativeRtc')).checkNativeCall : (await import('./calls/packets')).checkCall,
+  get_payment: async () => (await import('./payment/results')).get_payment,
   checkLiveKit: () => import('./meetings/packets').then(({ checkLiveKit }) => checkLiveKit),
 }
 
@@ -19,6 +21,7 @@ if (callPlugin)
   import('./calls/nativeRtc').then(({ followUser }) => followUser())
 
 keepIndex()
+followPayments()
 onPanel('goods', async ({ context }) => (await import('./chats/goods')).chatAboutGoods(context as GoodsContext))
 
 /** When the app has nothing better to do */

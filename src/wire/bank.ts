@@ -1,3 +1,4 @@
+import type { ApiEnvelope } from './envelope'
 import type { Read } from '@/common/read'
 import { flag, id, key, list, longText, maybe, number, oneOf, record, sum, text } from '@/common/read'
 
@@ -28,6 +29,12 @@ export type PayChannelConfig = Read<typeof payChannelConfig>
 /** How an order stands: only "paid" and "expired" are final, a failed one can be paid anew. */
 export const paymentState = record({ mvrxOrderNo: key, state: oneOf(['new', 'waiting', 'paid', 'failed', 'expired'], 'waiting') })
 export type PaymentState = Read<typeof paymentState>
+
+/**
+ * The reply that creates an order: `data` is what the chosen channel wants to know. `mvrxOrderNo` names the order;
+ * not every server says it here.
+ */
+export type OrderReply<Data = string> = ApiEnvelope<Data> & { mvrxOrderNo?: string }
 
 /** What a sum of points comes to with the fee */
 export const pointsWithFee = record({ gfPriceEnd: sum, exchangeRatePercent: text })

@@ -1,0 +1,100 @@
+import type { Settled } from './waiting'
+import type { OrderReply, PayChannel } from '@/wire/bank'
+import { readFields } from '@/common/foreign'
+import { readJson } from '@/common/json'
+import { hint_text, whileLoading } from '@/frame/overlays'
+import { payByAlipay, payByWechat } from '@/platform/cashier'
+import { hearResult } from './results'
+import { forget, remember, untilSettled, whilePaying } from './waiting'
+
+/**
+ * 200 paid; 400 the channel didn't start, and nothing was paid; 500 failed or refused; 202 the server doesn't know yet.
+ * 0: the user went back to choose again.
+ */
+export interface PayResult {
+  code: 200 | 202 | 400 | 500 | 0
+  msg: string
+}
+
+/** What the code of a card payment is asked for with */
+export type QuickPayOrder = Record<string, unknown> & { mvrxOrderNo: string }
+/** Lets the user confirm a payment by card; answers false when he turns back. */
+export type Confirm = (order: QuickPayOrder) => Promise<boolean>
+
+const NAMES = { alipay: '支付宝支付', wxpay: '微信支付', fastpay: 'Orvane支付', jlAlipay: '' } as const
+const PATIENCE_MS = 30_000
+/** Who comes back from a cashier without a result has probably not paid. */
+const SHORT_PATIENCE_MS = 6000
+
+const paid = (channel: PayChannel): PayResult => ({ code: 200, msg: `${NAMES[channel]}成功` })
+
+function failed(channel: PayChannel, detail = ''): PayResult {
+  hint_text(`${NAMES[channel]}失败`)
+  return { code: 500, msg: `${NAMES[channel]}失败${detail}` }
+}
+
+function notStarted(channel: PayChannel): PayResult {
+  const msg = `调起${NAMES[channel]}失败`
+  hint_text(msg)
+  return { code: 400, msg }
+}
+
+const untilKnown = (channel: PayChannel, number: string | undefined, patience = PATIENCE_MS): Promise<Settled> =>
+  whileLoading('支付中...', untilSettled(channel, number, patience))
+
+function resultOf(channel: PayChannel, settled: Settled): PayResult {
+  if (settled === 'waiting')
+    return { code: 202, msg: '' }
+  return settled === 'failed' ? failed(channel) : paid(channel)
+}
+
+async function byAlipay(order: string, number: string | undefined): Promise<PayResult> {
+  const { outcome, record } = await payByAlipay(order)
+  if (outcome === 'missing')
+    return notStarted('alipay')
+  if (outcome === 'paid')
+    return resultOf('alipay', await untilKnown('alipay', number))
+  // What the payment app calls a failure may have come through all the same.
+  const settled = number ? await untilKnown('alipay', number, outcome === 'left' ? SHORT_PATIENCE_MS : 1000) : 'failed'
+  if (settled === 'paid' || (settled === 'waiting' && outcome === 'left'))
+    return resultOf('alipay', settled)
+  return failed('alipay', `:${JSON.stringify(record ?? { outcome })}`)
+}
+
+async function byWechat(order: string, number: string | undefined): Promise<PayResult> {
+  const { ghId = '', cashierUrl = '' } = readFields(order, { ghId: 'text', cashierUrl: 'text' }) ?? {}
+  // The result may come while the user is still away.
+  let early: boolean | undefined
+  const stop = hearResult('wxpay', number, isPaid => early = isPaid)
+  const { outcome } = await payByWechat(ghId, cashierUrl)
+  stop()
+  if (outcome === 'missing')
+    return notStarted('wxpay')
+  if (early !== undefined)
+    return resultOf('wxpay', early ? 'paid' : 'failed')
+  return resultOf('wxpay', await untilKnown('wxpay', number, outcome === 'left' ? SHORT_PATIENCE_MS : PATIENCE_MS))
+}
+
+async function byCard(order: string, confirm: Confirm): Promise<PayResult> {
+  const record = readJson<QuickPayOrder>(order)
+  if (!record?.mvrxOrderNo)
+    return notStarted('fastpay')
+  if (!await confirm(record))
+    return { code: 0, msg: '' }
+  return resultOf('fastpay', await untilKnown('fastpay', record.mvrxOrderNo))
+}
+
+/** Runs a channel with the reply that created the order. Only the server says that something is paid. */
+export function go_pay(channel: PayChannel, { data, mvrxOrderNo }: OrderReply, confirm: Confirm): Promise<PayResult> {
+  return whilePaying(async () => {
+    const number = mvrxOrderNo || (channel === 'fastpay' ? readFields(data, { mvrxOrderNo: 'text' })?.mvrxOrderNo : undefined)
+    if (number)
+      remember(number)
+    const result = channel === 'alipay'
+      ? await byAlipay(data, number)
+      : channel === 'wxpay' ? await byWechat(data, number) : await byCard(data, confirm)
+    if (number && result.code !== 202)
+      forget(number)
+    return result
+  })
+}

@@ -1,0 +1,25 @@
+import type { Bill } from './pay'
+import { createAliPayOrderExternalPay, hotelCreateAliPayOrder } from '@/api/payment'
+import { get_miniProgram, MINI_PROGRAMS } from '@/frame/miniProgram'
+import { useRoot } from '@/store/root'
+import { SPECIES } from '@/wire/bank'
+
+/** Services in the app leave their order in the store; it is created by a request of each service's own. */
+const ORDERS = { [SPECIES.hotel]: hotelCreateAliPayOrder, [SPECIES.idleGoods]: createAliPayOrderExternalPay }
+const PROGRAMS = { [SPECIES.hotel]: MINI_PROGRAMS.hotel, [SPECIES.idleGoods]: MINI_PROGRAMS.idleGoods }
+
+const isOfProgram = (species: number): species is keyof typeof ORDERS => species in ORDERS
+
+/** What a service wants paid; nothing where none has asked */
+export function billOfProgram(species: number): Pick<Bill, 'order'> | undefined {
+  const prepared = useRoot().payment_method_obj
+  if (!isOfProgram(species) || !Object.keys(prepared).length)
+    return undefined
+  return { order: paymentType => ORDERS[species]({ ...prepared, paymentType }) }
+}
+
+/** The service goes on where it was left, whatever came of the payment. */
+export function returnToProgram(species: number): void {
+  if (isOfProgram(species))
+    get_miniProgram(PROGRAMS[species])
+}
