@@ -11,6 +11,8 @@ import { sessionsOf } from './world/sessions'
 export interface Channel {
   /** Brings a packet to the user's devices and keeps it for each that was used lately until it has confirmed it. Not to the device that `from` names. */
   deliver(userId: number, packet: Packet, from?: Readonly<Session>): void
+  /** Tells the user's devices that are there what is of use at this moment only. Nobody keeps or confirms it. */
+  mention(userId: number, packet: Packet): void
   /** Tells the device of this session, and no other, that `device` has taken its place. Kept for nobody. */
   signedInElsewhere(session: Readonly<Session>, device: string): void
 }
@@ -27,6 +29,9 @@ export const channel: Channel = {
     if (isKept)
       keep(userId, whole, from)
     sessionsOf(userId).filter(({ cid }) => cid !== from?.cid).forEach(session => send(session, whole, isKept))
+  },
+  mention(userId, packet) {
+    sessionsOf(userId).forEach(session => send(session, packet, false))
   },
   signedInElsewhere(session, device) {
     const uid = String(session.userId)

@@ -12,6 +12,8 @@ import { dev } from './dev/dev'
 import { watchRequests } from './dev/requests'
 import { filesFolder, LARGEST, openFiles } from './files/store'
 import { mount, SHOP } from './kernel'
+import { serveLive } from './live/lines'
+import { hearPresence } from './live/presence'
 import { answer } from './messaging/lines'
 import { serveRoom } from './messaging/rooms'
 import { seedWorld } from './seed/world'
@@ -53,6 +55,7 @@ export async function startServer({ port, world, dist, development, live = false
   server.register(async (scope) => {
     scope.get('/im', { websocket: true }, answer)
     scope.get('/meeting', { websocket: true }, serveRoom)
+    scope.get('/live', { websocket: true }, serveLive(hearPresence))
   })
   if (dist)
     serveBuiltApp(server, dist)

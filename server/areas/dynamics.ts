@@ -136,7 +136,7 @@ function follow({ actor, fields }: Call): void {
     throw new Refusal(BLOCKED_BY_PEER)
   if (findRelation(actor.id, followUid))
     return
-  relations.add({ uid: actor.id, followUid })
+  relations.add({ uid: actor.id, followUid, createtime: now() })
   tellInteraction({ uid: followUid, from: actor.id, type: INTERACTION.follow, childType: 0 })
 }
 

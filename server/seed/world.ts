@@ -6,6 +6,7 @@ import { seedFavourites } from './favourites'
 import { seedFollowedPlaces } from './followedPlaces'
 import { seedGroups } from './groups'
 import { seedIdeas } from './ideas'
+import { seedLive } from './live'
 import { seedMessages } from './messages'
 import { seedMoments } from './moments'
 import { seedOfficials } from './officials'
@@ -15,7 +16,7 @@ import { seedPeople } from './people'
 import { seedShop } from './shop/shop'
 
 /** What each subject begins with, in the order in which one needs another */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas, seedShop]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas, seedShop, seedLive]
 
 /** Empties the world and fills it anew. */
 export async function seedWorld(): Promise<void> {

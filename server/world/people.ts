@@ -22,13 +22,17 @@ export interface User extends Stored {
   groupAdd: number
   isVip: boolean
   theme: string
+  /** In live rooms, by the diamonds given there */
   imGrade: number
+  givenDiamonds?: number
   gyDonateAmount: number
   /** The membership comes with an account of the sister platform or of the partner. */
   userBoundType: '' | 'kvt' | 'qvpl'
   createtime: number
   /** Works for the customer service: everybody may write to this one, and sees the mark. */
   isCustomer?: boolean
+  /** Watches over live rooms: enters any, unseen if he likes, and may end it */
+  isSuperUser?: boolean
   /** The drawn face of people who were there from the start */
   portrait?: number
   /** When the account was disabled */

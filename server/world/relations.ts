@@ -5,6 +5,7 @@ import { collection } from './collection'
 export interface Relation extends Stored {
   uid: number
   followUid: number
+  createtime?: number
 }
 
 export const relations = collection<Relation>('relations')

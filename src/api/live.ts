@@ -1,13 +1,9 @@
 import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
 import type { NewRoom } from '@/wire/live'
-import { flag, list, number, record, text } from '@/common/read'
-import { anchorEndData, audiencePage, engineAccount, giftAccount, imGift, imRoomInfo, roomEntryCheck, roomManager, roomPage, roomUserCard } from '@/wire/live'
+import { flag, list, text } from '@/common/read'
+import { anchorEndData, audiencePage, engineAccount, giftAccount, imGift, imRoomInfo, roomEntryCheck, roomGiftTotal, roomManager, roomPage, roomUserCard } from '@/wire/live'
 import { ajax } from './client'
-
-/** The codes with which a room refuses */
-export const ROOM_OVER = 500
-export const SHUT_OUT = 600
 
 const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
   ajax({ url, params, needToken: true, reads })
@@ -43,7 +39,7 @@ export const getRoomInfo = (roomId: Id) => get('/imRoomInfo/getUserImRoomInfo', 
 export const addRoomInfo = (room: NewRoom) => post('/imRoomInfo/add', room)
 export const updateExtend = (uid: Id, extend: string) => post('/imRoomInfo/updateExtend', { uid, extend })
 /** Asked every few seconds by the anchor's room */
-export const getRoomGiftTotal = () => ajax({ url: '/imRoomInfo/getRoomGiftTotal', needToken: true, quiet: true, reads: record({ giftTotal: number }) })
+export const getRoomGiftTotal = () => ajax({ url: '/imRoomInfo/getRoomGiftTotal', needToken: true, quiet: true, reads: roomGiftTotal })
 /** Ends the user's own room. */
 export const leaveImRoom = () => postFor('/imRoomInfo/leaveImRoom', anchorEndData)
 

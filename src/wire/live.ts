@@ -10,6 +10,9 @@ export const STREAM = { camera: 0, screen: 1 } as const
 /** The anchor's seat is one of them. */
 export const SEATS = { [ROOM.video]: 7, [ROOM.voice]: 9 } as const
 export const MOST_MANAGERS = 10
+/** The codes with which a room refuses */
+export const ROOM_OVER = 500
+export const SHUT_OUT = 600
 
 const direction = oneOf([0, 1], DIRECTION.portrait)
 const roomType = oneOf([0, 1], ROOM.video)
@@ -63,8 +66,12 @@ export const roomEntryCheck = record({
   isSuperUser: flag,
   type: roomType,
   viewAuthority: viewers,
+  /** The user has typed the password of this broadcast before. */
+  isPassed: flag,
 })
 export type RoomEntryCheck = Read<typeof roomEntryCheck>
+
+export const roomGiftTotal = record({ giftTotal: number })
 
 export const anchorEndData = record({
   startRoomTime: number,

@@ -38,8 +38,8 @@ const LIVE_GRADES: LiveGrade[] = Array.from({ length: 8 }, (_, index) => ({
   bg: `/static/live_broadcast/grade/grade-bg-${index}.svg`,
 }))
 
-/** The badge of a live user: 1 to 9 have the first, 10 to 19 the second; from 70 on there is none. */
-export function gradeInfo(grade: number | string = 0): LiveGrade | undefined {
-  const number = Number(grade)
-  return LIVE_GRADES[number ? Math.floor(number / 10) + 1 : 0]
-}
+/** The row of a grade in the tables of badges: 1 to 9 have the first after that of 0, 10 to 19 the next. */
+export const liveGradeIndex = (grade: number): number => grade ? Math.floor(grade / 10) + 1 : 0
+
+/** The badge of a live user; from 70 on there is none. */
+export const gradeInfo = (grade: number | string = 0): LiveGrade | undefined => LIVE_GRADES[liveGradeIndex(Number(grade))]

@@ -1,0 +1,92 @@
+import type { Call, Routes } from '../../kernel'
+import type { House, Person } from '../../live/house'
+import type { GuestPage, RoomEntrance, SeatRequest, SentText } from '@/wire/roomEngine'
+import { originOf } from '../../files/addresses'
+import { viewersOf } from '../../live/audience'
+import { sendText } from '../../live/chat'
+import { houseOf, isOnSeat } from '../../live/house'
+import { tell } from '../../live/lines'
+import { comeIn, goOut } from '../../live/presence'
+import { applicationsIn, apply, invite, mustLead, mustOutrank, respond, rise, seatAnchor, seatsIn, takeOff } from '../../live/seats'
+import { Refusal } from '../../refusal'
+import { roomOf } from '../../world/live'
+import { nameOf } from '../../world/people'
+
+const PAGE = 50
+
+/** Only whoever is in a room has a say in it. */
+function inside({ actor, session, fields }: Call): { house: House, person: Person } {
+  const house = houseOf(fields.number('roomId'))
+  const person = house?.people.get(actor.id)
+  if (!house || person?.session.tokenHash !== session.tokenHash)
+    throw new Refusal('您不在该直播间中')
+  return { house, person }
+}
+
+function leave(house: House, uid: number): void {
+  if (uid !== house.anchor)
+    goOut(house, uid)
+}
+
+/** The rooms as the room engine keeps them: who is in, who sits where, who may do what, and what is said */
+export function engine(route: Routes) {
+  route.post('/roomEngine/enter', (call): RoomEntrance => {
+    const { session, fields } = call
+    const anchor = fields.number('roomId')
+    const house = comeIn(session, anchor, fields.has('isHiding') ? fields.text('isHiding') === '1' : undefined)
+    if (session.userId === anchor)
+      seatAnchor(house)
+    const { film } = roomOf(anchor)!
+    return { ...seatsIn(house), ticket: '', film: film ? originOf(call) + film : '' }
+  })
+  route.post('/roomEngine/exit', ({ actor, fields }) => {
+    const house = houseOf(fields.number('roomId'))
+    if (house)
+      leave(house, actor.id)
+  })
+  route.post('/roomEngine/text', (call): SentText => {
+    const { house, person } = inside(call)
+    return sendText(house, person, call.fields.text('text'))
+  })
+
+  route.post('/roomEngine/seat/apply', (call) => {
+    apply(inside(call).house, call.actor.id)
+  })
+  route.post('/roomEngine/seat/invite', (call) => {
+    invite(inside(call).house, call.actor.id, call.fields.number('userId'))
+  })
+  route.post('/roomEngine/seat/respond', (call) => {
+    respond(inside(call).house, call.actor.id, call.fields.text('requestId'), call.fields.text('agree') === 'true')
+  })
+  route.post('/roomEngine/seat/leave', (call) => {
+    rise(inside(call).house, call.actor.id)
+  })
+  route.post('/roomEngine/seat/kick', (call) => {
+    takeOff(inside(call).house, call.actor.id, call.fields.number('userId'))
+  })
+  route.get('/roomEngine/seat/applications', (call): SeatRequest[] => {
+    const { house } = inside(call)
+    mustLead(house, call.actor.id)
+    return applicationsIn(house)
+  })
+  route.get('/roomEngine/guests', (call): GuestPage => {
+    const { house } = inside(call)
+    mustLead(house, call.actor.id)
+    const from = call.fields.number('nextSequence', 0)
+    const guests = viewersOf(house).filter(({ uid }) => !isOnSeat(house, uid) && uid !== call.actor.id)
+    return {
+      nextSequence: from + PAGE < guests.length ? from + PAGE : 0,
+      userInfoList: guests.slice(from, from + PAGE).map(({ uid }) => ({ userId: uid, userName: nameOf(uid) })),
+    }
+  })
+  route.post('/roomEngine/kick', (call) => {
+    const { house } = inside(call)
+    const uid = call.fields.number('userId')
+    mustOutrank(house, call.actor.id, uid)
+    const person = house.people.get(uid)
+    if (!person)
+      return
+    tell(house, person, { hear: 'kickedOut' })
+    goOut(house, uid)
+  })
+}

@@ -1,0 +1,44 @@
+import type { SceneName } from '../pictures/scenes'
+import { randomBytes } from 'node:crypto'
+import { DIRECTION, ROOM, SEATS, STREAM, VIEWERS } from '@/wire/live'
+import { now } from '../clock'
+import { drawnPicture } from '../pictures/drawn'
+import { broadcasts } from '../world/live'
+
+const MINUTE = 60_000
+
+/** On air from the start, so that a newcomer finds something to watch: films in the place of cameras */
+const ON_AIR: [uid: number, title: string, cover: [SceneName, number], city: string, film?: string][] = [
+  [6, '陪你看一会儿海', ['sea', 31], '杭州市', 'sea'],
+  [20, '花田直播，风吹到哪里算哪里', ['field', 5], '昆明市', 'field'],
+  [12, '夜里的城市，不睡的人', ['city', 12], '上海市', 'city'],
+  [4, '晚安电台：今天过得怎么样', ['lamp', 3], '杭州市'],
+]
+
+export function seedLive(): void {
+  for (const [at, [uid, liveTitle, cover, cityName, film]] of ON_AIR.entries()) {
+    const type = film ? ROOM.video : ROOM.voice
+    const startTime = now() - (at * 17 + 9) * MINUTE
+    broadcasts.add({
+      uid,
+      liveTitle,
+      bgImg: `/file/album/${drawnPicture(...cover)}`,
+      pname: '',
+      cityName,
+      adName: '',
+      viewAuthority: VIEWERS.everybody,
+      uidList: [],
+      type,
+      maxSeatCount: SEATS[type],
+      extend: JSON.stringify({ direction: DIRECTION.portrait, streamType: STREAM.camera, imInfo: `${uid}${startTime}` }),
+      version: 0,
+      roomCode: randomBytes(9).toString('base64url'),
+      giveNum: 120 + at * 77,
+      password: '',
+      passed: [],
+      startTime,
+      endTime: 0,
+      film: film ? `/file/album/${film}.mp4` : '',
+    })
+  }
+}
