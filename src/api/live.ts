@@ -11,9 +11,6 @@ const post = (url: string, data: object = {}) => ajax({ url, method: 'POST', dat
 const postFor = <Of extends Reader>(url: string, reads: Of, data: object = {}) =>
   ajax({ url, method: 'POST', data, isJson: true, needToken: true, reads })
 
-/** All rooms, those with a picture, with voices only, with a password, and of the same city */
-export const CATEGORY = { all: 0, daily: 1, voice: 2, password: 3, city: 4 } as const
-
 export interface RoomQuery {
   type?: number
   /** From 1 on */

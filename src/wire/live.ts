@@ -10,6 +10,8 @@ export const STREAM = { camera: 0, screen: 1 } as const
 /** The anchor's seat is one of them. */
 export const SEATS = { [ROOM.video]: 7, [ROOM.voice]: 9 } as const
 export const MOST_MANAGERS = 10
+/** All rooms, those with a picture, with voices only, with a password, and of the same city */
+export const CATEGORY = { all: 0, daily: 1, voice: 2, password: 3, city: 4 } as const
 /** The codes with which a room refuses */
 export const ROOM_OVER = 500
 export const SHUT_OUT = 600
