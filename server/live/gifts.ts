@@ -1,8 +1,8 @@
 import type { GiftAccount, ImGift } from '@/wire/live'
+import { diamondsOf, moveDiamonds } from '../bank/diamonds'
 import { Refusal } from '../refusal'
 import { broadcasts, findVisit, visits } from '../world/live'
 import { nameOf, users } from '../world/people'
-import { diamondsOf, earnDiamonds, spendDiamonds } from './diamonds'
 
 export const GIFTS: readonly Omit<ImGift, 'giftImg'>[] = [
   ['小心心', 1],
@@ -38,8 +38,7 @@ export function give(uid: number, broadcast: number, giftId: number, count: numb
     throw new Refusal('礼物不存在')
   const { uid: anchor } = broadcasts.get(broadcast)!
   const sum = gift.giftPrice * count
-  spendDiamonds(uid, sum, `送给${nameOf(anchor)}的${gift.giftName}`)
-  earnDiamonds(anchor, sum, `${nameOf(uid)}送的${gift.giftName}`)
+  moveDiamonds(uid, -sum, `送给${nameOf(anchor)}${gift.giftName}`)
   const visit = findVisit(broadcast, uid) ?? visits.add({ broadcast, uid, diamonds: 0 })
   visits.change(visit.id, { diamonds: visit.diamonds + sum })
   const givenDiamonds = accountOf(uid).expNum + sum

@@ -1,11 +1,14 @@
 import type { SceneName } from '../pictures/scenes'
 import { randomBytes } from 'node:crypto'
 import { DIRECTION, ROOM, SEATS, STREAM, VIEWERS } from '@/wire/live'
+import { moveDiamonds } from '../bank/diamonds'
 import { now } from '../clock'
 import { drawnPicture } from '../pictures/drawn'
 import { broadcasts } from '../world/live'
+import { FOUNDERS } from './people'
 
 const MINUTE = 60_000
+const PURSE = 2000
 
 /** On air from the start, so that a newcomer finds something to watch: films in the place of cameras */
 const ON_AIR: [uid: number, title: string, cover: [SceneName, number], city: string, film?: string][] = [
@@ -16,6 +19,7 @@ const ON_AIR: [uid: number, title: string, cover: [SceneName, number], city: str
 ]
 
 export function seedLive(): void {
+  FOUNDERS.forEach((_, at) => moveDiamonds(at + 1, PURSE, '新人礼包'))
   for (const [at, [uid, liveTitle, cover, cityName, film]] of ON_AIR.entries()) {
     const type = film ? ROOM.video : ROOM.voice
     const startTime = now() - (at * 17 + 9) * MINUTE
