@@ -1,4 +1,5 @@
 import type { AcceptedPlugin } from 'postcss'
+import type { Plugin } from 'vite'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import icons from 'unplugin-icons/vite'
@@ -28,8 +29,18 @@ const phoneUnits: AcceptedPlugin = {
   },
 }
 
+/** Names every part of the app, so that a browser can fetch them before they are needed. */
+const partsList: Plugin = {
+  name: 'parts-list',
+  enforce: 'post',
+  generateBundle(_, bundle) {
+    const parts = Object.keys(bundle).filter(name => /\.(?:js|css)$/.test(name))
+    this.emitFile({ type: 'asset', fileName: 'parts.json', source: JSON.stringify(parts) })
+  },
+}
+
 export default defineConfig({
-  plugins: [vue(), icons({ compiler: 'vue3' })],
+  plugins: [vue(), icons({ compiler: 'vue3' }), partsList],
   resolve: {
     alias: { '@': fileURLToPath(new URL('src', import.meta.url)) },
   },

@@ -73,13 +73,27 @@ test('who still runs the version before can load the new one', async ({ browser,
   await expect(onTop(page).getByText('账号与安全')).toBeVisible()
 })
 
+test('what no page has needed yet is there without a connection', async ({ page, request }) => {
+  await page.clock.install()
+  await page.goto('/')
+  await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()
+  const parts: string[] = await (await request.get('/parts.json')).json()
+  const fetched = new Set<string>()
+  page.on('requestfinished', one => fetched.add(new URL(one.url()).pathname.slice(1)))
+  await page.clock.fastForward(30_000)
+  await expect.poll(() => parts.filter(part => !fetched.has(part))).toEqual([])
+  await page.context().setOffline(true)
+  await open(page, '/pages/auth/register')
+  await expect(onTop(page).getByPlaceholder('请输入昵称')).toBeVisible()
+})
+
 test('tabs switch, and the back key on a tab sends the app to the back', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'))
   for (const [name, path] of [['动态', 'pages/dynamics/index'], ['直播', 'pages/live/live_list'], ['生态', 'pages/index/moments'], ['我的', 'pages/index/center'], ['聊天', 'pages/index/index']]) {
     const tab = onTop(page).getByRole('button', { name, exact: true })
     await tab.click()
     await onPage(page, path)
-    await expect(onTop(page).locator('[aria-current=page]')).toHaveCSS('color', 'rgb(68, 209, 1)')
+    await expect(onTop(page).locator('[aria-current=page]')).toHaveText(name)
   }
   await panel(page, 'back')
   await panel(page, 'show')

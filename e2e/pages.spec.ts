@@ -8,8 +8,8 @@ import { appOf, dev, onPage, onTop, open, panel } from './people'
 import { expect, test } from './test'
 
 const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
-/** How the brand looks: white on its green and on badges, and the chosen tab. */
-const BRAND = /^(?:#ffffff on #(?:09cb8f|fa5413)|#44d101 on .*)$/
+/** How the brand looks: white on its green and on badges */
+const BRAND = /^#ffffff on #(?:09cb8f|fa5413)$/
 
 /** Waits until nothing has moved in the page for a moment; clocks and films never rest. */
 function rest(page: Page): Promise<void> {

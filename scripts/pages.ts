@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { fileOf } from '../src/frame/fileOf'
 import routes from '../src/wire/routes.json' with { type: 'json' }
 
 /** Who looks at the pages: a user of the seeded world whose app is full */
@@ -97,7 +98,7 @@ export interface BuiltPage {
   forStrangers: boolean
 }
 
-const isBuilt = (path: string) => existsSync(`src/${path}.vue`)
+const isBuilt = (path: string) => existsSync(`src/${fileOf(path)}`)
 
 /** Those that still open a plain page */
 export const plainRoutes = () => routes.filter(({ path }) => !isBuilt(path))

@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import { fileOf } from '@/frame/fileOf'
 import { SAMPLES } from '@/frame/routes'
 import FirstPage from './pages/index/index.vue'
 
@@ -16,6 +17,6 @@ if (import.meta.env.MODE !== 'production')
 
 /** A route whose page isn't built opens a plain one with its title. */
 export function findPage(path: string): ReturnType<Load> {
-  const load = files[`./${path}.vue`] ?? (() => import('./pages/PlainPage.vue'))
+  const load = files[`./${fileOf(path)}`] ?? (() => import('./pages/PlainPage.vue'))
   return load()
 }

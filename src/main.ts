@@ -9,12 +9,14 @@ import { pageInAddress } from './frame/addressBar'
 import { loadPage, providePages } from './frame/loadPage'
 import { ENTRY_PAGE, findRoute, WELCOME_PAGE } from './frame/routes'
 import { openFirst } from './frame/stack'
+import { fetchPartsLater } from './platform/parts'
 import { openStorage } from './platform/storage'
 import { isOpenToAll } from './session/guard'
 import { services } from './session/services'
 import { knowStores } from './store/reset'
 import { useUser } from './store/user'
 import './db/engineWorker'
+import 'vant/es/style/base.css'
 import './theme.css'
 
 providePages(findPage)
@@ -42,6 +44,7 @@ async function start() {
   openFirst(user || isOpenToAll(address) ? address : '', user ? ENTRY_PAGE : WELCOME_PAGE)
   app.mount('#app')
   followAccount()
+  fetchPartsLater()
 }
 
 start()

@@ -1,6 +1,8 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join, normalize } from 'node:path'
 import { expect, it } from 'vitest'
+import { fileOf } from './frame/fileOf'
+import routes from './wire/routes.json'
 
 /** A room uses those above it in this list, never one below. */
 const ROOMS = ['config', 'common', 'wire', 'platform', 'store', 'frame', 'api', 'db', 'data', 'session', 'messaging', 'features', 'components', 'pages']
@@ -46,6 +48,12 @@ it('uses only rooms above, and no page the folder of another', () => {
 it('lets the server use what both sides say, and nothing else of the app', () => {
   const wrong = [...houses[1].uses].flatMap(([file, used]) => used.filter(other => other.startsWith('src/') && !OF_BOTH.includes(other.split('/')[1])).map(other => `${file} -> ${other}`))
   expect(wrong).toEqual([])
+})
+
+it('opens every page by a route', () => {
+  const files = filesIn('src/pages').filter(file => /\/[a-z][^/]*\.vue$/.test(file)).map(file => file.slice('src/'.length))
+  const opened = new Set([...routes, { path: 'pages/mini_program/index' }].map(({ path }) => fileOf(path)))
+  expect(files.filter(file => !opened.has(file))).toEqual([])
 })
 
 it.each(houses)('has no circle in $house', ({ uses }) => {

@@ -9,9 +9,9 @@ it('tells picked files from stored ones by their kind, never by their address', 
 
 it.each([
   ['报表.xls', 'xlsx'],
-  ['报表.xlsx', 'file'],
+  ['报表.xlsx', 'xlsx'],
   ['合同.pdf', 'PDF'],
-  ['合同.PDF', 'file'],
+  ['合同.PDF', 'PDF'],
   ['歌.mp3', 'mp3'],
   ['x.constructor', 'file'],
   ['', 'file'],

@@ -52,11 +52,11 @@ export function getImageType(name: string): [suffix: string, type: 'png' | 'jpeg
   return extension === 'gif' ? ['.gif', undefined] : ['.jpg', 'jpeg']
 }
 
-const WITH_ICON = new Set(['png', 'doc', 'docx', 'exe', 'mp3', 'mp4', 'ppt', 'pptx', 'txt', 'gif', 'jpeg', 'jpg'])
+const WITH_ICON = new Set(['png', 'doc', 'docx', 'exe', 'mp3', 'mp4', 'ppt', 'pptx', 'txt', 'gif', 'jpeg', 'jpg', 'xlsx'])
 const OTHER_ICONS: Record<string, string> = { xls: 'xlsx', pdf: 'PDF' }
 
 export function showIconByFileType(name = ''): string {
-  const extension = extensionOf(name)
+  const extension = extensionOf(name).toLowerCase()
   const icon = WITH_ICON.has(extension) ? extension : Object.hasOwn(OTHER_ICONS, extension) ? OTHER_ICONS[extension] : 'file'
   return `/static/fileIcon/${icon}.svg`
 }

@@ -50,15 +50,13 @@ function take<T>(list: T[], item: T): void {
     list.splice(place, 1)
 }
 
-/** A short notice at the top. A second one within the 2 s takes the first one's place and time. */
+let hintTimer: ReturnType<typeof setTimeout> | undefined
+
+/** A short notice at the top. A second one takes the first one's place, and has time to be read. */
 export function hint_text(text: string, type: HintType = 'failed'): void {
-  const { hint } = overlays
-  hint.text = text
-  hint.type = type
-  if (hint.show)
-    return
-  hint.show = true
-  setTimeout(() => hint.show = false, HINT_MS)
+  clearTimeout(hintTimer)
+  Object.assign(overlays.hint, { show: true, text, type })
+  hintTimer = setTimeout(() => overlays.hint.show = false, HINT_MS)
 }
 
 let toastTimer: ReturnType<typeof setTimeout> | undefined
