@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { get_grade, gradeInfo } from './account/grades'
 import { price } from './money'
-import { fill_in_zero, format_file_size, get_distance, playingTime } from './number'
+import { fill_in_zero, format_file_size, get_distance, intercept, playingTime } from './number'
 import { get_text_length } from './texts/shorten'
 import { get_time } from './time/chineseDate'
 import { convertRepeatTime, parseRepeatString } from './time/weekdays'
@@ -43,10 +43,14 @@ it('reads a Chinese date as China time', () => {
   expect(get_time('下周')).toBeNaN()
 })
 
-it('gives each grade its badge and the grades beyond the last one none', () => {
-  const live = [0, 9, 10, 69].map(grade => gradeInfo(grade)?.icon.match(/\d/)?.[0])
-  expect(live).toEqual(['0', '1', '2', '7'])
-  expect(gradeInfo(70)).toBeUndefined()
+it('writes large counts short, and never too large', () => {
+  expect([9999, 10_000, 10_999, 12_345, 100_000, 123_456].map(intercept)).toEqual(['9999', '1万', '1万', '1.2万', '10万', '12.3万'])
+  expect(intercept(undefined)).toBe('')
+})
+
+it('gives each grade its badge, and the last one to all above', () => {
+  const live = [0, 9, 10, 69, 70, 1000].map(grade => gradeInfo(grade)?.icon.match(/\d/)?.[0])
+  expect(live).toEqual(['0', '1', '2', '7', '7', '7'])
   expect(get_grade(100)?.title).toBe('爱心达人')
   expect(get_grade(0)?.title).toBe('人')
   expect(get_grade(-1)).toBeUndefined()

@@ -7,6 +7,15 @@ export function get_distance(km: number | string, suffix = '以内'): string {
   return `${Math.max(1, Math.ceil(+(distance * 1000).toFixed(6)))}米${suffix}`
 }
 
+const TEN_THOUSAND = 10_000
+
+/** Counts from 10,000 on in 万, cut to one decimal: 12,345 is "1.2万". Nothing for a count that isn't known. */
+export function intercept(count?: number): string {
+  if (count === undefined)
+    return ''
+  return count < TEN_THOUSAND ? String(count) : `${Math.floor(count / (TEN_THOUSAND / 10)) / 10}万`
+}
+
 export function fill_in_zero(value: number | string, width = 2): string {
   return String(value).padStart(width, '0')
 }

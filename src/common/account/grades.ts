@@ -31,15 +31,32 @@ export function get_grade(amount: number | string): DonorGrade | undefined {
 export interface LiveGrade {
   icon: string
   bg: string
+  /** What greets somebody of a high grade; from 40 on a frame lies over it, from 60 on light behind it. */
+  bigBg?: string
+  frame?: { image: string, width: number, height: number }
+  light?: string
 }
 
-const LIVE_GRADES: LiveGrade[] = Array.from({ length: 8 }, (_, index) => ({
-  icon: `/static/live_broadcast/grade/grade-${index}.svg`,
-  bg: `/static/live_broadcast/grade/grade-bg-${index}.svg`,
+const picture = (name: string) => `/static/live_broadcast/grade/${name}.svg`
+
+const BANNERS: Pick<LiveGrade, 'bigBg' | 'frame' | 'light'>[] = [
+  { bigBg: picture('grade-big-bg-4') },
+  { bigBg: picture('grade-big-bg-4') },
+  { bigBg: picture('grade-big-bg-5'), frame: { image: picture('special-3'), width: 400, height: 84 } },
+  { bigBg: picture('grade-big-bg-6'), frame: { image: picture('special-2'), width: 450, height: 90 } },
+  { bigBg: picture('grade-big-bg-7'), frame: { image: picture('special-1-1'), width: 420, height: 74 }, light: picture('special-1-2') },
+]
+const PLAIN_GRADES = 3
+
+const LIVE_GRADES: LiveGrade[] = Array.from({ length: PLAIN_GRADES + BANNERS.length }, (_, index) => ({
+  icon: picture(`grade-${index}`),
+  bg: picture(`grade-bg-${index}`),
+  ...BANNERS[index - PLAIN_GRADES],
 }))
 
 /** The row of a grade in the tables of badges: 1 to 9 have the first after that of 0, 10 to 19 the next. */
 export const liveGradeIndex = (grade: number): number => grade ? Math.floor(grade / 10) + 1 : 0
 
-/** The badge of a live user; from 70 on there is none. */
-export const gradeInfo = (grade: number | string = 0): LiveGrade | undefined => LIVE_GRADES[liveGradeIndex(Number(grade))]
+/** The badge of a live user; 70 and more wear the last one. */
+export const gradeInfo = (grade: number | string = 0): LiveGrade | undefined =>
+  LIVE_GRADES[Math.min(liveGradeIndex(Number(grade)), LIVE_GRADES.length - 1)]

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { directionOf, pageAfter } from './gesture'
+import { directionOf, isSwipe, pageAfter } from './gesture'
 
 it.each([
   [3, 5, undefined],
@@ -24,4 +24,13 @@ it.each([
 
 it('stays at both ends', () => {
   expect([pageAfter(0, 3, 300, 100), pageAfter(2, 3, -300, 100), pageAfter(0, 1, -300, 100), pageAfter(0, 0, -300, 100)]).toEqual([0, 2, 0, 0])
+})
+
+it.each([
+  [60, 20, true],
+  [-51, -29, true],
+  [50, 0, false],
+  [60, 40, false],
+])('takes %i px to the side and %i down for a swipe: %s', (x, y, swipe) => {
+  expect(isSwipe(x, y)).toBe(swipe)
 })

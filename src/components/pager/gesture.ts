@@ -15,6 +15,12 @@ export function directionOf(x: number, y: number): Direction | undefined {
     return x > 0 ? 'right' : 'left'
 }
 
+const SWIPE_PX = 50
+const STRAIGHT_PX = 30
+
+/** Whether a finger that has lifted went sideways on purpose */
+export const isSwipe = (x: number, y: number): boolean => Math.abs(x) > SWIPE_PX && Math.abs(y) < STRAIGHT_PX
+
 /** The page to which a vertical movement leads from this one: never further than the next, never past an end. */
 export function pageAfter(index: number, count: number, travel: number, ms: number): number {
   const far = Math.abs(travel)

@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { countTaps } from './countTaps'
+import { danmakuTop } from './danmakuTop'
+import { useGiftSlots } from './giftSlots'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+it('hands taps over together, and those on another thing by themselves', () => {
+  const handed: [string, number, number][] = []
+  const start = Date.now()
+  const taps = countTaps(500, (thing: string, count) => handed.push([thing, count, Date.now() - start]))
+  const tapAt = (ms: number, thing: string) => setTimeout(taps.tap, ms, thing)
+  for (const ms of [0, 150, 400])
+    tapAt(ms, 'rose')
+  tapAt(1000, 'rose')
+  tapAt(1100, 'cake')
+  vi.advanceTimersByTime(2000)
+  taps.tap('crown')
+  taps.finish()
+  taps.finish()
+  expect(handed).toEqual([['rose', 3, 500], ['rose', 1, 1100], ['cake', 1, 1600], ['crown', 1, 2000]])
+})
+
+it.each([
+  [0.085, 0, 120],
+  [0.34, 100, 210],
+  [0.43, 100, 151],
+  [0.8, 300, 70],
+])('lets the text drawn at %d fly apart from the one at %i', (random, before, top) => {
+  expect(danmakuTop(random, before)).toBe(top)
+})
+
+it('counts gifts up in their strip, gives the lowest free one to others and frees it 3 s after the last', () => {
+  const scope = effectScope()
+  const { slots, add } = scope.run(useGiftSlots)!
+  const give = (userId: number, giftId: number, num = 1) => add({ userId, giftId, num, userName: `用户${userId}`, avatar: '' })
+  const shown = () => slots.map(slot => slot ? `${slot.userId}/${slot.giftId} X${slot.count}` : '')
+  give(1, 1)
+  give(1, 2)
+  give(2, 1)
+  give(3, 1)
+  expect(shown()).toEqual(['2/1 X1', '1/2 X1', '1/1 X1'])
+  vi.advanceTimersByTime(2000)
+  give(1, 1, 5)
+  vi.advanceTimersByTime(1050)
+  expect(shown()).toEqual(['', '', '1/1 X6'])
+  give(3, 1)
+  vi.advanceTimersByTime(2000)
+  expect(shown()).toEqual(['', '3/1 X1', ''])
+  scope.stop()
+  vi.advanceTimersByTime(5000)
+  expect(shown()).toEqual(['', '3/1 X1', ''])
+})
