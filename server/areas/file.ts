@@ -5,7 +5,7 @@ import type { User } from '../world/people'
 import type { UploadedFile, UploadSign } from '@/wire/upload'
 import { randomUUID } from 'node:crypto'
 import { now } from '../clock'
-import { addressOf, originOf } from '../files/addresses'
+import { addressOf, isClosed, opens, originOf } from '../files/addresses'
 import { buckets, folders } from '../files/buckets'
 import { HARMLESS, sendStored } from '../files/send'
 import { discard, findFile, keep, receive } from '../files/store'
@@ -69,10 +69,12 @@ async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket
 export function file(route: Routes) {
   route.open.get('/file/:bucket/:name', ({ fields, request, reply }): FastifyReply => {
     const [bucket, name] = [fields.text('bucket'), fields.text('name')]
-    const stored = bucket === PRIVATE ? undefined : findFile(bucket, name)
-    reply.headers({ ...HARMLESS, 'cache-control': buckets.get(bucket)?.changes ? FOR_A_WHILE : FOR_GOOD })
+    const closed = isClosed(bucket)
+    const isShut = closed && !opens(bucket, name, fields.number('until', 0), fields.text('signature', ''))
+    const stored = bucket === PRIVATE || isShut ? undefined : findFile(bucket, name)
+    reply.headers({ ...HARMLESS, 'cache-control': closed ? 'no-store' : buckets.get(bucket)?.changes ? FOR_A_WHILE : FOR_GOOD })
     if (!stored) {
-      const picture = drawn(bucket, name)
+      const picture = isShut ? undefined : drawn(bucket, name)
       reply.header('cache-control', FOR_A_WHILE)
       if (!picture)
         return reply.code(404).send({ code: 404, message: '文件不存在' })

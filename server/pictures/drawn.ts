@@ -9,6 +9,7 @@ import { drawCode } from './codes'
 import { drawEmoticon, FIGURES } from './emoticons'
 import { drawGoods } from './goods/goods'
 import { drawLogo } from './logos'
+import { drawMerchant } from './merchants'
 import { drawFigure, drawGroup, drawPortrait } from './portraits'
 import { rasterise } from './raster'
 import { drawScene, SCENES } from './scenes'
@@ -57,12 +58,12 @@ function sceneOf(name: string): [SceneName, number] | undefined {
 export const isDrawn = (name: string) => !!sceneOf(name)
 
 const SCENE_WIDTH = 960
-const WIDTHS: Record<string, number | undefined> = { 'moment-wallpaper': SCENE_WIDTH, 'goods': 640 }
+const WIDTHS: Record<string, number | undefined> = { 'moment-wallpaper': SCENE_WIDTH, 'goods': 640, 'merchants': 720 }
 
 export function drawn(bucket: string, name: string): Picture | undefined {
   const scene = sceneOf(name)
   if (scene)
     return rasterise(drawScene(...scene), SCENE_WIDTH)
-  const drawing = bucket === 'goods' ? drawGoods(name) : drawings[bucket]?.(Number(name))
+  const drawing = bucket === 'goods' ? drawGoods(name) : bucket === 'merchants' ? drawMerchant(name) : drawings[bucket]?.(Number(name))
   return drawing === undefined ? undefined : rasterise(drawing, WIDTHS[bucket])
 }

@@ -14,9 +14,10 @@ import { seedOrganization } from './organization'
 import { seedPartners } from './partners'
 import { seedPeople } from './people'
 import { seedShop } from './shop/shop'
+import { seedStores } from './stores'
 
 /** What each subject begins with, in the order in which one needs another */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas, seedShop, seedLive]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas, seedStores, seedShop, seedLive]
 
 /** Empties the world and fills it anew. */
 export async function seedWorld(): Promise<void> {

@@ -12,6 +12,7 @@ import FileMessage from './FileMessage.vue'
 import GoodsMessage from './GoodsMessage.vue'
 import LabelMessage from './LabelMessage.vue'
 import LinkMessage from './LinkMessage.vue'
+import MerchantMessage from './MerchantMessage.vue'
 import PictureMessage from './PictureMessage.vue'
 import PlaceMessage from './PlaceMessage.vue'
 import RecordMessage from './RecordMessage.vue'
@@ -34,6 +35,7 @@ const kinds: Partial<Record<FormatName, Component<MessageProps>>> = {
   account: CardMessage,
   meeting: CardMessage,
   dynamic: DynamicMessage,
+  merchant: MerchantMessage,
   goods: GoodsMessage,
   order: GoodsMessage,
   record: RecordMessage,

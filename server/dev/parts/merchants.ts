@@ -1,0 +1,32 @@
+import type { Routes, Visit } from '../../kernel'
+import type { Store } from '../../world/stores'
+import { STORE_STATE } from '@/wire/merchant'
+import { addressOf } from '../../files/addresses'
+import { Refusal } from '../../refusal'
+import { nameOf } from '../../world/people'
+import { stores } from '../../world/stores'
+
+/** What the desk reads before it decides */
+function application(visit: Visit, store: Readonly<Store>) {
+  const pictures = [store.avatarImg, store.cardImgFront, store.cardImgReverse, store.businessLicense, ...store.photoAlbumList]
+  return {
+    id: store.id,
+    storeName: store.storeName,
+    owner: nameOf(store.uid),
+    about: `${store.storeTypeName} · ${store.cityname}${store.adname}${store.detailAddress} · ${store.openHoursStart}-${store.openHoursEnd} · ${store.storePhone}`,
+    introduce: store.introduce,
+    pictures: pictures.filter(Boolean).map(picture => addressOf(visit, ...picture.split('/') as [string, string])),
+  }
+}
+
+export function merchants({ open }: Routes) {
+  open.get('/dev/merchants', visit => stores.all().filter(({ state }) => state === STORE_STATE.waiting).map(store => application(visit, store)))
+  /** Lets an application in, or refuses it with a reason. */
+  open.post('/dev/merchants', ({ fields }) => {
+    const store = stores.get(fields.number('id'))
+    if (store?.state !== STORE_STATE.waiting)
+      throw new Refusal('没有待审核的申请')
+    const auditIdea = fields.text('auditIdea', '')
+    stores.change(store.id, { state: auditIdea ? STORE_STATE.refused : STORE_STATE.joined, auditIdea })
+  })
+}
