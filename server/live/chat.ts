@@ -6,6 +6,7 @@ import { read } from '@/common/read'
 import { DIRECTION } from '@/wire/live'
 import { FORBIDDEN_S, FORBIDDEN_TO_SPEAK, liveGroupMessage, SAYS } from '@/wire/roomEngine'
 import { now } from '../clock'
+import { nextTime } from '../messaging/ids'
 import { Refusal } from '../refusal'
 import { boundPartner } from '../world/partners'
 import { nameOf, users } from '../world/people'
@@ -100,7 +101,7 @@ export function sendText(house: House, person: Person, text: string): { number: 
     gradeIndex: liveGradeIndex(grade),
     ...obey(house, person, message),
   }
-  const sent = { number: ++house.lines, text: JSON.stringify(stamped) }
+  const sent = { number: nextTime(), text: JSON.stringify(stamped) }
   tellAll(house, { hear: 'text', from: uid, ...sent }, uid)
   return sent
 }

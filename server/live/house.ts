@@ -1,5 +1,6 @@
 import type { Session } from '../world/sessions'
 import type { SeatRequest } from '@/wire/roomEngine'
+import { nextTime } from '../messaging/ids'
 import { broadcastsOnAir, roomOf } from '../world/live'
 
 /** Somebody who is in a room at the moment */
@@ -36,10 +37,8 @@ export interface House {
   requests: Map<string, PendingRequest>
   /** Who may not write, until when */
   forbidden: Map<number, number>
-  /** Counts the states of the seats */
+  /** Grows with each state of the seats, and over a restart */
   number: number
-  /** Counts the lines of the chat */
-  lines: number
   /** Last danmaku of each */
   danmaku: Map<number, number>
 }
@@ -56,7 +55,7 @@ export function houseOf(anchor: number): House | undefined {
   }
   if (known?.code === broadcast.roomCode)
     return known
-  const house: House = { anchor, code: broadcast.roomCode, anchorHeardAt: performance.now(), people: new Map(), seats: new Map(), requests: new Map(), forbidden: new Map(), number: 0, lines: 0, danmaku: new Map() }
+  const house: House = { anchor, code: broadcast.roomCode, anchorHeardAt: performance.now(), people: new Map(), seats: new Map(), requests: new Map(), forbidden: new Map(), number: nextTime(), danmaku: new Map() }
   houses.set(anchor, house)
   return house
 }

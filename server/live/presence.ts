@@ -68,8 +68,8 @@ export function comeIn(session: Readonly<Session>, anchor: number, hides?: boole
 }
 
 export function welcome(house: House, uid: number): void {
-  const news: WelcomeNews = { roomId: house.anchor, isManage: manages(house.anchor, uid), isFollow: findRelation(uid, house.anchor) ? 0 : 1 }
-  mention(uid, ACTION.liveWelcome, house.anchor, { ...news, ...figuresOf(house) })
+  const news: WelcomeNews = { roomId: house.anchor, isManage: manages(house.anchor, uid), isFollow: findRelation(uid, house.anchor) ? 0 : 1, ...figuresOf(house) }
+  mention(uid, ACTION.liveWelcome, house.anchor, news)
 }
 
 /** What a line says of its user */

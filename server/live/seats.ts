@@ -1,6 +1,7 @@
 import type { House, PendingRequest, TakenSeat } from './house'
 import type { Seat, SeatList } from '@/wire/roomEngine'
 import { randomUUID } from 'node:crypto'
+import { nextTime } from '../messaging/ids'
 import { Refusal } from '../refusal'
 import { roomOf } from '../world/live'
 import { nameOf } from '../world/people'
@@ -26,7 +27,7 @@ export function seatsIn({ seats, number }: House): SeatList {
 }
 
 function changed(house: House, left?: string): void {
-  house.number++
+  house.number = nextTime()
   tellAll(house, { hear: 'seats', list: seatsIn(house), left })
 }
 

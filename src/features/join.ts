@@ -11,6 +11,7 @@ const takers: Partial<Record<keyof typeof relays, () => Promise<Relay>>> = {
   pushMessage: async () => (await import('./notices/pushMessage')).pushMessage,
   checkCall: async () => callPlugin ? (await import('./calls/nativeRtc')).checkNativeCall : (await import('./calls/packets')).checkCall,
   get_payment: async () => (await import('./payment/results')).get_payment,
+  liveMsg: () => import('./live/packets').then(({ liveMsg }) => liveMsg),
   checkLiveKit: () => import('./meetings/packets').then(({ checkLiveKit }) => checkLiveKit),
 }
 

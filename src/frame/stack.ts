@@ -185,6 +185,15 @@ export function back(steps = 1): boolean {
   return true
 }
 
+/** Closes one page wherever it stands; those above it stay open, and the lowest one always does. */
+export function closePage(page: OpenPage): void {
+  const place = pages.indexOf(page)
+  if (place < 1)
+    return
+  close(pages.splice(place, 1))
+  settle()
+}
+
 /** The back key, the browser's back button and the arrow ask the page first; it may refuse. */
 export function mayLeave(): boolean {
   const top = topPage()

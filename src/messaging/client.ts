@@ -66,7 +66,8 @@ export class ImSocketClient {
     this.open()
   }
 
-  say(said: Said): void {
+  /** On the line to live rooms other things are said than on the channel. */
+  say(said: Said | object): void {
     if (this.socket?.readyState === WebSocket.OPEN)
       this.socket.send(JSON.stringify(said))
   }

@@ -10,6 +10,7 @@ import { confirm } from '@/frame/overlays'
 import { navigate } from '@/frame/stack'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
+import { jumpLive } from './jumpLive'
 import { whenReady } from './state'
 
 /** What a share address, a QR code or a link of the app's own scheme carries: `t` names the kind, short keys the rest. */
@@ -56,7 +57,7 @@ const KINDS: Record<string, Kind> = {
   0: { needs: ['i'], open: ({ i, u }) => open('/pages/member/user_info', { uid: i, userKey: u }) },
   1: { needs: ['i', 'ui'], open: joinGroup },
   2: { needs: ['i'], open: ({ i }) => open('/pages/livekit/playing', { tag: i }) },
-  3: { needs: ['i'], open: ({ i }) => open('/pages/live/live_swiper_room', { id: i }) },
+  3: { needs: ['i'], open: ({ i }) => wait().then(() => jumpLive(i)) },
   5: { needs: ['i'], open: ({ i }) => open('/pages/merchant/offline_merchant_details', { id: i }) },
   6: { needs: ['i', 'ty'], open: ({ i, ty }) => openBound(() => CHARITY_PAGES[ty] && get_miniProgram(MINI_PROGRAMS.charity, get_page_url(CHARITY_PAGES[ty], { id: i }))) },
   7: { needs: ['srid', 'suid'], open: ({ srid, suid }) => openBound(() => navigate('navigateTo', '/pages/turntable/index', { params: { recordId: srid, userId: suid } })) },

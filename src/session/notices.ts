@@ -4,6 +4,7 @@ import { chatKey, openChat, sameChat } from '@/data/chats/chatKind'
 import { jump_url } from '@/frame/navigation'
 import { clearNotices, followNotices } from '@/platform/notices'
 import { useUser } from '@/store/user'
+import { jumpLive } from './jumpLive'
 import { whenReady } from './state'
 
 const LIVE_ROOM = '1200'
@@ -37,7 +38,7 @@ export async function push_two_jump({ type, id }: NoticePayload): Promise<void> 
   if (user.token !== token)
     return
   if (String(type) === LIVE_ROOM)
-    jump_url('/pages/live/live_swiper_room', { id })
+    await jumpLive(id)
   // What still rings shows itself above every page; of what was missed the chat tells.
   else if (isCall(type))
     user.onLine || jump_url('/pages/dialog/index', { id, action: 0 })

@@ -161,5 +161,13 @@ export const managerNews = json(record({ roomId: maybe(id), flag }))
 export const likeNews = json(record({ roomId: maybe(id), giveNum: number }))
 export const giftNews = json(record({ roomId: id, username: text, giftNum: number, giftId: id, avatar: text, grade: number }))
 export type GiftNews = Read<typeof giftNews>
-export const welcomeNews = json(record({ roomId: maybe(id), isManage: flag, isFollow: oneOf([0, 1], 1) }))
+export const welcomeNews = json(record({
+  roomId: maybe(id),
+  isManage: flag,
+  isFollow: oneOf([0, 1], 1),
+  /** For who comes back: nobody else hears of it, so no other packet tells him. */
+  userSeeTotal: maybe(number),
+  total: maybe(number),
+  userInfoList: list(record({ uid: id, avatar: text })),
+}))
 export type WelcomeNews = Read<typeof welcomeNews>

@@ -75,6 +75,7 @@ export const liveGroupMessage = record({
 })
 export type LiveGroupMessage = Read<typeof liveGroupMessage>
 
+/** What was written, as the others read it, and its place among the lines of the room */
 export const sentText = record({ number, text: longText })
 export type SentText = Read<typeof sentText>
 export const FORBIDDEN_TO_SPEAK = 'you have been forbidden to speak'

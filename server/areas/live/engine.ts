@@ -23,14 +23,9 @@ function inside({ actor, session, fields }: Call): { house: House, person: Perso
   return { house, person }
 }
 
-function leave(house: House, uid: number): void {
-  if (uid !== house.anchor)
-    goOut(house, uid)
-}
-
 /** The rooms as the room engine keeps them: who is in, who sits where, who may do what, and what is said */
 export function engine(route: Routes) {
-  route.post('/roomEngine/enter', (call): RoomEntrance => {
+  route.get('/roomEngine/enter', (call): RoomEntrance => {
     const { session, fields } = call
     const anchor = fields.number('roomId')
     const house = comeIn(session, anchor, fields.has('isHiding') ? fields.text('isHiding') === '1' : undefined)
@@ -38,11 +33,6 @@ export function engine(route: Routes) {
       seatAnchor(house)
     const { film } = roomOf(anchor)!
     return { ...seatsIn(house), ticket: '', film: film ? originOf(call) + film : '' }
-  })
-  route.post('/roomEngine/exit', ({ actor, fields }) => {
-    const house = houseOf(fields.number('roomId'))
-    if (house)
-      leave(house, actor.id)
   })
   route.post('/roomEngine/text', (call): SentText => {
     const { house, person } = inside(call)

@@ -1,18 +1,112 @@
+import type { LiveDevices } from './devices'
 import type { Room, RoomEnd } from './room'
-import { computed, shallowRef } from 'vue'
-import { usePage } from '@/frame/page'
+import type { Stay } from './stay'
+import type { OpenPage } from '@/frame/stack'
+import { computed, inject, shallowRef, watch } from 'vue'
+import { leaveImRoom } from '@/api/live'
+import { jump_url } from '@/frame/navigation'
+import { confirm, toast, whileLoading } from '@/frame/overlays'
+import { pageKey, usePage } from '@/frame/page'
+import { back, closePage, isDrawn, navigate, pages, topPage } from '@/frame/stack'
+import { stayAwake } from '@/platform/awake'
+import { whenClosing } from '@/platform/life'
+import { askBeforeRoom } from '@/session/jumpLive'
+import { state as session } from '@/session/state'
+import { useUser } from '@/store/user'
+import { stayIn } from './stay'
 
 export interface Entrance {
   /** A super user whom nobody sees */
   isHidden?: boolean
 }
 
-/** The one room that this device is in */
-export const present = shallowRef<Room>()
+type Present = Stay & Room
 
-/** Goes into a room, and out of the one before. */
-export function openRoom(id: number, entrance: Entrance = {}): Room {
-  throw new Error(`no room engine yet for ${id} ${entrance.isHidden}`)
+/** The one room that this device is in. It lives beside its page, so that other pages may cover that. */
+export const present = shallowRef<Present>()
+/** The page that shows it */
+const host = shallowRef<OpenPage>()
+
+/** What the anchor has opened for the room that is about to begin */
+let prepared: LiveDevices | undefined
+export const prepare = (devices: LiveDevices): void => void (prepared = devices)
+
+const isOpen = ({ state: { phase } }: Room) => phase === 'entering' || phase === 'in'
+
+/** Goes into a room, and out of the one before. Who is in it already stays. */
+export function openRoom(id: number, { isHidden }: Entrance = {}): Present {
+  const known = present.value
+  if (known?.id === id && isOpen(known))
+    return known
+  known?.leave()
+  const devices = prepared
+  prepared = undefined
+  const room: Present = Object.assign(stayIn(id, { isHidden, devices }), { quit: () => quit(room) })
+  present.value = room
+  holdLine(room)
+  return room
+}
+
+/** Whoever is heard by a whole room takes no call beside it: callers find the line busy. */
+function holdLine(room: Present): void {
+  const user = useUser()
+  let isHeld = false
+  const unfollow = watch(() => [isOpen(room), room.isAnchor || room.state.ownSeat === 2], ([goesOn, isHeardByAll]) => {
+    const holds = goesOn && isHeardByAll
+    if (holds !== isHeld)
+      user.onLine = isHeld = holds
+    if (goesOn)
+      return
+    queueMicrotask(() => unfollow())
+    if (present.value === room)
+      present.value = undefined
+  }, { immediate: true, flush: 'sync' })
+}
+
+const LIVE_TAB = '/pages/live/live_list'
+
+async function quit(room: Present): Promise<void> {
+  if (room.isAnchor)
+    return endOwnRoom(room)
+  room.leave()
+  navigate('switchTab', LIVE_TAB)
+}
+
+/** Ends the anchor's own room. Its figures come with the answer; without one the server ends it when it hears no more. */
+export async function endOwnRoom(room: Present): Promise<void> {
+  const figures = await whileLoading('正在结束直播...', leaveImRoom()).then(({ data }) => data, () => undefined)
+  room.end({ by: 'anchor', figures })
+}
+
+/** An anchor on air is asked before another room or call takes the place of the own one. Answers whether there is nothing to keep. */
+export async function mayLeaveRoom(): Promise<boolean> {
+  const room = present.value
+  if (!room?.isAnchor || !isOpen(room))
+    return true
+  if (!await confirm('您正在直播，离开后直播将结束', { title: '关播提示', confirmText: '结束直播' }))
+    return false
+  await endOwnRoom(room)
+  return true
+}
+
+askBeforeRoom(mayLeaveRoom)
+
+const READ_MS: Partial<Record<RoomEnd['by'], number>> = { kickedOut: 1000, shielding: 500, failure: 500 }
+
+/** Where people go when a room is over for them */
+function leadOn(id: number, end: RoomEnd): void {
+  if (end.by === 'anchor') {
+    if (end.figures)
+      navigate('redirectTo', '/pages/live/live_anchor_end', { params: { data: JSON.stringify(end.figures) } })
+    else
+      back()
+  }
+  else if (end.by === 'dismissed') {
+    navigate('redirectTo', '/pages/live/live_end', { params: { id } })
+  }
+  else if (end.by in READ_MS) {
+    navigate('switchTab', LIVE_TAB)
+  }
 }
 
 /**
@@ -20,18 +114,86 @@ export function openRoom(id: number, entrance: Entrance = {}): Room {
  * room is left at the latest with the page. `onEnd` may deal with an end itself by answering true; otherwise the page
  * leads on to where people go then.
  */
-export function useRoomPage(_onEnd: (room: Room, end: RoomEnd) => boolean = () => false) {
-  usePage()
-  return {
-    room: present,
-    open: openRoom,
-    /** What the close icon does */
-    askToLeave: () => {},
+export function useRoomPage(onEnd: (room: Room, end: RoomEnd) => boolean = () => false) {
+  const page = usePage()
+  const own = inject(pageKey)!
+  const room = shallowRef<Present>()
+  let unfollow = () => {}
+
+  function ended({ id, state: { end } }: Present) {
+    if (!end || host.value !== own || onEnd(room.value!, end))
+      return
+    if (page.isTop()) {
+      page.after(READ_MS[end.by] ?? 0, () => page.isTop() && leadOn(id, end))
+      return
+    }
+    // Nobody comes back to a room that is no more.
+    if (end.by === 'dismissed')
+      toast('主播已经下播啦')
+    closePage(own)
   }
+
+  function open(id: number, entrance?: Entrance): Room {
+    unfollow()
+    const former = host.value
+    const opened = openRoom(id, entrance)
+    host.value = own
+    room.value = opened
+    // The same room on a page further down would be a second window into it.
+    if (former && former !== own)
+      closePage(former)
+    unfollow = watch(() => opened.state.phase, () => !isOpen(opened) && room.value === opened && ended(opened))
+    return opened
+  }
+
+  async function askToLeave() {
+    const { value: opened } = room
+    if (!opened || !isOpen(opened))
+      return jump_url()
+    const { isAnchor, state: { figures: { total } } } = opened
+    const agreed = isAnchor
+      ? await confirm(`有${total}人正在观看你的直播\n确定结束直播？`, { title: '关播提示' })
+      : await confirm('确定退出直播间吗？', { title: '退出直播' })
+    if (agreed)
+      await opened.quit()
+  }
+
+  page.onBack(() => {
+    if (!room.value || !isOpen(room.value))
+      return true
+    askToLeave()
+    return false
+  })
+  const letSleep = stayAwake()
+  page.onUnload(() => {
+    unfollow()
+    letSleep()
+    if (host.value !== own)
+      return
+    host.value = undefined
+    room.value?.leave()
+  })
+
+  return { room, open, askToLeave }
 }
 
+const SHARE_PAGE = 'pages/share/live'
+
 /** The room that goes on in the small window, while another page covers its own */
-export const smallRoom = computed<Room | undefined>(() => undefined)
+export const smallRoom = computed<Room | undefined>(() => {
+  const room = present.value
+  const isCovered = room && host.value && pages.includes(host.value) && !isDrawn(host.value)
+  return isCovered && !room.isAnchor && topPage()?.route.path !== SHARE_PAGE ? room : undefined
+})
+
 /** Leads back to the room's page. */
-export function returnToRoom(): void {}
-export function closeSmallRoom(): void {}
+export function returnToRoom(): void {
+  if (host.value)
+    back(pages.length - 1 - pages.indexOf(host.value))
+}
+
+export const closeSmallRoom = (): void => smallRoom.value && present.value?.leave()
+
+// Who reloads the page has left; an anchor may come back to his room for a while.
+whenClosing(() => present.value && !present.value.isAnchor && present.value.leave())
+watch(() => session.phase, phase => phase === 'out' && present.value?.leave())

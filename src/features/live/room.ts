@@ -65,8 +65,8 @@ export interface RoomGuest {
 
 /** Why a visit has ended */
 export type RoomEnd
-  /** The user wanted it, or opened another room. */
-  = | { by: 'user' }
+  /** The user wanted it, or opened another room; or has gone on with it on another device. */
+  = | { by: 'user' | 'elsewhere' }
   /** The anchor's own room: its figures, or nothing when the server didn't give them */
     | { by: 'anchor', figures?: AnchorEndData }
   /** The anchor has ended it while the user was in it. */
@@ -167,8 +167,8 @@ export interface Room {
   give: (giftId: number, count: number) => Promise<void>
   follow: (userId: number, isFollowed: boolean) => Promise<void>
 
-  /** Asks for a seat. The anchor must be followed first: 'follow' then, and `applyAsFan` does both. */
-  apply: () => Promise<'asked' | 'follow' | 'waiting'>
+  /** Asks for a seat. The anchor must be followed first: 'follow' then, and `applyAsFan` does both. 'refused' is the microphone. */
+  apply: () => Promise<'asked' | 'follow' | 'waiting' | 'refused'>
   applyAsFan: () => Promise<void>
   answerInvitation: (isAccepted: boolean) => Promise<void>
   leaveSeat: () => Promise<void>

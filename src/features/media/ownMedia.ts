@@ -42,7 +42,7 @@ export class OwnDevices {
   private isClosed = false
   private endInBack?: () => void
 
-  constructor(private readonly size: PictureSize, facing: Facing = 'user') {
+  constructor(private size: PictureSize, facing: Facing = 'user') {
     this.media.facing = facing
   }
 
@@ -68,6 +68,14 @@ export class OwnDevices {
   silence(isSilenced: boolean): void {
     this.media.isSilenced = isSilenced
     this.applySound()
+  }
+
+  /** Lets the device go, not only its sound. */
+  closeMicrophone(): void {
+    const { media } = this
+    media.sound?.stop()
+    media.sound = undefined
+    media.isMicrophoneOn = media.isSilenced = false
   }
 
   /** At the ear or aloud, on phones that know both */
@@ -109,6 +117,12 @@ export class OwnDevices {
         throw error
       }
     })
+  }
+
+  /** Takes pictures in another size from now on. */
+  async setSize(size: PictureSize): Promise<void> {
+    await this.camera?.applyConstraints({ width: { ideal: size.width }, height: { ideal: size.height } })
+    this.size = size
   }
 
   share(): Promise<void> {

@@ -1,0 +1,31 @@
+import type { Id } from '@/common/ids'
+import type { Reader } from '@/common/read'
+import { uniqueName } from '@/common/ids'
+import { list } from '@/common/read'
+import { guestPage, roomEntrance, seatRequest, sentText } from '@/wire/roomEngine'
+import { ajax } from './client'
+
+/**
+ * Each sets a state, so that twice does no harm. But it may be meant anew after something else was done in between,
+ * and must never be taken for the repetition of an earlier one: its content is its own.
+ */
+const post = (path: string, data: object) =>
+  ajax({ url: `/roomEngine/${path}`, method: 'POST', data: { ...data, turn: uniqueName() }, isJson: true, needToken: true, mayBeEmpty: true })
+const get = <Of extends Reader>(path: string, reads: Of, params: Record<string, unknown>) =>
+  ajax({ url: `/roomEngine/${path}`, params, needToken: true, reads })
+
+/** Succeeds for who is already inside. It is tried again until the user is in or has left: nobody reads of a failure. */
+export const enterRoom = (roomId: Id, isHiding?: boolean) =>
+  ajax({ url: '/roomEngine/enter', params: { roomId, isHiding: isHiding === undefined ? undefined : Number(isHiding) }, needToken: true, quiet: true, reads: roomEntrance })
+/** Writes to everybody in the room. `text` is a `LiveGroupMessage`. */
+export const textMessage = (roomId: Id, text: string) =>
+  ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet: true, reads: sentText })
+
+export const mobTakeSeat = (roomId: Id) => post('seat/apply', { roomId })
+export const takeUserOnSeatByAdmin = (roomId: Id, userId: Id) => post('seat/invite', { roomId, userId })
+export const responseRemoteRequest = (roomId: Id, requestId: string, agree: boolean) => post('seat/respond', { roomId, requestId, agree })
+export const leaveSeat = (roomId: Id) => post('seat/leave', { roomId })
+export const kickUserOffSeatByAdmin = (roomId: Id, userId: Id) => post('seat/kick', { roomId, userId })
+export const getSeatApplicationList = (roomId: Id) => get('seat/applications', list(seatRequest), { roomId })
+export const getUserList = (roomId: Id, nextSequence = 0) => get('guests', guestPage, { roomId, nextSequence })
+export const kickRemoteUserOutOfRoom = (roomId: Id, userId: Id) => post('kick', { roomId, userId })
