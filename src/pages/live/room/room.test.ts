@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick, shallowRef } from 'vue'
 import { countTaps } from './countTaps'
 import { danmakuTop } from './danmakuTop'
+import { useFlow } from './flow'
 import { useGiftSlots } from './giftSlots'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -52,4 +53,24 @@ it('counts gifts up in their strip, gives the lowest free one to others and free
   scope.stop()
   vi.advanceTimersByTime(5000)
   expect(shown()).toEqual(['', '3/1 X1', ''])
+})
+
+it('lets a large batch of lines in within a second, few at a time, and a few at once', async () => {
+  const lines = shallowRef([1])
+  const scope = effectScope()
+  const shown = scope.run(() => useFlow(() => lines.value))!
+  lines.value = [3, 2, 1]
+  await nextTick()
+  expect(shown.value).toEqual([3, 2, 1])
+  lines.value = [...Array.from({ length: 80 }, (_, at) => 83 - at), ...lines.value]
+  await nextTick()
+  expect(shown.value[0]).toBe(13)
+  vi.advanceTimersByTime(300)
+  expect(shown.value[0]).toBe(43)
+  vi.advanceTimersByTime(600)
+  expect(shown.value).toEqual(lines.value)
+  lines.value = [200, 199]
+  await nextTick()
+  expect(shown.value).toEqual([200, 199])
+  scope.stop()
 })
