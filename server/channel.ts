@@ -1,6 +1,6 @@
 import type { Packet } from './world/messages'
 import type { Session } from './world/sessions'
-import { confirmedHere, noAckActions } from '@/wire/channel'
+import { ACTION, kindOf } from '@/wire/packets'
 import { now } from './clock'
 import { nextId } from './messaging/ids'
 import { hangUp, send } from './messaging/lines'
@@ -17,15 +17,13 @@ export interface Channel {
   signedInElsewhere(session: Readonly<Session>, device: string): void
 }
 
-const SIGNED_IN_ELSEWHERE = '999'
-
 /** What is of use at this moment only: who is typing, how a call goes on */
-const passes = (action: string) => noAckActions.has(Number(action)) && !confirmedHere.has(Number(action))
+const passes = (packet: Packet) => kindOf(packet)?.confirmedBy === 'nobody'
 
 export const channel: Channel = {
   deliver(userId, packet, from) {
     const whole = { ...packet, id: packet.id ?? nextId() }
-    const isKept = !passes(packet.action)
+    const isKept = !passes(packet)
     if (isKept)
       keep(userId, whole, from)
     sessionsOf(userId).filter(({ cid }) => cid !== from?.cid).forEach(session => send(session, whole, isKept))
@@ -35,7 +33,7 @@ export const channel: Channel = {
   },
   signedInElsewhere(session, device) {
     const uid = String(session.userId)
-    send(session, { action: SIGNED_IN_ELSEWHERE, sender: uid, receiver: uid, content: device, timestamp: now() }, false)
+    send(session, { action: ACTION.signedInElsewhere, sender: uid, receiver: uid, content: device, timestamp: now() }, false)
     hangUp(session)
   },
 }

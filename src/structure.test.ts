@@ -56,6 +56,12 @@ it('opens every page by a route', () => {
   expect(files.filter(file => !opened.has(file))).toEqual([])
 })
 
+it('names what the channel carries', () => {
+  const numbered = houses.flatMap(({ uses }) => [...uses.keys()])
+    .filter(file => file !== 'src/wire/packets.ts' && /\baction\)? ?(?:[!=]==|[<>]=?|:) ?'?\d/.test(readFileSync(file, 'utf8')))
+  expect(numbered).toEqual([])
+})
+
 it.each(houses)('has no circle in $house', ({ uses }) => {
   const done = new Set<string>()
   const circles: string[] = []

@@ -4,6 +4,7 @@ import type { Report, ShareTargets } from '@/wire/dialog'
 import { letterGroups, shownName } from '@/common/texts/letterGroups'
 import { get_text_length } from '@/common/texts/shorten'
 import { labelOfFormat } from '@/wire/formats'
+import { ACTION } from '@/wire/packets'
 import { addressOf } from '../files/addresses'
 import { writeInto, writeTo } from '../messaging/posting'
 import { Refusal } from '../refusal'
@@ -15,7 +16,7 @@ const SHORT = 40
 
 /** What a group said before somebody came isn't theirs to hand on. */
 function reads(uid: number, { action, sender, receiver, timestamp }: Readonly<Message>): boolean {
-  if (action === '0')
+  if (action === ACTION.message)
     return [sender, receiver].includes(uid)
   const member = findMember(receiver, uid)
   return !!member && member.createtime <= timestamp
@@ -35,8 +36,8 @@ export function dialog(route: Routes) {
     const own = membershipsOf(call.actor.id).flatMap(({ groupId }) => groups.get(groupId) ?? [])
     const friends = friendsOf(call.actor.id).map(({ fid, alias }) => ({ id: fid, name: users.get(fid)!.name, alias }))
     const recent = [
-      ...own.map(({ id, name }) => ({ cid: id, type: 'group', title: name, avatar: picture('group', id), chat: { action: '3', sender: 0, receiver: id } })),
-      ...friends.map(friend => ({ cid: friend.id, type: 'normal', title: shownName(friend), avatar: picture('user', friend.id), chat: { action: '0', sender: call.actor.id, receiver: friend.id } })),
+      ...own.map(({ id, name }) => ({ cid: id, type: 'group', title: name, avatar: picture('group', id), chat: { action: ACTION.groupMessage, sender: 0, receiver: id } })),
+      ...friends.map(friend => ({ cid: friend.id, type: 'normal', title: shownName(friend), avatar: picture('user', friend.id), chat: { action: ACTION.message, sender: call.actor.id, receiver: friend.id } })),
     ].flatMap(({ chat, ...target }) => messagesOf(chatOf(chat)).slice(-1).map(({ timestamp }) => ({ target, timestamp })))
     return {
       title: '转发到',

@@ -4,6 +4,7 @@ import type { Session } from '../world/sessions'
 import type { Agreed, BlackLists } from '@/wire/friend'
 import type { FriendApplication, FriendApplicationPage } from '@/wire/user'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
+import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { avatarOf } from '../files/addresses'
@@ -25,7 +26,7 @@ function accept(request: Readonly<FriendRequest>, alias = ''): number {
   befriend(uid, fid, alias)
   // Both hear the same: in the chat of the one who asked it is the new friend's first word, in the other's it is the own.
   const timestamp = now()
-  const packet = { action: '106', sender: String(uid), receiver: String(fid), timestamp }
+  const packet = { action: ACTION.friendAccepted, sender: String(uid), receiver: String(fid), timestamp }
   channel.deliver(fid, packet)
   channel.deliver(uid, packet)
   return timestamp
@@ -61,7 +62,7 @@ function ask(call: Call): void {
   if (user.verify)
     accept(request)
   else
-    tell(user.id, '105', actor.id, request.message)
+    tell(user.id, ACTION.friendAsked, actor.id, request.message)
 }
 
 /** The request of `uid` that the actor hasn't answered yet */
@@ -117,9 +118,9 @@ export function friend(route: Routes) {
     const uid = fields.number('uid')
     if (!unfriend(actor.id, uid))
       return
-    tell(uid, '107', actor.id)
+    tell(uid, ACTION.unfriended, actor.id)
     // The actor's other devices lose the friend too.
-    tell(actor.id, '107', uid, '', session)
+    tell(actor.id, ACTION.unfriended, uid, '', session)
   })
 
   route.get('/friend/getBlackList', ({ actor }): Required<BlackLists> => {
@@ -140,13 +141,13 @@ export function friend(route: Routes) {
     if (findBlock(actor.id, uid))
       return
     blocks.add({ uid: actor.id, fid: uid })
-    tell(uid, '110', actor.id)
+    tell(uid, ACTION.blocked, actor.id)
   })
   route.post('/friend/blacklist/:uid', ({ actor, fields }) => {
     const block = findBlock(actor.id, fields.number('uid'))
     if (!block)
       return
     blocks.remove(block.id)
-    tell(block.fid, '111', actor.id)
+    tell(block.fid, ACTION.unblocked, actor.id)
   })
 }

@@ -2,6 +2,7 @@ import type { Call, Routes } from '../kernel'
 import type { Group } from '../world/groups'
 import type { GroupInfo } from '@/wire/group'
 import { LONGEST_NOTICE } from '@/wire/group'
+import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
 import { invitationOf } from '../messaging/invitations'
@@ -55,22 +56,22 @@ export function group(route: Routes) {
   route.patch('/group/:id/name', (call) => {
     const name = call.fields.filled('name', '群名称不能为空')
     const { id } = groups.change(ledGroup(call).id, { name })
-    tellMembers(id, '304', { content: name, receiver: String(call.actor.id), ...by(call.actor) })
+    tellMembers(id, ACTION.groupRenamed, { content: name, receiver: String(call.actor.id), ...by(call.actor) })
   })
   route.post('/group/notice/add', (call) => {
     const notice = call.fields.text('text')
     if (notice.length > LONGEST_NOTICE)
       throw new Refusal(`群公告不能超过${LONGEST_NOTICE}个字`)
     const { id } = groups.change(ledGroup(call, 'groupId').id, { notice })
-    tellMembers(id, '305', { content: notice, receiver: String(call.actor.id), ...by(call.actor) })
+    tellMembers(id, ACTION.groupAnnounced, { content: notice, receiver: String(call.actor.id), ...by(call.actor) })
   })
 
   const mute = (state: number, action: string) => (call: Call) => {
     const { id } = groups.change(ledGroup(call).id, { state })
     tellMembers(id, action)
   }
-  route.post('/group/block/:id', mute(1, '308'))
-  route.delete('/group/block/:id', mute(0, '309'))
+  route.post('/group/block/:id', mute(1, ACTION.groupMuted))
+  route.delete('/group/block/:id', mute(0, ACTION.groupUnmuted))
 
   const admit = (allowjoin: number) => (call: Call) => {
     groups.change(ledGroup(call).id, { allowjoin })
@@ -86,7 +87,7 @@ export function group(route: Routes) {
     members.change(findMember(id, uid)!.id, { type: MEMBER })
     members.change(next.id, { type: OWNER })
     groups.change(id, { uid: next.uid })
-    tellMembers(id, '307', { content: String(next.uid), ...by(call.actor) })
+    tellMembers(id, ACTION.groupHandedOver, { content: String(next.uid), ...by(call.actor) })
   })
   route.delete('/group/:id', (call) => {
     const { id } = ownGroup(call)
@@ -95,6 +96,6 @@ export function group(route: Routes) {
     robotsOf(id).forEach(robot => robots.remove(robot.id))
     groups.remove(id)
     for (const { uid } of left)
-      tellMember(uid, id, '303', by(call.actor), uid === call.actor.id ? call.session : undefined)
+      tellMember(uid, id, ACTION.groupDisbanded, by(call.actor), uid === call.actor.id ? call.session : undefined)
   })
 }

@@ -2,6 +2,7 @@ import type { Call, Routes } from '../kernel'
 import type { Meeting } from '../world/meetings'
 import type { MeetingRoomInfo } from '@/wire/livekit'
 import type { RoomNews } from '@/wire/meetingRoom'
+import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { mayWriteTo } from '../messaging/posting'
@@ -10,8 +11,7 @@ import { Refusal } from '../refusal'
 import { findMeeting, freeNumber, meetings } from '../world/meetings'
 import { users } from '../world/people'
 
-const RING = '600'
-const SETTLED_ELSEWHERE = { joined: '603', rejected: '604' }
+const SETTLED_ELSEWHERE = { joined: ACTION.meetingJoinedElsewhere, rejected: ACTION.meetingRefusedElsewhere }
 /** Who has to leave needs a moment to hear of it. */
 const LAST_WORDS_MS = 500
 
@@ -61,7 +61,7 @@ function invitees({ actor, fields }: Call): number[] {
 function ring({ actor }: Call, meeting: Readonly<Meeting>, uids: number[]): void {
   meetings.change(meeting.id, { invited: [...new Set([...meeting.invited, ...uids])] })
   for (const uid of uids.filter(uid => !isInRoom(meeting.tag, uid)))
-    channel.deliver(uid, { action: RING, sender: String(actor.id), receiver: String(uid), content: meeting.tag, timestamp: now() })
+    channel.deliver(uid, { action: ACTION.meetingRings, sender: String(actor.id), receiver: String(uid), content: meeting.tag, timestamp: now() })
 }
 
 function tellHome({ actor, session }: Call, meeting: Readonly<Meeting>, action: string): void {

@@ -1,5 +1,6 @@
 import type { Call, Routes } from '../kernel'
 import type { GroupLimit, GroupMember, MemberPage } from '@/wire/group'
+import { ACTION } from '@/wire/packets'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
 import { isInvitation } from '../messaging/invitations'
 import { groupLimit, mayGrow, memberLimit } from '../messaging/limits'
@@ -28,9 +29,9 @@ function remove({ actor, fields }: Call): void {
     throw new Refusal('无权移除该成员')
   for (const { id, uid } of removed) {
     members.remove(id)
-    tellMember(uid, groupId, '301', by(actor))
+    tellMember(uid, groupId, ACTION.groupLost, by(actor))
   }
-  tellMembers(groupId, '312', { content: removed.map(({ uid }) => uid).join(',') })
+  tellMembers(groupId, ACTION.membersRemoved, { content: removed.map(({ uid }) => uid).join(',') })
 }
 
 function changeManagers({ actor, fields }: Call): void {
@@ -45,7 +46,7 @@ function changeManagers({ actor, fields }: Call): void {
   if (!changed.length)
     return
   changed.forEach(({ id }) => members.change(id, { type: toManager ? MANAGER : MEMBER }))
-  tellMembers(groupId, toManager ? '327' : '328', { content: namesOf(changed.map(({ uid }) => uid)) })
+  tellMembers(groupId, toManager ? ACTION.managersNamed : ACTION.managersDismissed, { content: namesOf(changed.map(({ uid }) => uid)) })
 }
 
 export function member(route: Routes) {
@@ -83,14 +84,14 @@ export function member(route: Routes) {
       throw new Refusal('群主不能退出群聊，请先转让群主')
     members.remove(own.id)
     const news = { content: String(actor.id), ...by(actor) }
-    tellMembers(groupId, '302', news)
-    tellMember(actor.id, groupId, '302', news, session)
+    tellMembers(groupId, ACTION.memberLeft, news)
+    tellMember(actor.id, groupId, ACTION.memberLeft, news, session)
   })
   route.post('/group/member/delete', remove)
   route.post('/group/member/alias', ({ actor, fields }) => {
     const [groupId, alias] = [fields.number('groupId'), fields.line('alias')]
     members.change(mustBeMember(actor.id, groupId).id, { alias })
-    tellMembers(groupId, '318', { content: String(actor.id), extra: alias })
+    tellMembers(groupId, ACTION.memberRenamed, { content: String(actor.id), extra: alias })
   })
   route.post('/group/updateManage', changeManagers)
 

@@ -3,6 +3,7 @@ import type { Letter } from '../messaging/posting'
 import type { Message, Packet } from '../world/messages'
 import type { Forwarded, GroupStatus, OfflineMessages, Readers, Sent } from '@/wire/message'
 import type { SocketPacket } from '@/wire/packet'
+import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { avatarOf } from '../files/addresses'
@@ -18,7 +19,7 @@ import { nameOf, users } from '../world/people'
 
 const PAGE = 20
 /** Those that have a list of their own in the backlog */
-const LISTED = ['0', '2', '3', '4', '5', '200']
+const LISTED: string[] = [ACTION.message, ACTION.systemNotice, ACTION.groupMessage, ACTION.robotMessage, ACTION.serviceNotice, ACTION.officialMessage]
 
 function letterIn({ fields }: Pick<Call, 'fields'>): Letter {
   return {
@@ -45,10 +46,10 @@ function byGroup(packets: Packet[]): Packet[][] {
 function pageOfHistory(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, before: number, since = 0): SocketPacket[] {
   return messagesOf(chatOf(chat)).filter(({ id, timestamp }) => id < before && timestamp >= since).sort((one, other) => other.id - one.id).slice(0, PAGE).map(message => ({
     ...message,
-    name: message.action === '4' ? robots.get(message.sender)?.name ?? '' : nameOf(message.sender),
-    ...chat.action === '0' && { title: titleWith(message.title, users.get(chat.receiver)!) },
+    name: message.action === ACTION.robotMessage ? robots.get(message.sender)?.name ?? '' : nameOf(message.sender),
+    ...chat.action === ACTION.message && { title: titleWith(message.title, users.get(chat.receiver)!) },
     // A group's messages come from the group; who wrote them stands in `extra`.
-    ...message.action !== '0' && { sender: message.receiver, extra: message.sender },
+    ...message.action !== ACTION.message && { sender: message.receiver, extra: message.sender },
   }))
 }
 
@@ -74,7 +75,7 @@ export function message(route: Routes) {
       // One name for the request makes one for each that gets it.
       const letter = { ...written, age: Number(age ?? 0), ...uuid && { uuid: `${uuid} ${action} ${id}` } }
       try {
-        const sent = String(action) === '3' ? writeInto(call, Number(id), letter) : writeTo(call, Number(id), letter)
+        const sent = String(action) === ACTION.groupMessage ? writeInto(call, Number(id), letter) : writeTo(call, Number(id), letter)
         return [{ id: Number(id), action, mid: sent.id, timestamp: sent.timestamp }]
       }
       catch (error) {
@@ -89,7 +90,7 @@ export function message(route: Routes) {
   route.post('/message/typing', ({ actor, fields }) => {
     const uid = fields.number('uid')
     mayWriteTo(actor.id, uid)
-    channel.deliver(uid, { action: '108', sender: String(actor.id), receiver: String(uid), timestamp: now() })
+    channel.deliver(uid, { action: ACTION.typing, sender: String(actor.id), receiver: String(uid), timestamp: now() })
   })
 
   route.get('/message/lookup/offlineNew', ({ session }): OfflineMessages => {
@@ -97,11 +98,11 @@ export function message(route: Routes) {
     const packets = backlog.map(({ packet }) => ({ ...packet, createTime: packet.timestamp }))
     const of = (...actions: string[]) => packets.filter(({ action }) => actions.includes(action))
     return {
-      systemMessageList: of('2'),
-      serviceMessageList: of('5'),
-      userMessageList: of('0'),
-      groupMessageList: byGroup(of('3', '4')),
-      officialMessageList: of('200'),
+      systemMessageList: of(ACTION.systemNotice),
+      serviceMessageList: of(ACTION.serviceNotice),
+      userMessageList: of(ACTION.message),
+      groupMessageList: byGroup(of(ACTION.groupMessage, ACTION.robotMessage)),
+      officialMessageList: of(ACTION.officialMessage),
       actionMessageList: packets.filter(({ action }) => !LISTED.includes(action)),
       ...!plainBacklogs.on && { until: backlog.at(-1)?.id ?? 0 },
     }
@@ -115,10 +116,10 @@ export function message(route: Routes) {
     const uid = fields.number('uid')
     const read = fields.ids('idList').filter((id) => {
       const message = messages.get(id)
-      return message?.action === '0' && message.sender === uid && message.receiver === actor.id
+      return message?.action === ACTION.message && message.sender === uid && message.receiver === actor.id
     })
     if (read.length)
-      channel.deliver(uid, { action: '100', sender: String(actor.id), receiver: String(uid), content: read.join(','), timestamp: now() })
+      channel.deliver(uid, { action: ACTION.read, sender: String(actor.id), receiver: String(uid), content: read.join(','), timestamp: now() })
   })
   route.post('/message/read/group', ({ actor, fields }) => {
     const groupId = fields.number('groupId')
@@ -126,18 +127,18 @@ export function message(route: Routes) {
     for (const [author, ids] of Object.entries(fields.record<(number | string)[]>('content'))) {
       const read = [ids].flat().map(Number).filter((id) => {
         const message = messages.get(id)
-        return message?.action === '3' && message.receiver === groupId && message.sender === Number(author)
+        return message?.action === ACTION.groupMessage && message.receiver === groupId && message.sender === Number(author)
       })
       read.filter(id => !readingsOf(id).some(({ uid }) => uid === actor.id)).forEach(messageId => readings.add({ messageId, uid: actor.id }))
       if (read.length)
-        channel.deliver(Number(author), { action: '321', sender: String(groupId), receiver: author, extra: String(actor.id), content: read.join(','), timestamp: now() })
+        channel.deliver(Number(author), { action: ACTION.groupRead, sender: String(groupId), receiver: author, extra: String(actor.id), content: read.join(','), timestamp: now() })
     }
   })
 
   /** Who has read a group message, for its author */
   const readersOf = ({ actor, fields }: Call) => {
     const message = messages.get(fields.number('messageId'))
-    if (message?.action !== '3' || message.sender !== actor.id)
+    if (message?.action !== ACTION.groupMessage || message.sender !== actor.id)
       throw new Refusal('消息不存在')
     mustBeMember(actor.id, message.receiver)
     return { groupId: message.receiver, readers: readingsOf(message.id).map(({ uid }) => uid) }
@@ -151,13 +152,13 @@ export function message(route: Routes) {
 
   route.get('/message/lookup/p2p', ({ actor, fields }): SocketPacket[] => {
     const peer = fields.number('id')
-    return users.get(peer) ? pageOfHistory({ action: '0', sender: actor.id, receiver: peer }, fields.number('fromId', Infinity)) : []
+    return users.get(peer) ? pageOfHistory({ action: ACTION.message, sender: actor.id, receiver: peer }, fields.number('fromId', Infinity)) : []
   })
   route.get('/message/lookup/group', ({ actor, fields }): SocketPacket[] => {
     const groupId = fields.number('id')
     // What a group said before somebody came isn't theirs to read.
     const { createtime } = mustBeMember(actor.id, groupId)
-    return pageOfHistory({ action: '3', sender: actor.id, receiver: groupId }, fields.number('fromId', Infinity), createtime)
+    return pageOfHistory({ action: ACTION.groupMessage, sender: actor.id, receiver: groupId }, fields.number('fromId', Infinity), createtime)
   })
   route.get('/group/groupStatus', ({ fields }): GroupStatus => ({ banned: !!groups.get(fields.number('groupId'))?.banned }))
   /** Nobody here listens to voices: no text is recognised. */

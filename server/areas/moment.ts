@@ -4,6 +4,7 @@ import type { Entered, MomentComment, MomentPage, MomentPost } from '@/wire/mome
 import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
 import { ALL_FRIENDS, COMMENT, LIKE, MOMENT_TYPE, ONLY_ME, REPLY, SOME, SOME_NOT } from '@/wire/moment'
+import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { addressOf } from '../files/addresses'
@@ -15,11 +16,6 @@ const PAGE = 20
 const LONGEST_TEXT = 2000
 const LONGEST_COMMENT = 1000
 const MOST_PICTURES = 9
-
-const NEW_MOMENT = '500'
-const MOMENT_GONE = '501'
-const NEW_ENTRY = '502'
-const ENTRY_GONE = '503'
 
 interface Medium {
   bucket: string
@@ -108,7 +104,7 @@ function tellViewers(action: string, moment: Readonly<Moment>): void {
 
 function enter(call: Call, moment: Readonly<Moment>, fields: Pick<MomentEntry, 'type' | 'content' | 'parentId'>): Extended<Entered> {
   const entry = entries.add({ ...fields, momentId: moment.id, uid: call.actor.id, deleted: false, createTime: now() })
-  tellConcerned(NEW_ENTRY, moment, entry, call)
+  tellConcerned(ACTION.momentAnswered, moment, entry, call)
   return withFields<Entered>(entry.id, { timestamp: entry.createTime })
 }
 
@@ -147,12 +143,12 @@ export function moment(route: Routes) {
   route.get('/moment/list/me/:page', (call): Extended<MomentPage> => pageOf(albumOf(call.actor.id, call.actor.id), call))
   route.get('/moment/list/other/:uid/:page', (call): Extended<MomentPage> => pageOf(albumOf(call.fields.number('uid'), call.actor.id), call))
   route.get('/moment/:id', (call): MomentPost => shown(found(call.fields.number('id'), call), call))
-  route.post('/moment', (call): void => tellViewers(NEW_MOMENT, post(call)))
+  route.post('/moment', (call): void => tellViewers(ACTION.momentPosted, post(call)))
   route.delete('/moment/:id', (call): void => {
     const moment = found(call.fields.number('id'), call)
     if (moment.uid !== call.actor.id)
       throw new Refusal('只能删除自己的动态')
-    tellViewers(MOMENT_GONE, moment)
+    tellViewers(ACTION.momentDeleted, moment)
     removeMoment(moment)
   })
 
@@ -187,6 +183,6 @@ export function moment(route: Routes) {
       entries.change(entry.id, { deleted: true, content: '' })
     else
       entries.remove(entry.id)
-    tellConcerned(ENTRY_GONE, moment, entry, call)
+    tellConcerned(ACTION.momentAnswerDeleted, moment, entry, call)
   })
 }

@@ -1,13 +1,12 @@
 import type { Call, Routes } from '../kernel'
 import type { RobotRecord } from '@/wire/account'
 import { randomUUID } from 'node:crypto'
+import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { tellMembers } from '../messaging/groupNews'
 import { mustBeMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { robots } from '../world/groups'
-
-const ROBOTS_CHANGED = '313'
 
 /** Only who made a robot may change it. */
 function ownRobot({ actor, fields }: Call) {
@@ -30,19 +29,19 @@ export function robot(route: Routes) {
       state: 1,
       createtime: now(),
     })
-    tellMembers(groupId, ROBOTS_CHANGED)
+    tellMembers(groupId, ACTION.robotsChanged)
     return robot
   })
   route.delete('/group/robot/:id', (call) => {
     const robot = ownRobot(call)
     robots.remove(robot.id)
-    tellMembers(robot.groupId, ROBOTS_CHANGED)
+    tellMembers(robot.groupId, ACTION.robotsChanged)
   })
 
   const turn = (state: number) => (call: Call) => {
     const robot = ownRobot(call)
     robots.change(robot.id, { state })
-    tellMembers(robot.groupId, ROBOTS_CHANGED)
+    tellMembers(robot.groupId, ACTION.robotsChanged)
   }
   route.post('/group/robot/enable/:id', turn(1))
   route.post('/group/robot/disable/:id', turn(0))

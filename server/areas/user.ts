@@ -6,6 +6,7 @@ import type { FoundUser } from '@/wire/friend'
 import type { CustomerInfo } from '@/wire/login'
 import type { CurrentUser, RegisteredUser, UserProfile } from '@/wire/user'
 import { siteinfo } from '@/config/siteinfo'
+import { ACTION } from '@/wire/packets'
 import { FOLLOWED, MUTUAL, NOT_FOLLOWED } from '@/wire/user'
 import { avatarOf } from '../files/addresses'
 import { tellFriends } from '../messaging/friendNews'
@@ -23,9 +24,6 @@ import { fansOf, findRelation, followedBy } from '../world/relations'
 const LONGEST_NAME = 16
 const LONGEST_MOTTO = 50
 const THEMES = ['classics', 'vip']
-
-const NAME_CHANGED = '103'
-const MOTTO_CHANGED = '104'
 
 const mustKnowPassword = (uid: number, password: string) => judge(`user ${uid}`, matches(password, loginOf(uid)), '密码错误')
 
@@ -87,12 +85,12 @@ export function user(route: Routes) {
   route.patch('/user/name', ({ actor, fields }) => {
     const name = fields.filled('name', '输入您的昵称') && fields.text('name').slice(0, LONGEST_NAME)
     users.change(actor.id, { name })
-    tellFriends(actor.id, NAME_CHANGED, name)
+    tellFriends(actor.id, ACTION.nameChanged, name)
   })
   route.patch('/user/motto', ({ actor, fields }) => {
     const motto = fields.text('motto').slice(0, LONGEST_MOTTO)
     users.change(actor.id, { motto })
-    tellFriends(actor.id, MOTTO_CHANGED, motto)
+    tellFriends(actor.id, ACTION.mottoChanged, motto)
   })
   route.patch('/user/gender', ({ actor, fields }) => {
     users.change(actor.id, { gender: fields.number('gender') === 0 ? 0 : 1 })

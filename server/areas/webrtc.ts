@@ -3,6 +3,7 @@ import type { Call, CallMember } from '../world/calls'
 import type { Packet } from '../world/messages'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
+import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { nextId } from '../messaging/ids'
@@ -14,8 +15,38 @@ import { findMember, membershipsOf } from '../world/groups'
 import { findBlock, users } from '../world/people'
 
 /** The signals of a call between two, and those of a call of several */
-const PAIR = { accept: '902', reject: '903', busy: '904', hangup: '905', cancel: '906', ice: '907', offer: '908', answer: '909', acceptedElsewhere: '928', refusedElsewhere: '929' }
-const GROUP = { accept: '912', reject: '913', busy: '914', microphone: '915', camera: '916', added: '917', quit: '918', cancel: '919', offer: '920', answer: '921', ice: '922', timeout: '923', finish: '924', mute: '925', unmute: '926', recall: '927', acceptedElsewhere: '930', refusedElsewhere: '931' }
+const PAIR = {
+  accept: ACTION.callAccepted,
+  reject: ACTION.callRefused,
+  busy: ACTION.callBusy,
+  hangup: ACTION.callHungUp,
+  cancel: ACTION.callCancelled,
+  ice: ACTION.callIce,
+  offer: ACTION.callOffer,
+  answer: ACTION.callAnswer,
+  acceptedElsewhere: ACTION.callAcceptedElsewhere,
+  refusedElsewhere: ACTION.callRefusedElsewhere,
+}
+const GROUP = {
+  accept: ACTION.groupCallAccepted,
+  reject: ACTION.groupCallRefused,
+  busy: ACTION.groupCallBusy,
+  microphone: ACTION.groupCallMicrophone,
+  camera: ACTION.groupCallCamera,
+  added: ACTION.groupCallAdded,
+  quit: ACTION.groupCallLeft,
+  cancel: ACTION.groupCallCancelled,
+  offer: ACTION.groupCallOffer,
+  answer: ACTION.groupCallAnswer,
+  ice: ACTION.groupCallIce,
+  timeout: ACTION.groupCallSilent,
+  finish: ACTION.groupCallFinished,
+  mute: ACTION.groupCallMuted,
+  unmute: ACTION.groupCallUnmuted,
+  recall: ACTION.groupCallAgain,
+  acceptedElsewhere: ACTION.groupCallAcceptedElsewhere,
+  refusedElsewhere: ACTION.groupCallRefusedElsewhere,
+}
 
 const OVER = '通话已结束'
 /** Long after any call */
@@ -30,7 +61,7 @@ function sendHome({ actor, session }: Request, sender: number, action: string, m
   channel.deliver(actor.id, { action, sender: String(sender), receiver: String(actor.id), timestamp: now(), ...more }, session)
 }
 
-const inviteAction = ({ tag, isVideo }: Readonly<Call>) => tag ? isVideo ? '911' : '910' : isVideo ? '901' : '900'
+const inviteAction = ({ tag, isVideo }: Readonly<Call>) => tag ? isVideo ? ACTION.groupVideoCall : ACTION.groupVoiceCall : isVideo ? ACTION.videoCall : ACTION.voiceCall
 
 function ring(call: Readonly<Call>, from: number, uid: number, more: Partial<Packet> = {}): void {
   const invitation = nextId()

@@ -4,6 +4,7 @@ import type { Packet } from '../world/messages'
 import type { Fault } from './requests'
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename } from 'node:path'
+import { ACTION } from '@/wire/packets'
 import routes from '@/wire/routes.json'
 import { channel } from '../channel'
 import { now } from '../clock'
@@ -38,7 +39,6 @@ function found(id: number) {
 
 const tokenFor = (userId: number, device: Partial<Device> = {}) => openSession(userId, { kind: 'phone', cid: 'panel', name: '开发面板', ...device })
 
-const ACCOUNT_DISABLED = '998'
 const part = (name: string) => readFileSync(new URL(name, import.meta.url))
 
 export function dev({ open }: Routes) {
@@ -82,9 +82,9 @@ export function dev({ open }: Routes) {
     const banned = fields.text('banned', 'true') === 'true'
     users.change(id, { banned: banned ? now() : undefined })
     if (banned)
-      return channel.deliver(id, { action: ACCOUNT_DISABLED, sender: '0', receiver: String(id), timestamp: now() })
+      return channel.deliver(id, { action: ACTION.accountDisabled, sender: '0', receiver: String(id), timestamp: now() })
     // Who hasn't read of it by now needn't.
-    waiting.all().filter(({ receiver, packet }) => receiver === id && packet.action === ACCOUNT_DISABLED).forEach(({ packet }) => withdraw(packet.id!))
+    waiting.all().filter(({ receiver, packet }) => receiver === id && packet.action === ACTION.accountDisabled).forEach(({ packet }) => withdraw(packet.id!))
   })
 
   open.post('/dev/packet', ({ fields }) => {

@@ -1,4 +1,5 @@
 import { ALL_FRIENDS, LIKE, MOMENT_TYPE } from '@/wire/moment'
+import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { nextId } from '../messaging/ids'
 import { keep } from '../messaging/queues'
@@ -14,7 +15,7 @@ const APART_MS = 1000
 
 function newcomer(): number {
   const at = users.size + 1
-  return addUser({ name: `朋友${at}`, telephone: `+8617${String(at).padStart(9, '0')}`, gender: at % 2, portrait: at }).id
+  return addUser({ name: `朋友${at}`, telephone: `+8617${String(at).padStart(9, ACTION.message)}`, gender: at % 2, portrait: at }).id
 }
 
 /** Friends up to the number asked for */
@@ -47,8 +48,8 @@ export function fillMessages(userId: number, chats: number, count: number): void
   const start = now() - count * APART_MS
   for (let at = 0; at < count; at++) {
     const [sender, timestamp, content] = [friends[at % friends.length], start + at * APART_MS, TEXTS[at % TEXTS.length]]
-    const { id } = messages.add({ id: nextId(), action: '0', sender, receiver: userId, format: 0, content, title: '', timestamp })
-    keep(userId, { id, action: '0', sender: String(sender), receiver: String(userId), extra: '', title: '', content, format: 0, timestamp })
+    const { id } = messages.add({ id: nextId(), action: ACTION.message, sender, receiver: userId, format: 0, content, title: '', timestamp })
+    keep(userId, { id, action: ACTION.message, sender: String(sender), receiver: String(userId), extra: '', title: '', content, format: 0, timestamp })
   }
 }
 

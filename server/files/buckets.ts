@@ -1,13 +1,11 @@
 import type { User } from '../world/people'
 import type { UploadFolder } from '@/wire/upload'
+import { ACTION } from '@/wire/packets'
 import { tellFriends } from '../messaging/friendNews'
 import { tellMembers } from '../messaging/groupNews'
 import { isDrawn } from '../pictures/drawn'
 import { leads, robots } from '../world/groups'
 import { findFile } from './store'
-
-const AVATAR_CHANGED = '102'
-const GROUP_PICTURE_CHANGED = '306'
 
 interface Bucket {
   mayWrite(actor: Readonly<User>, name: string): boolean
@@ -26,13 +24,13 @@ const fresh = (bucket: string): [string, Bucket] => [bucket, {
 
 /** Where files go that the app names */
 export const buckets = new Map<string, Bucket>([
-  ['user-icon', { ...own, tell: name => tellFriends(Number(name), AVATAR_CHANGED) }],
+  ['user-icon', { ...own, tell: name => tellFriends(Number(name), ACTION.pictureChanged) }],
   ['user-banner', own],
   ['moment-wallpaper', own],
   ['group-icon', {
     changes: true,
     mayWrite: (actor, name) => leads(actor.id, Number(name)),
-    tell: name => tellMembers(Number(name), GROUP_PICTURE_CHANGED),
+    tell: name => tellMembers(Number(name), ACTION.groupPictureChanged),
   }],
   ['robot-logo', { changes: true, mayWrite: (actor, name) => robots.get(Number(name))?.uid === actor.id }],
   fresh('chat-space'),

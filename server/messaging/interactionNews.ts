@@ -1,12 +1,12 @@
 import type { Interaction } from '../world/interactions'
 import { INTERACTION } from '@/wire/interaction'
+import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { interactions, interactionsOf } from '../world/interactions'
 import { areApart, nameOf } from '../world/people'
 
-const ACTION = '6'
 const SENDER = '0'
 
 /** Keeps what somebody did for the one whom it concerns, and says so in the chat of these notices. Once only, however often a like is turned. */
@@ -21,7 +21,7 @@ export function tellInteraction(interaction: Omit<Interaction, 'id' | 'createTim
   if (uid === from)
     return
   channel.deliver(uid, {
-    action: ACTION,
+    action: ACTION.interaction,
     sender: SENDER,
     receiver: String(uid),
     format: 0,

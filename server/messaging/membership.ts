@@ -1,4 +1,5 @@
 import type { User } from '../world/people'
+import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { findMember, MEMBER, members } from '../world/groups'
@@ -12,10 +13,10 @@ export function takeIn(groupId: number, inviter: Readonly<User>, uids: number[])
   const fresh = uids.filter(uid => users.get(uid) && !findMember(groupId, uid))
   if (!fresh.length)
     return
-  tellMembers(groupId, '311', { content: namesOf(fresh), extra: String(inviter.id), ...by(inviter) })
+  tellMembers(groupId, ACTION.membersJoined, { content: namesOf(fresh), extra: String(inviter.id), ...by(inviter) })
   for (const uid of fresh) {
     members.add({ groupId, uid, alias: '', type: MEMBER, createtime: now() })
-    tellMember(uid, groupId, '300', { extra: String(inviter.id), ...by(inviter) })
+    tellMember(uid, groupId, ACTION.groupEntered, { extra: String(inviter.id), ...by(inviter) })
   }
 }
 

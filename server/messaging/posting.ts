@@ -4,6 +4,7 @@ import type { User } from '../world/people'
 import type { Session } from '../world/sessions'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
 import { FORMAT } from '@/wire/formats'
+import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
@@ -79,9 +80,9 @@ export function writeTo({ actor, session }: Author, peer: number, written: Lette
   mayWriteTo(actor.id, peer)
   const letter = checked(written, () => [peer])
   const [own, other] = [String(actor.id), String(peer)]
-  return keepOnce('0', actor.id, peer, letter, (sent) => {
-    channel.deliver(peer, { action: '0', sender: own, receiver: other, ...sent, title: titleWith(letter.title, actor) })
-    channel.deliver(actor.id, { action: '109', sender: own, receiver: own, extra: other, ...sent, title: titleWith(letter.title, users.get(peer)!) }, session)
+  return keepOnce(ACTION.message, actor.id, peer, letter, (sent) => {
+    channel.deliver(peer, { action: ACTION.message, sender: own, receiver: other, ...sent, title: titleWith(letter.title, actor) })
+    channel.deliver(actor.id, { action: ACTION.ownMessage, sender: own, receiver: own, extra: other, ...sent, title: titleWith(letter.title, users.get(peer)!) }, session)
   })
 }
 
@@ -89,20 +90,20 @@ export function writeInto({ actor, session }: Author, groupId: number, unsigned:
   mayWriteInto(actor.id, groupId)
   const letter = { ...checked(unsigned, () => membersOf(groupId).map(({ uid }) => uid)), title: titleWith(unsigned.title, actor, true) }
   const [sender, extra] = [String(groupId), String(actor.id)]
-  return keepOnce('3', actor.id, groupId, letter, (sent) => {
+  return keepOnce(ACTION.groupMessage, actor.id, groupId, letter, (sent) => {
     for (const { uid } of membersOf(groupId)) {
       if (uid === actor.id)
-        channel.deliver(uid, { action: '320', sender, receiver: extra, extra, ...sent }, session)
+        channel.deliver(uid, { action: ACTION.ownGroupMessage, sender, receiver: extra, extra, ...sent }, session)
       else
-        channel.deliver(uid, { action: '3', sender, receiver: String(uid), extra, ...sent })
+        channel.deliver(uid, { action: ACTION.groupMessage, sender, receiver: String(uid), extra, ...sent })
     }
   })
 }
 
 /** The author takes a message back; in a group its owner and managers may too. */
 export function takeBack({ actor, session }: Author, message: Readonly<Message> | undefined): void {
-  const inGroup = message?.action !== '0'
-  const isOwn = message?.sender === actor.id && message.action !== '4'
+  const inGroup = message?.action !== ACTION.message
+  const isOwn = message?.sender === actor.id && message.action !== ACTION.robotMessage
   const mayDo = message && (isOwn || (inGroup && leads(actor.id, message.receiver)))
   if (!mayDo)
     throw new Refusal('无法撤回该消息')
@@ -111,10 +112,10 @@ export function takeBack({ actor, session }: Author, message: Readonly<Message> 
   const recall = { content: String(message.id), timestamp: now() }
   if (inGroup) {
     for (const { uid } of membersOf(message.receiver))
-      channel.deliver(uid, { action: '310', sender: String(message.receiver), receiver: String(uid), extra: String(actor.id), ...recall }, uid === actor.id ? session : undefined)
+      channel.deliver(uid, { action: ACTION.groupRecalled, sender: String(message.receiver), receiver: String(uid), extra: String(actor.id), ...recall }, uid === actor.id ? session : undefined)
     return
   }
-  const packet = { action: '101', sender: String(actor.id), receiver: String(message.receiver), ...recall }
+  const packet = { action: ACTION.recalled, sender: String(actor.id), receiver: String(message.receiver), ...recall }
   channel.deliver(message.receiver, packet)
   channel.deliver(actor.id, packet, session)
 }

@@ -1,6 +1,7 @@
 import type { Mailbox, Waiting } from '../world/mailboxes'
 import type { Packet } from '../world/messages'
 import type { Session } from '../world/sessions'
+import { packetIs } from '@/wire/packets'
 import { now } from '../clock'
 import { rings } from '../world/calls'
 import { findMailbox, findWaiting, mailboxes, mailboxesOf, waiting, waitingCopies, waitingIn } from '../world/mailboxes'
@@ -54,13 +55,13 @@ export function keep(userId: number, packet: Packet, from?: Installation): void 
   }
 }
 
-const INVITATIONS = ['900', '901', '910', '911']
+const isInvitation = packetIs('voiceCall', 'videoCall', 'groupVoiceCall', 'groupVideoCall')
 const MISSED = { state: 0 }
 
 /** Who comes while it still rings may answer; later it is a call that was missed. */
 function asOfNow(one: Readonly<Waiting>): Readonly<Waiting> {
   const { packet } = one
-  return INVITATIONS.includes(packet.action) && !rings(packet.id!) ? { ...one, packet: { ...packet, ...MISSED } } : one
+  return isInvitation(packet) && !rings(packet.id!) ? { ...one, packet: { ...packet, ...MISSED } } : one
 }
 
 /** What an installation hasn't confirmed, oldest first */

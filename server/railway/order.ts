@@ -39,7 +39,7 @@ export function ownOrder(uid: number, orderNo: string): Order {
 export function update(order: Order, fields: Partial<Omit<TrainOrderRecord, 'id'>>): void {
   trainOrders.change(order.id, fields)
   const uid = String(order.uid)
-  channel.deliver(order.uid, { action: String(ACTION.trainOrder), sender: uid, receiver: uid, content: order.orderNo, timestamp: now() })
+  channel.deliver(order.uid, { action: ACTION.trainOrder, sender: uid, receiver: uid, content: order.orderNo, timestamp: now() })
 }
 
 export const withTickets = <Of extends Ride>(ride: Of, status: number): Of => ({ ...ride, tickets: ride.tickets.map(ticket => ({ ...ticket, status })) })

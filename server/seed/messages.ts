@@ -1,5 +1,6 @@
 import type { Chat, Line } from './chats'
 import type { Content } from './contents'
+import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { nextId } from '../messaging/ids'
 import { keep } from '../messaging/queues'
@@ -22,14 +23,14 @@ function say({ between, lines }: Chat, [minutesAgo, from, content]: Line): void 
   const title = group ? JSON.stringify({ name: nameOf(from) }) : ''
   const peerOf = (reader: number) => people.find(uid => uid !== reader)!
   const letter = { ...written(content), title, timestamp }
-  const { id } = messages.add({ action: group ? '3' : '0', sender: from, receiver: group ?? peerOf(from), ...letter })
+  const { id } = messages.add({ action: group ? ACTION.groupMessage : ACTION.message, sender: from, receiver: group ?? peerOf(from), ...letter })
   for (const reader of people) {
     const own = reader === from
     // Who has answered later has read what stood before; what is older than a day everybody has.
     const isRead = own || minutesAgo > DAY || lines.some(([ago, by]) => by === reader && ago < minutesAgo)
     keep(reader, {
       id,
-      action: group ? (own ? '320' : '3') : (own ? '109' : '0'),
+      action: group ? (own ? ACTION.ownGroupMessage : ACTION.groupMessage) : (own ? ACTION.ownMessage : ACTION.message),
       sender: String(group ?? from),
       receiver: String(reader),
       extra: group ? String(from) : own ? String(peerOf(from)) : '',
@@ -58,7 +59,7 @@ const ASKS = { fid: 31, uid: 1, message: '我是三号楼的慧敏，花坛那�
 function askToBeFriends({ fid, uid, message, minutesAgo }: typeof ASKS): void {
   const createtime = now() - minutesAgo * MINUTE
   requests.add({ fid, uid, message, state: WAITING, createtime })
-  keep(uid, { id: nextId(), action: '105', sender: String(fid), receiver: String(uid), content: message, timestamp: createtime })
+  keep(uid, { id: nextId(), action: ACTION.friendAsked, sender: String(fid), receiver: String(uid), content: message, timestamp: createtime })
 }
 
 /** What comes from nobody in particular: a robot, a followed account, the system */
@@ -66,14 +67,14 @@ function notify(): void {
   const [robot] = robots.all()
   const timestamp = now() - 310 * MINUTE
   const forecast = { format: 0, content: '明天晴，12 到 21 度，山顶风大，记得带外套。', title: JSON.stringify({ name: robot.name }), timestamp }
-  const { id } = messages.add({ action: '4', sender: robot.id, receiver: robot.groupId, ...forecast })
+  const { id } = messages.add({ action: ACTION.robotMessage, sender: robot.id, receiver: robot.groupId, ...forecast })
   for (const { uid } of membersOf(robot.groupId))
-    keep(uid, { id, action: '4', sender: String(robot.groupId), receiver: String(uid), extra: String(robot.id), ...forecast, unread: 0 })
+    keep(uid, { id, action: ACTION.robotMessage, sender: String(robot.groupId), receiver: String(uid), extra: String(robot.id), ...forecast, unread: 0 })
 
   for (const { id: uid } of users.all().slice(0, FOUNDERS.length)) {
-    keep(uid, { id: nextId(), action: '2', sender: '0', receiver: String(uid), format: 0, content: '欢迎来到Mivora，愿你和重要的人常联系。', timestamp: now() - 9 * DAY * MINUTE, unread: 0 })
+    keep(uid, { id: nextId(), action: ACTION.systemNotice, sender: '0', receiver: String(uid), format: 0, content: '欢迎来到Mivora，愿你和重要的人常联系。', timestamp: now() - 9 * DAY * MINUTE, unread: 0 })
     for (const { serverId } of followsOf(uid).slice(1))
-      keep(uid, { id: nextId(), action: '200', sender: String(serverId), receiver: String(uid), format: 0, content: '本周路线：沿着运河走到老码头，全程五公里，一路都是梧桐。', timestamp: now() - 3 * DAY * MINUTE, unread: 0 })
+      keep(uid, { id: nextId(), action: ACTION.officialMessage, sender: String(serverId), receiver: String(uid), format: 0, content: '本周路线：沿着运河走到老码头，全程五公里，一路都是梧桐。', timestamp: now() - 3 * DAY * MINUTE, unread: 0 })
   }
 }
 

@@ -1,4 +1,5 @@
 import type { Stored } from './collection'
+import { ACTION } from '@/wire/packets'
 import { collection } from './collection'
 
 /** What the channel carries. Ids and the action are decimal texts. */
@@ -19,7 +20,7 @@ export interface Packet {
 
 /** A chat message as the server keeps it for history, receipts and recalls. */
 export interface Message extends Stored {
-  /** "0" between two people, "3" in a group, "4" by a group's robot */
+  /** `message`, `groupMessage` or `robotMessage` of `ACTION` */
   action: string
   sender: number
   /** A user, or the group */
@@ -35,7 +36,7 @@ export interface Message extends Stored {
 export const messages = collection<Message>('messages')
 /** One index entry a chat: two people in either order, or a group */
 export const chatOf = ({ action, sender, receiver }: Pick<Message, 'action' | 'sender' | 'receiver'>) =>
-  action === '0' ? `user ${Math.min(sender, receiver)} ${Math.max(sender, receiver)}` : `group ${receiver}`
+  action === ACTION.message ? `user ${Math.min(sender, receiver)} ${Math.max(sender, receiver)}` : `group ${receiver}`
 export const messagesOf = messages.index(chatOf)
 const sent = messages.index(({ sender, uuid }) => uuid ? `${sender} ${uuid}` : '')
 export const findSent = (sender: number, uuid: string) => uuid ? sent(`${sender} ${uuid}`).at(0) : undefined

@@ -13,6 +13,7 @@ import { insert, remove, select, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
 import { getOwned } from '@/store/cache'
+import { ACTION } from '@/wire/packets'
 
 declare module '@/frame/news' {
   interface News {
@@ -154,5 +155,5 @@ export function findUnreadNotices(db = database()): Promise<MomentRecordRow[]> {
 
 /** The comment or like that these notices tell of is gone. */
 export async function deleteMomentRecords(commentId: Id, db = database()): Promise<void> {
-  await remove(MomentRecordTable, { content: String(commentId), action: '502' }, db)
+  await remove(MomentRecordTable, { content: String(commentId), action: ACTION.momentAnswered }, db)
 }

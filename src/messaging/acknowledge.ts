@@ -2,7 +2,7 @@ import type { SocketPacket } from '@/wire/packet'
 import { received } from '@/api/message'
 import { hint_text } from '@/frame/overlays'
 import { useUser } from '@/store/user'
-import { confirmedHere, noAckActions } from '@/wire/channel'
+import { kindOf } from '@/wire/packets'
 import { say } from './connection'
 import { isRefusal } from './isRefusal'
 
@@ -20,9 +20,10 @@ export async function acknowledge(packet: SocketPacket): Promise<boolean> {
   const { id, action } = packet
   if (!id)
     return true
-  if (confirmedHere.has(Number(action)))
-    say({ say: 'got', id: Number(id), action: String(action) })
-  if (noAckActions.has(Number(action)))
+  const confirmedBy = kindOf(packet)?.confirmedBy
+  if (confirmedBy === 'channel')
+    say({ say: 'got', id: Number(id), action })
+  if (confirmedBy)
     return true
   try {
     await received(id, action, AbortSignal.timeout(LONGEST_ANSWER_MS))

@@ -5,6 +5,7 @@ import { readFields } from '@/common/foreign'
 import { sameId } from '@/common/ids'
 import { keepPackets, markHandled, unhandled } from '@/data/messages/inbox'
 import { clearaction } from '@/data/messages/messages'
+import { kindOf, packetIs } from '@/wire/packets'
 import { acknowledge } from './acknowledge'
 import { accountDisabled } from './forcedSignOut'
 import { handleAll } from './handleAll'
@@ -18,28 +19,24 @@ const AT_ONCE = 20
 /** A large backlog takes its time on a slow line. */
 const LONGEST_ANSWER_MS = 60_000
 
-/** A call that was missed, or how one ended; the signals of a call are over. */
-function isCallLine({ action, state, content }: SocketPacket): boolean {
-  const code = Number(action)
-  return (code <= 901 && sameId(state, 0)) || (code >= 903 && code <= 906 && !!readFields(content, { text: 'text' })?.text)
-}
-
-/** Members who were removed, changes of the organisation, meetings, live rooms and payments: the app asks anew for what it shows of them. */
+/** What has lost its use by now. Most of it belongs to parts of the app that ask anew for what they show. */
 function isOver(packet: SocketPacket): boolean {
-  const action = Number(packet.action)
-  return action === 108 || action === 312 || (action >= 400 && action < 500) || (action >= 600 && action < 900) || action >= 998
-    || (action >= 900 && !isCallLine(packet))
+  const { to, later } = kindOf(packet) ?? {}
+  if (later === 'missedCall')
+    return !sameId(packet.state, 0)
+  if (later === 'outcome')
+    return !readFields(packet.content, { text: 'text' })?.text
+  return later !== undefined || (to !== 'chats' && to !== 'events')
 }
 
-const INVITATIONS = [900, 901, 910, 911]
 const RING_MS = 60_000
 
 /** Calls that still ring, and those of several that were missed, are up to the calls. */
-function isForCalls({ action, state, timestamp }: SocketPacket): boolean {
-  const code = Number(action)
-  if (!INVITATIONS.includes(code))
+function isForCalls(packet: SocketPacket): boolean {
+  const { later } = kindOf(packet) ?? {}
+  if (later !== 'missedCall' && later !== 'missedGroupCall')
     return false
-  return sameId(state, 0) ? code >= 910 : Date.now() - Number(timestamp) < RING_MS
+  return sameId(packet.state, 0) ? later === 'missedGroupCall' : Date.now() - Number(packet.timestamp) < RING_MS
 }
 
 /** One stream in the order of the server, so that a recall follows its message and a removal what was written before. */
@@ -63,8 +60,6 @@ async function takeIn(packets: SocketPacket[]): Promise<void> {
   await clearaction()
 }
 
-const ACCOUNT_DISABLED = 998
-
 /** Takes a backlog in and confirms it; new messages don't wait for the answer to that. */
 export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   const packets = inServerOrder(backlog)
@@ -76,7 +71,7 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   packets.filter(isForCalls).forEach(relays.checkCall)
   await confirm(packets, backlog.until)
   // The confirmation needs the sign-in that this ends.
-  if (!hasEnded() && packets.some(({ action }) => sameId(action, ACCOUNT_DISABLED)))
+  if (!hasEnded() && packets.some(packetIs('accountDisabled')))
     accountDisabled()
 }
 

@@ -1,15 +1,16 @@
 import type { SocketPacket } from '@/wire/packet'
 import { storeMessages } from '@/data/messages/receive'
+import { kindOf, packetIs } from '@/wire/packets'
 import { handleEvent } from './handleEvent'
 import { isRefusal } from './isRefusal'
 import { hasEnded } from './lane'
 import { recallsIn } from './recalls'
 
 /** Messages, notices, what the user wrote on another device, and from a backlog the lines of calls */
-const isMessage = ({ action }: SocketPacket) => [0, 2, 3, 4, 5, 6, 109, 320].includes(Number(action)) || Number(action) >= 900
+const isMessage = (packet: SocketPacket) => ['chats', 'calls'].includes(kindOf(packet)?.to ?? '')
 
 /** They open or close a chat: what came before them must stand before, what came later after them. */
-const TURNS = [106, 107, 300, 301, 303]
+const isTurn = packetIs('friendAccepted', 'unfriended', 'groupEntered', 'groupLost', 'groupDisbanded')
 
 /**
  * Takes packets into the local store as if they came one by one, in their order. One that fails keeps none of the
@@ -64,11 +65,10 @@ export async function handleAll(packets: SocketPacket[], next: SocketPacket[] = 
   }
 
   for (const packet of packets) {
-    const isTurn = TURNS.includes(Number(packet.action))
-    if (isTurn)
+    if (isTurn(packet))
       await settle()
     section.push(packet)
-    if (isTurn)
+    if (isTurn(packet))
       await settle()
   }
   await settle()

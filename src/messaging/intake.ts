@@ -3,6 +3,7 @@ import { dropPackets, keepPackets, leftPackets, markHandled, tidyInbox, unhandle
 import { DatabaseFull } from '@/db/engine'
 import { raise } from '@/frame/news'
 import { hint_text } from '@/frame/overlays'
+import { packetIs } from '@/wire/packets'
 import { acknowledge } from './acknowledge'
 import { say } from './connection'
 import { handleAll } from './handleAll'
@@ -21,11 +22,11 @@ let waiting = false
 /** The user knows that nothing can be kept; it is said again when there was room in between. */
 let knowsFull = false
 
-const hasNotice = (action: number) => action === 0 || action === 3 || action === 4 || (action >= 200 && action < 300)
+const hasNotice = packetIs('message', 'groupMessage', 'robotMessage', 'officialMessage')
 
 /** Takes a packet that changes the local store. Those that come together are handled together. */
 export function takeIn(packet: SocketPacket): void {
-  if (hasNotice(Number(packet.action)))
+  if (hasNotice(packet))
     raise('messageComes', packet)
   recallsIn([packet]).forEach(recall => raise('messageGoes', recall))
   arrived.push(packet)
@@ -70,7 +71,7 @@ async function takePortion(): Promise<void> {
   const wanted = fresh.filter(packet => !refused.includes(packet))
   // By now the recall of one of these may have come too.
   const recalls = recallsIn([...wanted, ...arrived])
-  wanted.filter(packet => isRecall(packet) || (hasNotice(Number(packet.action)) && !isTakenBack(packet, recalls))).forEach(notify)
+  wanted.filter(packet => isRecall(packet) || (hasNotice(packet) && !isTakenBack(packet, recalls))).forEach(notify)
   if (!await settle(wanted))
     setTimeout(takeUpLeft, TRY_AGAIN_MS)
 }

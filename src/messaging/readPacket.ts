@@ -17,6 +17,7 @@ function toTime(value: unknown): number | undefined {
 /** A packet as everything behind relies on it: an id may come as a number, a record as itself, a time as nothing. */
 export const readPacket = (packet: SocketPacket): SocketPacket => ({
   ...packet,
+  action: String(packet.action),
   title: toText(packet.title),
   content: toText(packet.content),
   timestamp: toTime(packet.createTime ?? packet.timestamp),

@@ -1,8 +1,10 @@
 import type { SocketPacket } from '@/wire/packet'
+import type { PacketKind } from '@/wire/packets'
 import { sameId } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
 import { raise } from '@/frame/news'
 import { useUser } from '@/store/user'
+import { ACTION, kindOf } from '@/wire/packets'
 import { acknowledge } from './acknowledge'
 import { catchUp, hasCaughtUp } from './catchUp'
 import { closeConnection, openConnection, say } from './connection'
@@ -20,39 +22,35 @@ type Handler = (packet: SocketPacket) => unknown
 
 function typing({ sender }: SocketPacket): void {
   const { id, action } = useUser().routePath
-  if (id === String(sender) && action === '0')
+  if (id === String(sender) && action === ACTION.message)
     raise('entering', Number(sender))
 }
 
-/** What is of use at once or not at all; everything else changes the local store. */
-const AT_ONCE: [from: number, to: number, handler: Handler][] = [
-  [108, 108, typing],
-  [600, 699, packet => relays.checkLiveKit(packet)],
-  [700, 799, packet => relays.liveMsg(packet)],
-  [800, 899, packet => relays.trainDetailMsg(packet)],
-  [900, 997, (packet) => {
+/** What is of use at once or not at all */
+const AT_ONCE: Record<Exclude<PacketKind['to'], 'chats' | 'events'>, Handler> = {
+  typing,
+  account: packet => packet.action === ACTION.accountDisabled ? accountDisabled() : signedInElsewhere(packet),
+  meetings: packet => relays.checkLiveKit(packet),
+  live: packet => relays.liveMsg(packet),
+  trains: packet => relays.trainDetailMsg(packet),
+  calls: (packet) => {
     notify(packet)
     relays.checkCall(packet)
-  }],
-  [998, 998, accountDisabled],
-  [999, 999, signedInElsewhere],
-  [1100, 1199, packet => relays.get_payment(packet)],
-]
-/** Messages, notices, and the events of friends, groups, official accounts, the organisation and moments */
-const isStored = (action: number) => [0, 2, 3, 4, 5, 6].includes(action) || (action >= 100 && action < 600 && action !== 108)
+  },
+  payments: packet => relays.get_payment(packet),
+}
 /** A call of one person that is over before this device hears of it is a line of the chat. */
-const isMissedCall = ({ action, state }: SocketPacket) => (sameId(action, 900) || sameId(action, 901)) && sameId(state, 0)
+const isMissedCall = ({ state }: SocketPacket, kind?: PacketKind) => kind?.later === 'missedCall' && sameId(state, 0)
 
 async function receive(heard: SocketPacket): Promise<void> {
   if (heard.key === 'client_bind')
     return
   const packet = readPacket(heard)
-  const action = Number(packet.action)
-  if (isStored(action) || isMissedCall(packet))
+  const kind = kindOf(packet)
+  if (kind?.to === 'chats' || kind?.to === 'events' || isMissedCall(packet, kind))
     return takeIn(packet)
-  const handler = AT_ONCE.find(([from, to]) => action >= from && action <= to)?.[2]
-  if (await acknowledge(packet))
-    await handler?.(packet)
+  if (await acknowledge(packet) && kind)
+    await AT_ONCE[kind.to](packet)
 }
 
 /** Connects the signed-in user. Resolves when the connection stands, or at once when nobody is signed in. */

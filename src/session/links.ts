@@ -10,6 +10,7 @@ import { confirm } from '@/frame/overlays'
 import { navigate } from '@/frame/stack'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
+import { ACTION } from '@/wire/packets'
 import { jumpLive } from './jumpLive'
 import { whenReady } from './state'
 
@@ -48,7 +49,7 @@ async function joinGroup({ i, ui, m }: Values): Promise<void> {
       return
     await codeInviteUser(i, ui, [useUser().user!.id], m)
   }
-  await open('/pages/dialog/index', { id: i, action: 3 })
+  await open('/pages/dialog/index', { id: i, action: ACTION.groupMessage })
 }
 
 const CHARITY_PAGES: Record<string, string> = { 0: '/pages/index/revitalization_details', 1: '/pages/index/details' }

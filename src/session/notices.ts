@@ -4,13 +4,12 @@ import { chatKey, openChat, sameChat } from '@/data/chats/chatKind'
 import { jump_url } from '@/frame/navigation'
 import { clearNotices, followNotices } from '@/platform/notices'
 import { useUser } from '@/store/user'
+import { ACTION, isOfCall } from '@/wire/packets'
 import { jumpLive } from './jumpLive'
 import { whenReady } from './state'
 
 const LIVE_ROOM = '1200'
-const OFFICIAL = 200
 const OPEN_AFTER_MS = 1500
-const isCall = (type: NoticePayload['type']) => Number(type) >= 900 && Number(type) < 1000
 
 /** Push services hand the text over as it is, or written as a text within a text. */
 export function readPayload(given: unknown): NoticePayload | undefined {
@@ -40,9 +39,9 @@ export async function push_two_jump({ type, id }: NoticePayload): Promise<void> 
   if (String(type) === LIVE_ROOM)
     await jumpLive(id)
   // What still rings shows itself above every page; of what was missed the chat tells.
-  else if (isCall(type))
-    user.onLine || jump_url('/pages/dialog/index', { id, action: 0 })
-  else if (Number(type) === OFFICIAL)
+  else if (isOfCall({ action: type }))
+    user.onLine || jump_url('/pages/dialog/index', { id, action: ACTION.message })
+  else if (String(type) === ACTION.officialMessage)
     jump_url('/pages/officialAccount/index', { id, action: type })
   else if (!sameChat(openChat(), chatKey(id, type)))
     jump_url('/pages/dialog/index', { id, action: type })

@@ -10,7 +10,7 @@ export type Said
   /** Asks for everything that this device hasn't confirmed. What is new follows it: packets always come in their order. */
     | { say: 'missed' }
     | { say: 'beat' }
-  /** Confirms a packet of `confirmedHere`. */
+  /** Confirms a packet that the channel itself confirms. */
     | { say: 'got', id: number, action: string }
   /** The group call that the user is in; empty when idle. */
     | { say: 'tag', tag: string }
@@ -21,11 +21,3 @@ export type Heard = SocketPacket | { beat: true }
 export const BOUND = '200'
 /** The token is no longer valid. */
 export const REFUSED = '401'
-
-const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
-
-/** Actions that are confirmed by no request */
-export const noAckActions = new Set([999, ...range(902, 909), ...range(912, 931), 108, 109, 320, 321])
-
-/** Those of them that must arrive all the same: the channel itself confirms them. The others pass, and nobody keeps them. */
-export const confirmedHere = new Set([109, 320, 321])

@@ -6,7 +6,8 @@ export interface SocketPacket {
   key?: string
   code?: string
   id?: Id | null
-  action: Id
+  /** Of `ACTION` */
+  action: string
   sender: Id
   receiver: Id
   /** In a group the author; what else it means depends on the action. */

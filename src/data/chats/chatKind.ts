@@ -1,22 +1,11 @@
 import type { ChatKey, ChatKind } from '../types'
 import type { Id } from '@/common/ids'
+import type { WithAction } from '@/wire/packets'
 import { useUser } from '@/store/user'
+import { kindOf } from '@/wire/packets'
 
 /** The kind of chat that a packet or a row belongs to, by its action */
-export function chatType({ action }: { action: Id | null }): ChatKind {
-  const code = Number(action)
-  if (code === 2)
-    return 'system'
-  if (code === 3 || code === 4 || (code >= 300 && code < 399))
-    return 'group'
-  if (code === 5)
-    return 'service'
-  if (code === 6)
-    return 'interaction'
-  if (code >= 200 && code < 300)
-    return 'official'
-  return 'chat'
-}
+export const chatType = (packet: WithAction): ChatKind => kindOf(packet)?.chat ?? 'chat'
 
 /** The chat with a peer, as pages name it in their query */
 export const chatKey = (peer: Id, action: Id): ChatKey => ({ type: chatType({ action }), id: Number(peer) })

@@ -8,6 +8,7 @@ import { MessageTable, ReplyTable } from '@/db/messageTables'
 import { remove, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
 import { useUser } from '@/store/user'
+import { ACTION } from '@/wire/packets'
 import { showLatest } from '../messages/messages'
 import { chatKey, chatOf } from './chatKind'
 import { countBadges, touchChats } from './touchChats'
@@ -154,7 +155,7 @@ export async function pinPerson(id: Id, top: 0 | 1, db = database()): Promise<vo
   await db.transaction(async (tx) => {
     const now = Date.now()
     if (!await getReplyBySender(0, id, tx))
-      await isReply({ type: 'chat', action: '0', sender: Number(id), receiver: tx.userId, extra: -1, content: '', messageId: -1, timestamp: now, age: 0 }, tx)
+      await isReply({ type: 'chat', action: ACTION.message, sender: Number(id), receiver: tx.userId, extra: -1, content: '', messageId: -1, timestamp: now, age: 0 }, tx)
     await setTop(Number(id), 'chat', top, tx)
   })
 }

@@ -5,8 +5,9 @@ import type { ReplyTable } from '@/db/messageTables'
 import { GroupTable, OfficialTable, UserTable } from '@/db/contactTables'
 import { DisturbTable } from '@/db/messageTables'
 import { select } from '@/db/records'
+import { ACTION } from '@/wire/packets'
 
-const ACTIONS: Partial<Record<ChatKind, string>> = { chat: '0', group: '3', official: '200' }
+const ACTIONS: Partial<Record<ChatKind, string>> = { chat: ACTION.message, group: ACTION.groupMessage, official: ACTION.officialMessage }
 const NOTICES: Partial<Record<ChatKind, string>> = { system: '系统通知', service: '服务通知', interaction: '互动通知' }
 const SYSTEM_NOTICES = 3
 

@@ -1,18 +1,20 @@
 import type { ChatKey, ReplyRow } from '../types'
 import type { LatestMessage, NewChat } from './replyRow'
 import type { Database, SqlValue, Statement } from '@/db/engine'
+import type { Action } from '@/wire/packets'
 import { readJson } from '@/common/json'
 import { MemeberTable } from '@/db/contactTables'
 import { ReplyTable } from '@/db/messageTables'
 import { insert, select } from '@/db/records'
 import { useUser } from '@/store/user'
+import { ACTION, isOfCall, packetIs } from '@/wire/packets'
 import { isOwn } from '../people/authors'
 import { chatOf, openChat, sameChat } from './chatKind'
 import { replyBody } from './replyRow'
 import { UNREAD } from './unread'
 
 interface MentionMark {
-  action: '3'
+  action: Action<'groupMessage'>
   /** The member who mentioned the user */
   extra: number
   isClick: 0
@@ -33,8 +35,7 @@ function isNewer(message: LatestMessage, than: { timestamp: number, messageId: n
   return message.timestamp > than.timestamp || (message.timestamp === than.timestamp && message.messageId > than.messageId)
 }
 
-/** Calls are kept in a chat, but they open it without a badge. */
-const isCall = ({ action }: LatestMessage) => Number(action) >= 900
+const isWritten = packetIs('groupMessage', 'robotMessage')
 
 function byChat(messages: LatestMessage[], me: number): Map<string, Touched> {
   const open = openChat()
@@ -68,10 +69,10 @@ async function readGroupNames(touched: Touched[], db: Database): Promise<void> {
 function mentions({ unseen, names }: Touched, symbols: string): string {
   const marks = readJson<MentionMark[]>(symbols) ?? []
   for (const { action, content, extra } of unseen) {
-    const mentioned = (action === '3' || action === '4')
+    const mentioned = isWritten({ action })
       && (names.some(name => content.includes(`@${name}`)) || content.replaceAll(' ', '').includes('所有人'))
     if (mentioned && !marks.some(mark => Number(mark.extra) === extra))
-      marks.push({ action: '3', extra, isClick: 0, isT: 1, sender: '3' })
+      marks.push({ action: ACTION.groupMessage, extra, isClick: 0, isT: 1, sender: '3' })
   }
   return marks.length ? JSON.stringify(marks) : symbols
 }
@@ -114,6 +115,7 @@ export async function touchChats(messages: LatestMessage[], db: Database): Promi
     sql: 'UPDATE Replys SET messageId = ?, updatetime = ?, remove = ?, symbols = ? WHERE id = ?',
     rows: [...known].map(([key, row]) => updated(row, touched.get(key)!)),
   }])
-  const counted = [...touched.values()].filter(({ chat, unseen }) => unseen.some(message => known.has(keyOf(chat)) || !isCall(message)))
+  // Calls are kept in a chat, but they open it without a badge.
+  const counted = [...touched.values()].filter(({ chat, unseen }) => unseen.some(message => known.has(keyOf(chat)) || !isOfCall(message)))
   await countBadges(counted.map(({ chat }) => chat), db)
 }

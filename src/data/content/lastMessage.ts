@@ -2,12 +2,14 @@ import type { ListedChat } from '../chats/conversations'
 import type { Written } from '../people/authors'
 import type { MessageRow } from '../types'
 import type { TextPiece } from '@/common/texts/text'
+import type { WithAction } from '@/wire/packets'
 import { readFields } from '@/common/foreign'
 import { sameId } from '@/common/ids'
 import { readMarkup } from '@/common/texts/markup'
 import { splitText } from '@/common/texts/text'
 import { useUser } from '@/store/user'
 import { FORMAT, listedAs } from '@/wire/formats'
+import { ACTION, isOfCall, kindOf, packetIs } from '@/wire/packets'
 import { isOwn, knownName } from '../people/authors'
 import { saidIn } from './messageLabel'
 import { readTitle } from './messageTitle'
@@ -36,14 +38,14 @@ const LONGEST = 300
 const GAP = '\u00A0\u00A0'
 const EMPTY = '说点什么吧'
 
-const JOINED = 300
-const INTERACTION = 6
-const ROBOT = 4
-const RECALLED = [101, 310]
-const GROUP_CALLS = [910, 911]
+const isRecalled = packetIs('recalled', 'groupRecalled')
+const isGroupCall = packetIs('groupVoiceCall', 'groupVideoCall')
 
 /** What happened, told by the server: the line names people by itself. */
-const isNotice = (action: number) => [2, 5, 100].includes(action) || (action > JOINED && action < 399 && !RECALLED.includes(action))
+function isNotice(row: WithAction): boolean {
+  const { to, chat } = kindOf(row) ?? {}
+  return chat === 'system' || chat === 'service' || (chat === 'group' && to === 'events' && !isRecalled(row))
+}
 
 const INTERACTIONS: Record<string, string> = {
   '1 10': '赞了你的作品',
@@ -86,8 +88,8 @@ function headline(format: number, content: Content, me?: number): string | undef
 /** A tag, and behind it what it is about; while there is something unread the tag has to do. */
 const tagged = (tag: string, about: unknown, unread: boolean) => unread || !about ? tag : `${tag}${GAP}${about}`
 
-function call(action: number, { type, text }: Content, callTime: string | null, unread: boolean): string | undefined {
-  if (!(action >= 900) || GROUP_CALLS.includes(action))
+function call(action: string, { type, text }: Content, callTime: string | null, unread: boolean): string | undefined {
+  if (!isOfCall({ action }) || isGroupCall({ action }))
     return undefined
   if (type === 'voice' || type === 'voiced')
     return tagged('[语音通话]', callTime || text, unread)
@@ -95,11 +97,11 @@ function call(action: number, { type, text }: Content, callTime: string | null, 
     return tagged('[视频通话]', callTime || text, unread)
 }
 
-function said(action: number, format: number, text: string, callTime: string | null, unread: boolean): string {
+function said(action: string, format: number, text: string, callTime: string | null, unread: boolean): string {
   const content = readContent(text)
-  if (action === ROBOT && !format)
+  if (action === ACTION.robotMessage && !format)
     return readMarkup(text)
-  if (RECALLED.includes(action))
+  if (isRecalled({ action }))
     return `${GAP}撤回了一条消息`
   const tag = listedAs(format)
   switch (format) {
@@ -134,23 +136,23 @@ function calledIn(row: ListedChat | MessageRow): string {
 
 /** What a message is, without its author */
 export function labelOf({ action, format, content, callTime }: Pick<MessageRow, 'action' | 'format' | 'content' | 'callTime'>): string {
-  return headline(format, readContent(content), useUser().user?.id) ?? said(Number(action), format, content, callTime, false)
+  return headline(format, readContent(content), useUser().user?.id) ?? said(action, format, content, callTime, false)
 }
 
 /** What stands as it is, names among it, and behind it what was said */
 function preview(row: ListedChat | MessageRow): [plain: string, said?: string] {
   const me = useUser().user?.id
   const listed = 'Messagesaction' in row
-  const action = Number(listed ? row.Messagesaction : row.action)
+  const action = (listed ? row.Messagesaction : row.action) ?? ''
   const format = Number(row.format)
   const { callTime } = row
   // Foreign text is cut before anything is looked for in it.
   const content = format === FORMAT.text ? row.content?.slice(0, LONGEST) : row.content
-  if (!content || action === JOINED)
+  if (!content || action === ACTION.groupEntered)
     return [EMPTY]
-  if (action === INTERACTION)
+  if (action === ACTION.interaction)
     return [interaction(content)]
-  if (isNotice(action))
+  if (isNotice({ action }))
     return ['', readMarkup(content)]
   const badge = listed ? row.badge : 0
   const count = badge > 0 ? `[${badge}条]` : ''

@@ -66,7 +66,7 @@ it('knows the days of a chat by the device\'s calendar', async () => {
 
 it('confirms a sent message, even when it has already come back by another way', async () => {
   const file = await insertFile({ uuid: 'u', content: '/files/1.png' })
-  const pending = await Promise.all(['a', 'b'].map(content => assembleMessage({ action: 0, sender: me, receiver: PEER, content, appendixId: file }, 1)))
+  const pending = await Promise.all(['a', 'b'].map(content => assembleMessage({ action: '0', sender: me, receiver: PEER, content, appendixId: file }, 1)))
   const ids = await Promise.all(pending.map(row => insertMessage(row)))
   expect(new Set(ids).size).toBe(2)
   await store(chat('a', { messageId: 500_000, ...own }))
@@ -79,7 +79,7 @@ it('confirms a sent message, even when it has already come back by another way',
 it('keeps what is on its way below what has arrived, though the server\'s clock is ahead', async () => {
   const ids: number[] = []
   for (const content of ['a', 'b', 'c'])
-    ids.push(await insertMessage(await assembleMessage({ action: 0, sender: me, receiver: PEER, content, timestamp: 1000 + ids.length }, 1)))
+    ids.push(await insertMessage(await assembleMessage({ action: '0', sender: me, receiver: PEER, content, timestamp: 1000 + ids.length }, 1)))
   const [, b, c] = (await select(MessageTable)).map(({ messageId }) => messageId)
   await store(chat('x', { timestamp: 1500, loading: 1 }))
   expect((await updateMessageId(500_000, ids[0], 9000)).sort()).toEqual([b, c])

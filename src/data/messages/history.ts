@@ -7,6 +7,7 @@ import { containing, CONTAINS, whereClause } from '@/db/conditions'
 import { MessageTable } from '@/db/messageTables'
 import { database } from '@/db/session'
 import { FORMAT } from '@/wire/formats'
+import { inSql } from '@/wire/packets'
 import { inChat } from '../chats/chatFilter'
 import { chatKey } from '../chats/chatKind'
 import { MESSAGE_WITH_FILE } from './messageWithFile'
@@ -59,7 +60,7 @@ export async function GetMessageList(peer: Id, action: Id, query: MessageQuery =
     given(keyword) && { sql: `Messages.content ${CONTAINS}`, values: [containing(keyword!)] },
     given(format) && { sql: 'format = ?', values: [format!] },
     given(author) && { sql: 'extra = ?', values: [Number(author)] },
-    !!written && { sql: `action IN ('0', '3')`, values: [] },
+    !!written && { sql: `action IN ${inSql('message', 'groupMessage')}`, values: [] },
     !!among && among,
   ])
   const order = after ? 'ASC' : 'DESC'

@@ -8,6 +8,7 @@ import { OfficialTable, UserTable } from '@/db/contactTables'
 import { select } from '@/db/records'
 import { database } from '@/db/session'
 import { useUser } from '@/store/user'
+import { ACTION } from '@/wire/packets'
 import { chatOf, chatType, sameChat } from '../chats/chatKind'
 import { readTitle } from '../content/messageTitle'
 import { nextMessageId } from './messageId'
@@ -31,10 +32,10 @@ const NOTICE_AUTHORS: Partial<Record<ChatKind, string>> = { system: '系统', se
 
 /** What the user wrote on another device reads as if it had been written here. */
 function asWrittenHere(packet: SocketPacket, me: number): SocketPacket {
-  if (sameId(packet.action, 109))
-    return { ...packet, action: '0', receiver: packet.extra!, extra: packet.sender, loading: 0 }
-  if (sameId(packet.action, 320))
-    return { ...packet, action: '3', receiver: packet.sender, extra: me, loading: 0 }
+  if (packet.action === ACTION.ownMessage)
+    return { ...packet, action: ACTION.message, receiver: packet.extra!, extra: packet.sender, loading: 0 }
+  if (packet.action === ACTION.ownGroupMessage)
+    return { ...packet, action: ACTION.groupMessage, receiver: packet.sender, extra: me, loading: 0 }
   return packet
 }
 
@@ -84,7 +85,7 @@ function toRow({ packet, type, title }: Draft, { name, alias }: Author): NewMess
     uuid: packet.uuid ?? '',
     appendixId: packet.appendixId ?? -1,
     type,
-    action: String(packet.action),
+    action: packet.action,
     callTime: packet.callTime ?? '',
     name,
     alias,

@@ -2,9 +2,11 @@ import type { ChatappendixRow, ChatKey, MessageRow, NewMessage } from '../types'
 import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
 import type { Changed } from '@/db/records'
+import type { Action } from '@/wire/packets'
 import { ChatappendixTable, MessageTable } from '@/db/messageTables'
 import { insert, insertNew, remove, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
+import { ACTION } from '@/wire/packets'
 import { inChat } from '../chats/chatFilter'
 import { chatKey, chatOf } from '../chats/chatKind'
 import { countBadges } from '../chats/touchChats'
@@ -108,7 +110,7 @@ export async function clearMessages(db = database()): Promise<void> {
 
 /** Who joined and left a group is of interest for some days. */
 export async function clearaction(db = database()): Promise<void> {
-  await remove(MessageTable, { type: 'group', action: { in: ['302', '311', '312'] }, timestamp: { below: Date.now() - GROUP_NOTICES_DAYS * DAY_MS } }, db)
+  await remove(MessageTable, { type: 'group', action: { in: [ACTION.memberLeft, ACTION.membersJoined, ACTION.membersRemoved] }, timestamp: { below: Date.now() - GROUP_NOTICES_DAYS * DAY_MS } }, db)
 }
 
 export const TAKEN_BACK = '撤回了一条消息'
@@ -117,11 +119,11 @@ export const TAKEN_BACK = '撤回了一条消息'
  * Turns a message into a recalled one that remembers what it said; answers to it stop telling that. With a sender it
  * must be theirs: the author's, or in a group the group's. Answers the server's ids of all that changed.
  */
-export async function updateRecall(messageId: Id, action: '101' | '310', sender?: Id, db = database()): Promise<number[]> {
+export async function updateRecall(messageId: Id, action: Action<'recalled' | 'groupRecalled'>, sender?: Id, db = database()): Promise<number[]> {
   return db.transaction(async (tx) => {
     // Only beside its own action a robot's number means a robot: without it, some user's.
     const [recalled] = await tx.all<MessageRow>(`UPDATE Messages
-      SET extra = CASE action WHEN '4' THEN -1 ELSE extra END, action = ?, backMsg = content, backFormat = format, format = 0, content = '${TAKEN_BACK}'
+      SET extra = CASE action WHEN '${ACTION.robotMessage}' THEN -1 ELSE extra END, action = ?, backMsg = content, backFormat = format, format = 0, content = '${TAKEN_BACK}'
       WHERE messageId = ? AND type = ? AND sender = coalesce(?, sender) AND action <> ? RETURNING *`, [action, Number(messageId), chatKey(0, action).type, sender === undefined ? null : Number(sender), action])
     if (!recalled)
       return []

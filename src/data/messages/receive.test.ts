@@ -46,7 +46,7 @@ it('lists a chat for each kind and peer, with the latest message and the count o
   const stop = onNews('updateMessageList', chat => news.push(chat))
   const late = from(HAN, '更早')
   await storeMessages([from(HAN, '你好'), inGroup(HAN, '打球吗')])
-  await storeMessages([from(HAN, '在吗'), late, from(0, '系统维护', { action: 2 }), from(0, '新服务', { action: 5 })])
+  await storeMessages([from(HAN, '在吗'), late, from(0, '系统维护', { action: '2' }), from(0, '新服务', { action: '5' })])
   stop()
   expect(await shown()).toEqual(['service 0 服务通知 1 新服务', 'system 0 系统通知 1 系统维护', `chat ${HAN} 韩梅梅 3 在吗`, `group ${GROUP} 羽毛球 1 打球吗`])
   expect(tabBar.list[0].badge).toBe('6')
@@ -125,7 +125,7 @@ it('shows pinned chats first, and a missed call without a count', async () => {
 
 it('counts on the tab what the rows count: no missed call that began a chat, no muted notice', async () => {
   await setSystemDisturb(0, 1)
-  await storeMessages([from(HAN, '一'), from(13, '', { action: '901', state: 0 }), from(0, '系统维护', { action: 2 }), from(0, '新服务', { action: 5 })])
+  await storeMessages([from(HAN, '一'), from(13, '', { action: '901', state: 0 }), from(0, '系统维护', { action: '2' }), from(0, '新服务', { action: '5' })])
   const counted = (await chats()).filter(({ disturb }) => disturb !== 1).reduce((sum, { badge }) => sum + badge, 0)
   expect([counted, tabBar.list[0].badge]).toEqual([1, '1'])
 })

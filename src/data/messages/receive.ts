@@ -2,12 +2,14 @@ import type { ChatKey, NewMessage } from '../types'
 import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
 import type { SocketPacket } from '@/wire/packet'
+import type { Action } from '@/wire/packets'
 import { sameId } from '@/common/ids'
 import { IN_LIST, list } from '@/db/conditions'
 import { MessageTable } from '@/db/messageTables'
 import { insert } from '@/db/records'
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
+import { ACTION } from '@/wire/packets'
 import { chatOf } from '../chats/chatKind'
 import { touchChats } from '../chats/touchChats'
 import { buildMessages } from './messageRow'
@@ -26,14 +28,14 @@ declare module '@/frame/news' {
 /** Takes a message back; it counts only from the one who wrote it, or from its group. */
 export interface Recall {
   messageId: number
-  action: '101' | '310'
+  action: Action<'recalled' | 'groupRecalled'>
   sender: Id
 }
 
 /** Between two portions the pages get their turn. */
 const PORTION = 1000
 
-const CALLS: Record<string, string> = { 900: 'voice', 901: 'video' }
+const CALLS: Record<string, string> = { [ACTION.voiceCall]: 'voice', [ACTION.videoCall]: 'video' }
 
 /** A call that nobody took becomes a line of the chat. */
 function withMissedCall(packet: SocketPacket): SocketPacket {

@@ -5,6 +5,7 @@ import { sameId } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
+import { ACTION } from '@/wire/packets'
 
 /** A user, a robot and an official account may have the same number. */
 export interface Author {
@@ -15,12 +16,10 @@ export interface Author {
 /** What tells who wrote a message */
 export type Written = Pick<MessageRow, 'type' | 'action' | 'sender' | 'extra'>
 
-const ROBOT = 4
-
 export function authorOf({ type, action, sender, extra }: Written): Author {
   switch (type) {
     case 'group':
-      return { kind: sameId(action, ROBOT) ? 'robot' : 'user', id: extra }
+      return { kind: action === ACTION.robotMessage ? 'robot' : 'user', id: extra }
     case 'chat':
       return { kind: 'user', id: sender }
     case 'official':

@@ -1,9 +1,10 @@
 import type { Database } from '@/db/engine'
 import { FORMAT } from '@/wire/formats'
+import { ACTION, inSql } from '@/wire/packets'
 import { wordsFor, wordsOf } from './words'
 
 /** What a search looks through: texts, as long as nobody took them back. Of likes and comments the server writes records, not texts. */
-export const SEARCHED = `format = ${FORMAT.text} AND type <> 'interaction' AND action NOT IN ('101', '310') AND CAST(action AS INTEGER) < 900`
+export const SEARCHED = `format = ${FORMAT.text} AND type <> 'interaction' AND action NOT IN ${inSql('recalled', 'groupRecalled')} AND CAST(action AS INTEGER) < ${ACTION.voiceCall}`
 
 /** The peer of the chat that a message belongs to; the user's id is to be bound. */
 export const PEER = `CASE WHEN type <> 'group' AND sender = ? THEN receiver ELSE sender END`

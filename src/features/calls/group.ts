@@ -6,23 +6,19 @@ import type { Signal } from '@/wire/signal'
 import type { CallCode, CallMemberMap } from '@/wire/webrtc'
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 import * as api from '@/api/webrtc'
+import { ACTION } from '@/wire/packets'
 import { Call, readSignal, signalText } from './call'
 import { keepRecord, readNames, tagOf } from './records'
 
 const EVENTS: Record<string, CallEvent> = {
-  919: 'cancelled',
-  924: 'hungUp',
-  930: 'acceptedElsewhere',
-  931: 'refusedElsewhere',
+  [ACTION.groupCallCancelled]: 'cancelled',
+  [ACTION.groupCallFinished]: 'hungUp',
+  [ACTION.groupCallAcceptedElsewhere]: 'acceptedElsewhere',
+  [ACTION.groupCallRefusedElsewhere]: 'refusedElsewhere',
 }
-const SIGNALS: Record<string, Signal['kind']> = { 920: 'offer', 921: 'answer', 922: 'ice' }
-const GONE: Record<string, CallMember['standing']> = { 913: 'refused', 914: 'busy', 918: 'left', 923: 'silent' }
-const SWITCHES: Record<string, keyof Devices> = { 915: 'isMicrophoneOn', 916: 'isCameraOn' }
-const ACCEPTED = '912'
-const ADDED = '917'
-const MUTED = '925'
-const UNMUTED = '926'
-const CALLED_AGAIN = '927'
+const SIGNALS: Record<string, Signal['kind']> = { [ACTION.groupCallOffer]: 'offer', [ACTION.groupCallAnswer]: 'answer', [ACTION.groupCallIce]: 'ice' }
+const GONE: Record<string, CallMember['standing']> = { [ACTION.groupCallRefused]: 'refused', [ACTION.groupCallBusy]: 'busy', [ACTION.groupCallLeft]: 'left', [ACTION.groupCallSilent]: 'silent' }
+const SWITCHES: Record<string, keyof Devices> = { [ACTION.groupCallMicrophone]: 'isMicrophoneOn', [ACTION.groupCallCamera]: 'isCameraOn' }
 
 export const ALL_ON: Devices = { isMicrophoneOn: true, isCameraOn: true, isSharing: false }
 
@@ -84,14 +80,14 @@ export class GroupCall extends Call {
   hear(packet: SocketPacket): boolean {
     if (tagOf(packet) !== this.tag)
       return false
-    const action = String(packet.action)
+    const { action } = packet
     if (EVENTS[action])
       this.happen(EVENTS[action])
-    else if (action === ADDED)
+    else if (action === ACTION.groupCallAdded)
       this.ring(readNames(packet.content))
-    else if (action === MUTED || action === UNMUTED)
-      this.devices.silence(action === MUTED && !this.isHost)
-    else if (action === CALLED_AGAIN)
+    else if (action === ACTION.groupCallMuted || action === ACTION.groupCallUnmuted)
+      this.devices.silence(action === ACTION.groupCallMuted && !this.isHost)
+    else if (action === ACTION.groupCallAgain)
       this.ring({ [Number(packet.content)]: this.names[Number(packet.content)] ?? '' })
     else
       this.hearMember(this.memberOf(Number(packet.sender)), action, packet.content)
@@ -159,7 +155,7 @@ export class GroupCall extends Call {
     if (action in GONE) {
       this.depart(member, GONE[action])
     }
-    else if (action === ACCEPTED) {
+    else if (action === ACTION.groupCallAccepted) {
       this.settle(member, 'in')
       if (isIn)
         this.join(member)

@@ -21,7 +21,7 @@ beforeEach(() => {
   useUser().user = { id: 1, name: '我', telephone: '' }
 })
 
-const packet = (action: number, more: Partial<SocketPacket> = {}) => ({ action, sender: 2, receiver: 1, ...more }) as SocketPacket
+const packet = (action: number, more: Partial<SocketPacket> = {}) => ({ action: String(action), sender: 2, receiver: 1, ...more }) as SocketPacket
 
 it('hands calls to the plug-in, and tells who calls meanwhile that the line is taken', () => {
   const user = useUser()

@@ -1,5 +1,5 @@
 import type { CallKind } from './call'
-import type { CallEnd } from '@/common/callResult'
+import type { CallEnd } from './callResult'
 import type { PluginEvent } from '@/platform/callPlugin'
 import type { SocketPacket } from '@/wire/packet'
 import type { CallMemberMap } from '@/wire/webrtc'
@@ -15,6 +15,7 @@ import { sendBufferTag } from '@/messaging/connection'
 import { callPlugin } from '@/platform/callPlugin'
 import { state } from '@/session/state'
 import { NO_CALL, useUser } from '@/store/user'
+import { ACTION, kindOf } from '@/wire/packets'
 import { createLivekitMessage } from '../meetings/records'
 import { clockText } from './clock'
 import { isMissed, keepInChat, keepMissed, keepRecord, readNames } from './records'
@@ -103,14 +104,14 @@ export async function handleGroupMetting(members: { id: number, name: string }[]
 /** Takes the packets of calls in place of the app's own call pages. */
 export function checkNativeCall(packet: SocketPacket): void {
   const user = useUser()
-  const { sender, content, extra, timestamp } = packet
-  const action = Number(packet.action)
-  const signal = { sender, action: String(action), content, extra, timestamp }
-  const ofOne = action === 900 || action === 901
-  if (!ofOne && action !== 910 && action !== 911) {
-    if (action >= 902 && action <= 931)
+  const { sender, action, content, extra, timestamp } = packet
+  const signal = { sender, action, content, extra, timestamp }
+  const { to, later } = kindOf(packet) ?? {}
+  const ofOne = later === 'missedCall'
+  if (!ofOne && later !== 'missedGroupCall') {
+    if (to === 'calls')
       tell(callPlugin!.onWebrtcEventMessage(signal))
-    if (action === 906 && sameId(user.callId, sender))
+    if (action === ACTION.callCancelled && sameId(user.callId, sender))
       user.onLine = false
     return
   }

@@ -2,16 +2,17 @@ import type { Call } from './call'
 import type { SocketPacket } from '@/wire/packet'
 import { busyCall, busyCalls } from '@/api/webrtc'
 import { useUser } from '@/store/user'
+import { ACTION } from '@/wire/packets'
 import { GroupCall } from './group'
 import { PairCall } from './pair'
 import { openCallPage, present, takeLine } from './present'
 import { isMissed, keepMissed, readNames, tagOf } from './records'
 
 const INVITATIONS: Record<string, { kind: 'voice' | 'video', ofSeveral: boolean }> = {
-  900: { kind: 'voice', ofSeveral: false },
-  901: { kind: 'video', ofSeveral: false },
-  910: { kind: 'voice', ofSeveral: true },
-  911: { kind: 'video', ofSeveral: true },
+  [ACTION.voiceCall]: { kind: 'voice', ofSeveral: false },
+  [ACTION.videoCall]: { kind: 'video', ofSeveral: false },
+  [ACTION.groupVoiceCall]: { kind: 'voice', ofSeveral: true },
+  [ACTION.groupVideoCall]: { kind: 'video', ofSeveral: true },
 }
 
 /** Invitations that have been heard: a packet may come twice. */

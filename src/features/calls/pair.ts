@@ -4,19 +4,20 @@ import type { SocketPacket } from '@/wire/packet'
 import type { Signal } from '@/wire/signal'
 import * as api from '@/api/webrtc'
 import { sameId } from '@/common/ids'
+import { ACTION } from '@/wire/packets'
 import { Call, readSignal, signalText } from './call'
 import { keepInChat } from './records'
 
 const EVENTS: Record<string, CallEvent> = {
-  902: 'accepted',
-  903: 'refused',
-  904: 'busy',
-  905: 'hungUp',
-  906: 'cancelled',
-  928: 'acceptedElsewhere',
-  929: 'refusedElsewhere',
+  [ACTION.callAccepted]: 'accepted',
+  [ACTION.callRefused]: 'refused',
+  [ACTION.callBusy]: 'busy',
+  [ACTION.callHungUp]: 'hungUp',
+  [ACTION.callCancelled]: 'cancelled',
+  [ACTION.callAcceptedElsewhere]: 'acceptedElsewhere',
+  [ACTION.callRefusedElsewhere]: 'refusedElsewhere',
 }
-const SIGNALS: Record<string, Signal['kind']> = { 907: 'ice', 908: 'offer', 909: 'answer' }
+const SIGNALS: Record<string, Signal['kind']> = { [ACTION.callIce]: 'ice', [ACTION.callOffer]: 'offer', [ACTION.callAnswer]: 'answer' }
 
 /** Fills a phone's screen; more would only make slow phones slower. */
 const PICTURE = { width: 960, height: 540 }

@@ -1,9 +1,8 @@
+import type { CallEnd } from './callResult'
 import type { End } from './machine'
-import type { CallEnd } from '@/common/callResult'
 import type { CallRow } from '@/data/types'
 import type { SocketPacket } from '@/wire/packet'
 import type { CallMemberMap } from '@/wire/webrtc'
-import { handleRtcMessage } from '@/common/callResult'
 import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
@@ -13,7 +12,9 @@ import { assembleMessage } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
+import { ACTION, kindOf } from '@/wire/packets'
 import { isCustomerService } from '../chats/customerService'
+import { handleRtcMessage } from './callResult'
 
 /** How a call between two ended, as a line of their chat. Where the other one isn't known here, that line names the chat. */
 export async function keepInChat(end: CallEnd, peerName = ''): Promise<void> {
@@ -25,13 +26,17 @@ export async function keepInChat(end: CallEnd, peerName = ''): Promise<void> {
   raise('updateMessageList', { type: 'chat', id: Number(end.peerId) })
 }
 
+/** Records of calls that nobody took carry numbers of their own. */
+const MISSED_RECORD = '4'
+const UNANSWERED_RECORD = '5'
+
 /** What a call of several leaves behind */
 const RESULTS: Record<NonNullable<End['result']>, Pick<CallRow, 'action' | 'content' | 'unread'>> = {
-  hangup: { action: '912', content: '已接通', unread: 0 },
-  rejectCall: { action: '913', content: '已拒绝', unread: 0 },
-  cancelCall: { action: '919', content: '已取消', unread: 1 },
-  busyCall: { action: '919', content: '已取消', unread: 1 },
-  missed: { action: '4', content: '未接通', unread: 1 },
+  hangup: { action: ACTION.groupCallAccepted, content: '已接通', unread: 0 },
+  rejectCall: { action: ACTION.groupCallRefused, content: '已拒绝', unread: 0 },
+  cancelCall: { action: ACTION.groupCallCancelled, content: '已取消', unread: 1 },
+  busyCall: { action: ACTION.groupCallCancelled, content: '已取消', unread: 1 },
+  missed: { action: MISSED_RECORD, content: '未接通', unread: 1 },
 }
 const UNKNOWN = { action: '', content: '', unread: 0 }
 
@@ -77,17 +82,16 @@ export const isMissed = ({ state }: SocketPacket): boolean => sameId(state, MISS
 
 /** What one person missed stands in the chat; the calls of several have a list of their own. */
 export function keepMissed(packet: SocketPacket): void {
-  const action = String(packet.action)
-  if (tagOf(packet) && (action === '910' || action === '911'))
-    keepRecord({ tag: tagOf(packet), host: Number(packet.sender), people: readNames(packet.content), isVideo: action === '911' }, 'missed').catch(error => console.error('missed call', error))
+  if (tagOf(packet) && kindOf(packet)?.later === 'missedGroupCall')
+    keepRecord({ tag: tagOf(packet), host: Number(packet.sender), people: readNames(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed').catch(error => console.error('missed call', error))
 }
 
 const STATUS: Record<string, { text: string, tone: 'good' | 'bad' | 'plain' }> = {
-  912: { text: '已接通', tone: 'good' },
-  913: { text: '已拒绝', tone: 'bad' },
-  919: { text: '已取消', tone: 'plain' },
-  4: { text: '未接听', tone: 'plain' },
-  5: { text: '未接听', tone: 'plain' },
+  [ACTION.groupCallAccepted]: { text: '已接通', tone: 'good' },
+  [ACTION.groupCallRefused]: { text: '已拒绝', tone: 'bad' },
+  [ACTION.groupCallCancelled]: { text: '已取消', tone: 'plain' },
+  [MISSED_RECORD]: { text: '未接听', tone: 'plain' },
+  [UNANSWERED_RECORD]: { text: '未接听', tone: 'plain' },
 }
 
 export const statusOf = ({ action }: Pick<CallRow, 'action'>) => STATUS[action]

@@ -5,6 +5,7 @@ import { siteinfo } from '@/config/siteinfo'
 import { readTitle } from '@/data/content/messageTitle'
 import { isOwn } from '@/data/people/authors'
 import { getAvatar, getGroupAvatar } from '@/store/avatars'
+import { ACTION } from '@/wire/packets'
 import { isCustomerService } from './customerService'
 import { isUnderWay } from './underWay'
 
@@ -68,9 +69,9 @@ export function hasFailed(row: ListedChat): boolean {
 export function addressOf(row: ListedChat): [url: string, params: PageParams] {
   const id = row.sender
   const action = row.action
-  if (String(action) === '6')
+  if (action === ACTION.interaction)
     return ['/pages/dynamics/information', { id, action }]
-  if (String(action) === '200')
+  if (action === ACTION.officialMessage)
     return ['/pages/officialAccount/index', { id, action }]
   const { name, userType } = titleOf(row)
   return ['/pages/dialog/index', {

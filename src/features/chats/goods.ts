@@ -4,6 +4,7 @@ import { sameId } from '@/common/ids'
 import { jump_url } from '@/frame/navigation'
 import { pages, topPage } from '@/frame/stack'
 import { useRoot } from '@/store/root'
+import { ACTION } from '@/wire/packets'
 
 /** What the idle-goods service hands to a chat: something that is sold, or an order */
 export interface GoodsContext {
@@ -27,7 +28,7 @@ const CUSTOMER_SERVICE = 1
 export const isGoods = ({ type }: Pick<GoodsContext, 'type'>): boolean => Number(type) === GOODS
 
 function isChatWith(id: Id, page?: OpenPage): boolean {
-  return page?.route.path === CHAT_PAGE && Number(page.query.action) === 0 && sameId(page.query.id, id)
+  return page?.route.path === CHAT_PAGE && page.query.action === ACTION.message && sameId(page.query.id, id)
 }
 
 /**
@@ -40,7 +41,7 @@ export function chatAboutGoods(context: GoodsContext, close?: () => void): void 
   if (close && isChatWith(chatId, pages.at(-2)))
     close()
   else
-    jump_url(`/${CHAT_PAGE}`, { id: chatId, action: 0, user_name: chatName, userType: CUSTOMER_SERVICE }, isChat ? 'redirectTo' : 'navigateTo')
+    jump_url(`/${CHAT_PAGE}`, { id: chatId, action: ACTION.message, user_name: chatName, userType: CUSTOMER_SERVICE }, isChat ? 'redirectTo' : 'navigateTo')
   // A chat that was left has put its own card away.
   const root = useRoot()
   root.leave_used_chat_obj = context

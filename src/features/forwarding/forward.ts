@@ -12,6 +12,7 @@ import { askPage } from '@/frame/navigation'
 import { hint_text } from '@/frame/overlays'
 import { takeUpEarly } from '@/messaging/intake'
 import { useUser } from '@/store/user'
+import { ACTION } from '@/wire/packets'
 
 /**
  * Hands messages and cards on to people and groups that the user picks. Any feature does so in three lines:
@@ -47,7 +48,7 @@ function toPacket({ type, id }: Recipient, { format, content }: Forwarded, messa
   const inGroup = type === 'group'
   return {
     id: messageId,
-    action: inGroup ? '3' : '0',
+    action: inGroup ? ACTION.groupMessage : ACTION.message,
     sender: inGroup ? id : me.id,
     receiver: inGroup ? me.id : id,
     extra: me.id,
@@ -59,7 +60,7 @@ function toPacket({ type, id }: Recipient, { format, content }: Forwarded, messa
   }
 }
 
-const actionOf = ({ type }: Recipient) => type === 'group' ? '3' : '0'
+const actionOf = ({ type }: Recipient) => type === 'group' ? ACTION.groupMessage : ACTION.message
 
 /** Sends one message to all of them in one request, and keeps it in the chats of those who got it. Answers these. */
 async function post(message: Forwarded, uuid: string, recipients: Recipient[], db: ReturnType<typeof database>): Promise<Recipient[]> {

@@ -3,15 +3,16 @@ import type { MessageRow } from '@/data/types'
 import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
 import { chatType } from '@/data/chats/chatKind'
-import { isCall, isSaid, wordsOf } from '@/data/content/messageLines'
+import { isSaid, wordsOf } from '@/data/content/messageLines'
 import { authorOf, isHereOnly } from '@/data/people/authors'
 import { FORMAT } from '@/wire/formats'
+import { isOfCall } from '@/wire/packets'
 
 const OF_FILES = new Set<number>([FORMAT.picture, FORMAT.voice, FORMAT.video, FORMAT.file])
 
 /** A red packet is for those who got it, a call is over, and a file that hasn't left this device is nowhere else. */
 export function canHandOn(row: MessageRow): boolean {
-  return isSaid(row) && !isCall(row) && row.format !== FORMAT.redPacket && !(OF_FILES.has(row.format) && isHereOnly(row))
+  return isSaid(row) && !isOfCall(row) && row.format !== FORMAT.redPacket && !(OF_FILES.has(row.format) && isHereOnly(row))
 }
 
 /** A message as it goes on to others */

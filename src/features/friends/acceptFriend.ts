@@ -6,6 +6,7 @@ import { storeMessages } from '@/data/messages/receive'
 import { editApply, findApply, setApplyUnread } from '@/data/people/friendRequests'
 import { findUser, insertFriend, setUserAlias } from '@/data/people/users'
 import { useUser } from '@/store/user'
+import { ACTION } from '@/wire/packets'
 
 const ACCEPTED = 1
 
@@ -24,7 +25,7 @@ async function welcome(uid: number, remark: string, since: number): Promise<void
   await insertFriend(friend)
   await editApply(uid, { status: ACCEPTED })
   await storeMessages([{
-    action: '106',
+    action: ACTION.friendAccepted,
     sender: useUser().user!.id,
     receiver: uid,
     format: 0,

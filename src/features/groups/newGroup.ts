@@ -3,6 +3,7 @@ import { storeMessages } from '@/data/messages/receive'
 import { insertGroup } from '@/data/people/groups'
 import { database } from '@/db/session'
 import { useUser } from '@/store/user'
+import { ACTION } from '@/wire/packets'
 import { drawGroupPicture } from './mosaic'
 
 interface Member { id: number, name: string }
@@ -25,7 +26,7 @@ export async function newGroup(others: Member[]): Promise<void> {
   // Nobody waits for it.
   drawGroupPicture(id, [me.id, ...others.map(one => one.id)]).catch(error => console.debug('group picture', error))
   await storeMessages([{
-    action: '300',
+    action: ACTION.groupEntered,
     sender: id,
     receiver: me.id,
     extra: me.id,

@@ -1,10 +1,10 @@
 import type { SocketPacket } from '@/wire/packet'
-import { sameId } from '@/common/ids'
 import { raise } from '@/frame/news'
 import { dropQuestions } from '@/frame/overlays'
 import { navigate, pages } from '@/frame/stack'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
+import { ACTION } from '@/wire/packets'
 
 declare module '@/frame/news' {
   interface News {
@@ -13,8 +13,7 @@ declare module '@/frame/news' {
   }
 }
 
-const RING = '600'
-const SETTLED: Record<string, string> = { 603: '已经在其他设备加入', 604: '已经在其他设备拒绝' }
+const SETTLED: Record<string, string> = { [ACTION.meetingJoinedElsewhere]: '已经在其他设备加入', [ACTION.meetingRefusedElsewhere]: '已经在其他设备拒绝' }
 const RING_PAGE = 'pages/livekit/playing'
 
 function ring({ sender, action, content, timestamp }: SocketPacket): void {
@@ -30,7 +29,7 @@ function ring({ sender, action, content, timestamp }: SocketPacket): void {
   }
   user.onLine = true
   user.callId = Number(sender)
-  callPlugin.onReceiveMeetingRing({ sender, action: String(action), content, timestamp }).catch((error) => {
+  callPlugin.onReceiveMeetingRing({ sender, action, content, timestamp }).catch((error) => {
     console.error('call plug-in', error)
     user.onLine = false
   })
@@ -38,7 +37,7 @@ function ring({ sender, action, content, timestamp }: SocketPacket): void {
 
 /** Takes the packets of meetings. What happens inside of one comes by its room. */
 export function checkLiveKit(packet: SocketPacket): void {
-  if (sameId(packet.action, RING))
+  if (packet.action === ACTION.meetingRings)
     ring(packet)
   else if (SETTLED[packet.action])
     raise('meetingSettled', { tag: String(packet.content ?? ''), text: SETTLED[packet.action] })

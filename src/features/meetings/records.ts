@@ -1,9 +1,10 @@
 import type { CallMemberMap } from '@/wire/webrtc'
 import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
 import { database } from '@/db/session'
+import { ACTION } from '@/wire/packets'
 
 /** Meetings are kept beside the calls of several. */
-export const MEETING = '600'
+export const MEETING = ACTION.meetingRings
 
 export interface MeetingFacts {
   /** The meeting's number */

@@ -9,26 +9,32 @@ import { knownName } from '@/data/people/authors'
 import { findGroup } from '@/data/people/groups'
 import { isMissed, readNames } from '@/features/calls/records'
 import { FORMAT, listedAs } from '@/wire/formats'
+import { ACTION, packetIs } from '@/wire/packets'
 
 const LONGEST = 300
 const USER = 1
 const GROUP = 2
 const OFFICIAL = 4
-const ROBOT = 4
 
 /** Which row of the muted silences an action; robots and calls of several always sound. */
-const MUTED_BY: Record<string, number> = { 0: USER, 3: GROUP, 200: OFFICIAL, 900: USER, 901: USER }
+const MUTED_BY: Record<string, number> = {
+  [ACTION.message]: USER,
+  [ACTION.groupMessage]: GROUP,
+  [ACTION.officialMessage]: OFFICIAL,
+  [ACTION.voiceCall]: USER,
+  [ACTION.videoCall]: USER,
+}
 
 const CALLS: Record<string, { kind: string, ofSeveral?: boolean }> = {
-  900: { kind: '音频' },
-  901: { kind: '视频' },
-  910: { kind: '音频', ofSeveral: true },
-  911: { kind: '视频', ofSeveral: true },
+  [ACTION.voiceCall]: { kind: '音频' },
+  [ACTION.videoCall]: { kind: '视频' },
+  [ACTION.groupVoiceCall]: { kind: '音频', ofSeveral: true },
+  [ACTION.groupVideoCall]: { kind: '视频', ofSeveral: true },
 }
 
 /** What the list of chats says of a message, in letters alone; of robots and places a notice says less. */
 function lineOf(message: NewMessage): string {
-  if (sameId(message.action, ROBOT))
+  if (message.action === ACTION.robotMessage)
     return '[机器人消息]'
   if (message.format === FORMAT.place)
     return listedAs(message.format)!
@@ -40,6 +46,8 @@ function lineOf(message: NewMessage): string {
   }).join('').replaceAll('\u00A0\u00A0', '')
 }
 
+const isMessage = packetIs('message', 'groupMessage', 'robotMessage')
+
 async function wordsOf(packet: SocketPacket): Promise<Pick<Notice, 'title' | 'text'> | undefined> {
   const { action, sender, content } = packet
   const call = CALLS[action]
@@ -47,9 +55,9 @@ async function wordsOf(packet: SocketPacket): Promise<Pick<Notice, 'title' | 'te
     return undefined
   if (call?.ofSeveral)
     return { title: `${call.kind}会议`, text: `您收到来自${readNames(content)[String(sender)] ?? ''} ${call.kind}会议` }
-  if (Number(action) === 200)
+  if (action === ACTION.officialMessage)
     return { title: '公众号消息', text: '您收到一条公众号消息' }
-  if (!call && ![0, 3, 4].includes(Number(action)))
+  if (!call && !isMessage(packet))
     return undefined
 
   const message = glance(packet)
@@ -57,7 +65,7 @@ async function wordsOf(packet: SocketPacket): Promise<Pick<Notice, 'title' | 'te
   const author = knownName(message) || alias || name || titleObj.name || ''
   if (call)
     return { title: `${call.kind}通话`, text: `您收到来自${author} ${call.kind} 通话 ` }
-  if (Number(action) === 0)
+  if (action === ACTION.message)
     return { title: author, text: lineOf(message) }
   return { title: (await findGroup(sender))?.name ?? '', text: `${author}：${lineOf(message)}` }
 }
@@ -69,5 +77,5 @@ export async function noticeOf(packet: SocketPacket, muted: Pick<DisturbRow, 'ta
     return undefined
   const words = await wordsOf(packet)
   // Robots speak in the chat of their group.
-  return words && { ...words, payload: { type: sameId(action, ROBOT) ? '3' : String(action), id: String(sender) } }
+  return words && { ...words, payload: { type: action === ACTION.robotMessage ? ACTION.groupMessage : action, id: String(sender) } }
 }

@@ -13,6 +13,7 @@ import { grantOf, request } from '@/platform/permissions'
 import { shell } from '@/platform/shell'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
+import { kindOf } from '@/wire/packets'
 import { noticeOf } from './notice'
 
 declare module '@/store/cache' {
@@ -26,8 +27,9 @@ declare module '@/store/cache' {
 let missed = false
 
 /** The phone's own screen for calls rings by itself; on an iPhone it says nothing of a call between two. */
-function ringsByItself({ action }: SocketPacket): boolean {
-  return !!callPlugin && Number(action) >= 900 && (Number(action) >= 910 || shell !== 'ios')
+function ringsByItself(packet: SocketPacket): boolean {
+  const { to, later } = kindOf(packet) ?? {}
+  return !!callPlugin && to === 'calls' && (later === 'missedGroupCall' || shell !== 'ios')
 }
 
 interface Told {

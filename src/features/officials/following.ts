@@ -6,8 +6,7 @@ import { deleteMessage } from '@/data/messages/messages'
 import { storeMessages } from '@/data/messages/receive'
 import { insertMicro, unfollowMicro } from '@/data/people/officials'
 import { database } from '@/db/session'
-
-const ACTION = '200'
+import { ACTION } from '@/wire/packets'
 
 /** Follows an account, whose greeting begins the chat with it. */
 export async function follow(official: OfficialRecord): Promise<void> {
@@ -15,7 +14,7 @@ export async function follow(official: OfficialRecord): Promise<void> {
   await askToFollow(official.id)
   await insertMicro(official, db)
   const now = Date.now()
-  await storeMessages([{ id: now, timestamp: now, action: ACTION, sender: official.id, receiver: db.userId, content: official.greet ?? '', format: 0, isLocal: 1, title: '' }], db)
+  await storeMessages([{ id: now, timestamp: now, action: ACTION.officialMessage, sender: official.id, receiver: db.userId, content: official.greet ?? '', format: 0, isLocal: 1, title: '' }], db)
 }
 
 /** Takes the account away with all that it has written. */
@@ -24,7 +23,7 @@ export async function unFollow(id: Id): Promise<void> {
   await askToLeave(id)
   await db.transaction(async (tx) => {
     await unfollowMicro(id, tx)
-    await deleteReply(id, ACTION, tx)
-    await deleteMessage(id, ACTION, tx)
+    await deleteReply(id, ACTION.officialMessage, tx)
+    await deleteMessage(id, ACTION.officialMessage, tx)
   })
 }

@@ -9,6 +9,7 @@ import { deleteFriend, editUserNameMotto, insertFriend } from '@/data/people/use
 import { raise } from '@/frame/news'
 import { renewAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
+import { ACTION } from '@/wire/packets'
 import { answerTo } from '../lane'
 import { idsIn } from './packet'
 
@@ -29,16 +30,16 @@ export async function read(packet: SocketPacket): Promise<void> {
 
 export async function recalled(packet: SocketPacket): Promise<void> {
   const [id] = idsIn(packet)
-  const changed = await updateRecall(id, '101', packet.sender)
+  const changed = await updateRecall(id, ACTION.recalled, packet.sender)
   if (changed.length)
     changedIn(peerOf(packet), changed)
 }
 
 export const changedPicture = ({ sender }: SocketPacket): void => renewAvatar(sender)
 
-/** A friend has changed the name (103) or the motto (104). */
+/** A friend has changed the name or the motto. */
 export async function renamed({ sender, action, content }: SocketPacket): Promise<void> {
-  await editUserNameMotto(sender, { [sameId(action, 103) ? 'name' : 'motto']: content ?? '' })
+  await editUserNameMotto(sender, { [action === ACTION.nameChanged ? 'name' : 'motto']: content ?? '' })
 }
 
 export async function asked({ sender, timestamp }: SocketPacket): Promise<void> {

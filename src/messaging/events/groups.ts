@@ -1,4 +1,5 @@
 import type { SocketPacket } from '@/wire/packet'
+import type { PacketName } from '@/wire/packets'
 import { FindUserById } from '@/api/friend'
 import { getGroupInfo, getOwnGroup } from '@/api/group'
 import { sameId } from '@/common/ids'
@@ -11,6 +12,7 @@ import * as groups from '@/data/people/groups'
 import { raise } from '@/frame/news'
 import { renewGroupAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
+import { ACTION, kindOf } from '@/wire/packets'
 import { answerTo } from '../lane'
 import { groupLine } from './groupLine'
 import { idsIn, peopleIn } from './packet'
@@ -86,7 +88,7 @@ const muted = (state: 0 | 1): GroupEvent => async (_, group) => {
 }
 
 async function recalled(packet: SocketPacket, group: number): Promise<void> {
-  const changed = await updateRecall(idsIn(packet)[0], '310', group)
+  const changed = await updateRecall(idsIn(packet)[0], ACTION.groupRecalled, group)
   if (changed.length)
     raise('updateMessageList', { ...chatOf(group), changed })
 }
@@ -131,36 +133,41 @@ async function changedPicture(_: SocketPacket, group: number): Promise<void> {
   renewGroupAvatar(group)
 }
 
-const OF_ANY_GROUP: Record<number, GroupEvent> = { 300: takenIn, 306: changedPicture }
+type Events = Partial<Record<PacketName, GroupEvent>>
+
+const OF_ANY_GROUP: Events = { groupEntered: takenIn, groupPictureChanged: changedPicture }
 
 /** These concern only groups that the user is in. */
-const OF_KNOWN_GROUPS: Record<number, GroupEvent> = {
-  301: removed,
-  302: quit,
-  303: dismissed,
-  304: renamed,
-  305: noticed,
-  307: handedOver,
-  308: muted(1),
-  309: muted(0),
-  310: recalled,
-  311: joined,
-  312: othersRemoved,
-  ...Object.fromEntries([313, 314, 315, 316, 317, 319].map(action => [action, robotsChanged])),
-  318: nicknamed,
-  321: read,
-  327: ranked(MANAGER),
-  328: ranked(MEMBER),
+const OF_KNOWN_GROUPS: Events = {
+  groupLost: removed,
+  memberLeft: quit,
+  groupDisbanded: dismissed,
+  groupRenamed: renamed,
+  groupAnnounced: noticed,
+  groupHandedOver: handedOver,
+  groupMuted: muted(1),
+  groupUnmuted: muted(0),
+  groupRecalled: recalled,
+  membersJoined: joined,
+  membersRemoved: othersRemoved,
+  robotsChanged,
+  memberRenamed: nicknamed,
+  groupRead: read,
+  managersNamed: ranked(MANAGER),
+  managersDismissed: ranked(MEMBER),
 }
 
 export async function handleGroupEvent(packet: SocketPacket): Promise<SocketPacket | void> {
-  const [action, group] = [Number(packet.action), Number(packet.sender)]
-  if (action in OF_ANY_GROUP)
-    return OF_ANY_GROUP[action](packet, group)
-  if (!(action in OF_KNOWN_GROUPS) || !await groups.findGroup(group))
+  const { name } = kindOf(packet)!
+  const group = Number(packet.sender)
+  const always = OF_ANY_GROUP[name]
+  if (always)
+    return always(packet, group)
+  const event = OF_KNOWN_GROUPS[name]
+  if (!event || !await groups.findGroup(group))
     return
-  const line = await OF_KNOWN_GROUPS[action](packet, group)
+  const line = await event(packet, group)
   // A chat that the user has taken off the list doesn't return, nor count, because somebody else joined the group.
-  if (line && await GetCurrentReply(group, action))
+  if (line && await GetCurrentReply(group, packet.action))
     return line
 }

@@ -3,6 +3,7 @@ import { getFzCom, getFzD } from '@/api/moment'
 import { sameId } from '@/common/ids'
 import { deleteMoment, insertComment, insertFzList, insertMomentRecords, takeEntryBack } from '@/data/moments'
 import { useUser } from '@/store/user'
+import { ACTION } from '@/wire/packets'
 import { answerTo } from '../lane'
 
 /** 1: somebody commented on what concerns the user, or liked it; 2: other news that concerns the user */
@@ -10,7 +11,7 @@ function concern({ action, extra, title }: SocketPacket): 0 | 1 | 2 {
   const me = useUser().user?.id
   if (!sameId(extra, me) && !sameId(title, me))
     return 0
-  return sameId(action, 502) ? 1 : 2
+  return action === ACTION.momentAnswered ? 1 : 2
 }
 
 async function commented(notice: SocketPacket): Promise<void> {
@@ -28,16 +29,15 @@ export async function happened(packet: SocketPacket): Promise<void> {
   if (isMe === 1)
     return commented(notice)
   await insertMomentRecords([{ ...notice, isMe }])
-  const action = Number(packet.action)
-  if (action === 500) {
+  if (packet.action === ACTION.momentPosted) {
     const { data } = await answerTo(getFzD(packet.sender))
     if (data)
       await insertFzList([data])
   }
-  else if (action === 501) {
+  else if (packet.action === ACTION.momentDeleted) {
     await deleteMoment(packet.sender)
   }
-  else if (action === 503 && isMe === 2) {
+  else if (packet.action === ACTION.momentAnswerDeleted && isMe === 2) {
     await takeEntryBack(notice.content!)
   }
 }

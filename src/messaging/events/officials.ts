@@ -1,11 +1,9 @@
 import type { SocketPacket } from '@/wire/packet'
 import { getOfficalDetail } from '@/api/officialAccount'
-import { sameId } from '@/common/ids'
 import { editMicro, findOfficial } from '@/data/people/officials'
 import { raise } from '@/frame/news'
+import { ACTION } from '@/wire/packets'
 import { answerTo } from '../lane'
-
-const MENU_CHANGED = 203
 
 /** A message of an account that the user doesn't follow is nobody's. */
 export async function wrote(packet: SocketPacket): Promise<SocketPacket | void> {
@@ -19,6 +17,6 @@ export async function changed({ sender, action }: SocketPacket): Promise<void> {
     return
   const { webhook, description, greet, account, name, website } = data
   await editMicro(data.id, { webhook, description, greet, account, name, website })
-  if (sameId(action, MENU_CHANGED))
+  if (action === ACTION.officialMenuChanged)
     raise('officialMenuChanged', data.id)
 }

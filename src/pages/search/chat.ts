@@ -2,6 +2,7 @@ import type { MessageQuery } from '@/data/messages/history'
 import { GetMessageByGroup, GetMessageByMember } from '@/data/messages/history'
 import { jump_url } from '@/frame/navigation'
 import { usePage } from '@/frame/page'
+import { ACTION } from '@/wire/packets'
 
 const GROUP = '1'
 
@@ -9,7 +10,7 @@ const GROUP = '1'
 export function useChat() {
   const { id, type } = usePage().query
   const isGroup = type === GROUP
-  const action = isGroup ? 3 : 0
+  const action = isGroup ? ACTION.groupMessage : ACTION.message
   return {
     id,
     type,

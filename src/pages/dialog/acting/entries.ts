@@ -10,10 +10,11 @@ import QuoteIcon from '~icons/mingcute/quote-left-line'
 import ForwardIcon from '~icons/mingcute/share-forward-line'
 import CollectIcon from '~icons/mingcute/star-line'
 import TextIcon from '~icons/mingcute/text-2-line'
-import { isCall, isSaid } from '@/data/content/messageLines'
+import { isSaid } from '@/data/content/messageLines'
 import { isHereOnly, isOwn } from '@/data/people/authors'
 import { canHandOn } from '@/features/forwarding/handOn'
 import { formatName } from '@/wire/formats'
+import { ACTION, isOfCall } from '@/wire/packets'
 
 /** What a held message offers */
 export const ENTRIES = {
@@ -40,14 +41,13 @@ export interface Place {
 /** Cards of the app's features, which belong to whoever shared them */
 const CARDS = new Set<FormatName | undefined>(['liveRoom', 'merchant', 'charity', 'wheel', 'dynamic', 'hotel', 'idleGoods', 'foreshow'])
 const UNCOLLECTED = new Set<FormatName | undefined>(['account', 'person', 'emoticon', 'voice'])
-const SYSTEM_NOTICE = '2'
 
 /** In the order of the menu; none for what offers no menu. */
 export function entriesFor(row: MessageRow, { leads, writes }: Place): ActionName[] {
   const kind = formatName(row.format)
   const own = isOwn(row)
-  const call = isCall(row)
-  if (row.action === SYSTEM_NOTICE || kind === 'redPacket' || !isSaid(row))
+  const call = isOfCall(row)
+  if (row.action === ACTION.systemNotice || kind === 'redPacket' || !isSaid(row))
     return []
   // Only what the server has can be taken back there, or answered to.
   const sent = !isHereOnly(row)

@@ -14,6 +14,7 @@ import { findUser } from '@/data/people/users'
 import { useStored } from '@/data/stored'
 import { usePage } from '@/frame/page'
 import { useUser } from '@/store/user'
+import { ACTION } from '@/wire/packets'
 
 const MANAGER = 2
 const ALL_MUTED = 1
@@ -25,7 +26,7 @@ type Peer = Partial<Pick<ConversationRow, 'id' | 'name' | 'alias' | 'uid' | 'sta
 /** Whom the window talks with, and what the user may do there */
 export function useHeader() {
   const page = usePage()
-  const { id: peer = '', action = '0', user_name = '', userType = ORDINARY_USER } = page.query
+  const { id: peer = '', action = ACTION.message, user_name = '', userType = ORDINARY_USER } = page.query
   const { type: kind } = chatKey(peer, action)
   const isGroup = kind === 'group'
   const user = useUser()

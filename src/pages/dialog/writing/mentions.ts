@@ -4,6 +4,7 @@ import type { GroupRobotRow, MessageWithFile } from '@/data/types'
 import type { GroupMember } from '@/wire/group'
 import { findRobot } from '@/data/people/groups'
 import { askPage } from '@/frame/navigation'
+import { ACTION } from '@/wire/packets'
 
 /** The field that the names are put into */
 interface Writing {
@@ -11,8 +12,6 @@ interface Writing {
   write: (text: string) => void
   goOnWriting: () => void
 }
-
-const ROBOT = '4'
 
 export function useMentions({ peer, isGroup }: ChatHeader, field: Readonly<Ref<Writing | null>>, robot: Ref<GroupRobotRow | undefined>) {
   /** "@" was typed. */
@@ -28,7 +27,7 @@ export function useMentions({ peer, isGroup }: ChatHeader, field: Readonly<Ref<W
 
   /** The author of a message; a robot takes the whole text. */
   async function mention(row: MessageWithFile) {
-    if (row.action !== ROBOT)
+    if (row.action !== ACTION.robotMessage)
       return field.value?.mention([row.name])
     const spoken = await findRobot(row.extra, peer)
     if (!spoken)

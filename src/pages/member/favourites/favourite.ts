@@ -3,10 +3,11 @@ import type { Favourite } from '@/wire/note'
 import { readFields } from '@/common/foreign'
 import { asRow } from '@/features/forwarding/handOn'
 import { FORMAT } from '@/wire/formats'
+import { ACTION } from '@/wire/packets'
 
 /** A favourite as the message that it was */
 export const rowOf = ({ id, format, content, createTime }: Favourite): MessageRow =>
-  asRow({ id, action: '0', sender: 0, extra: 0, name: '', format: Number(format), content, timestamp: Number(createTime) })
+  asRow({ id, action: ACTION.message, sender: 0, extra: 0, name: '', format: Number(format), content, timestamp: Number(createTime) })
 
 /** Who wrote it */
 export const authorOf = ({ extra }: Favourite): string => readFields(extra, { subtitle: 'text' })?.subtitle ?? ''

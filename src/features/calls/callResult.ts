@@ -1,12 +1,13 @@
-import type { Id } from './ids'
+import type { Id } from '@/common/ids'
+import { ACTION } from '@/wire/packets'
 
 /** How a one-to-one call ended, and what the chat says of it to the one who ended it and to the other. */
 const RESULTS = {
-  hangup: { action: '905', texts: ['通话结束', '通话结束'] },
-  rejectCall: { action: '903', texts: ['已拒绝', '对方已拒绝'] },
-  cancelCall: { action: '906', texts: ['已取消', '对方已取消'] },
-  busyCall: { action: '904', texts: ['对方正忙', '对方正忙'] },
-  noAnswer: { action: '906', texts: ['未接听', '未接听'] },
+  hangup: { action: ACTION.callHungUp, texts: ['通话结束', '通话结束'] },
+  rejectCall: { action: ACTION.callRefused, texts: ['已拒绝', '对方已拒绝'] },
+  cancelCall: { action: ACTION.callCancelled, texts: ['已取消', '对方已取消'] },
+  busyCall: { action: ACTION.callBusy, texts: ['对方正忙', '对方正忙'] },
+  noAnswer: { action: ACTION.callCancelled, texts: ['未接听', '未接听'] },
 }
 
 export interface CallEnd {
