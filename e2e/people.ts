@@ -8,9 +8,9 @@ export interface Person {
 
 let lastNumber = 13700000000
 
-/** A user of the local server whom nobody else knows yet. */
-export async function newPerson(request: APIRequestContext, name: string, friends: number[] = []): Promise<Person> {
-  return dev(request, 'user', { telephone: String(++lastNumber), password: 'abcd1234', name, friends })
+/** A user of the local server whom nobody else knows yet. `{ points: 100 }` gives an account with so many of them. */
+export async function newPerson(request: APIRequestContext, name: string, friends: number[] = [], more: object = {}): Promise<Person> {
+  return dev(request, 'user', { telephone: String(++lastNumber), password: 'abcd1234', name, friends, ...more })
 }
 
 /** New users who are all friends of each other: `const [me, anna] = await newFriends(request, '林夏', '安娜')` */

@@ -1,35 +1,11 @@
-import type { APIRequestContext, Browser, Page } from '@playwright/test'
+import type { Browser, Page } from '@playwright/test'
 import { button, dev, field, hint, newPerson, onPage, onTop, panel, requestsTo } from './people'
+import { codeFor } from './puzzle'
 import { expect, test } from './test'
 
 const PASSWORD = 'abcd1234'
 
 const chatTab = (page: Page) => onPage(page, 'pages/index/index')
-
-/** Pushes the piece of the puzzle into its gap, as a finger does. */
-async function solvePuzzle(page: Page, request: APIRequestContext, open: () => Promise<unknown>, wrongBy = 0) {
-  const reply = page.waitForResponse('**/captcha')
-  await open()
-  const { id, width } = (await (await reply).json()).data
-  const { left } = await dev<{ left: number }>(request, `captcha?id=${id}`)
-  const handle = page.getByRole('slider')
-  // It arrives with a small movement.
-  await expect(handle).toBeVisible()
-  await page.waitForTimeout(400)
-  const picture = (await page.getByRole('dialog', { name: '安全验证' }).locator('img').first().boundingBox())!
-  const from = (await handle.boundingBox())!
-  const [x, y] = [from.x + from.width / 2, from.y + from.height / 2]
-  await page.mouse.move(x, y)
-  await page.mouse.down()
-  await page.mouse.move(x + (left + wrongBy) * picture.width / width, y, { steps: 12 })
-  await page.mouse.up()
-}
-
-async function codeFor(page: Page, request: APIRequestContext, open: () => Promise<unknown>): Promise<string> {
-  await solvePuzzle(page, request, open)
-  await hint(page, '验证码已发送')
-  return (await dev<{ code: string }[]>(request, 'codes')).at(-1)!.code
-}
 
 async function signIn(page: Page, account: string, password: string) {
   if (!page.url().includes('/pages/auth/index'))

@@ -26,6 +26,8 @@ const QUERIES: Record<string, string[]> = {
   'pages/album/index': ['', 'uid=1', 'uid=2'],
   'pages/album/selectPersonnel': ['type=groupCreate&navTitle=创建群聊'],
   'pages/aliyun_web/aliyun_web': ['id=1'],
+  // It stands above the page that asks for money.
+  'pages/choose_payment/choose_payment': [],
   'pages/complaint/complaint_add': ['id=2&type_id=100'],
   'pages/complaint/index': ['id=2'],
   'pages/auth/kvt_password': [],
@@ -82,6 +84,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/search/chat_type': ['id=2&type=2&format=5'],
   'pages/search/queryIndex': ['type=4&queryValue=的'],
   'pages/share/index': ['type=0&id=1', 'type=1&id=2'],
+  'pages/vip/recharge_completed': ['type=success', 'type=fail'],
   'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],
 }
 

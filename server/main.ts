@@ -1,5 +1,6 @@
 import type { AddressInfo } from 'node:net'
 import process from 'node:process'
+import { SEEDED_PAY_PASSWORD } from './bank/payPassword'
 import { FOUNDERS, SEEDED_PASSWORD } from './seed/people'
 import { startServer } from './server'
 import { users } from './world/people'
@@ -26,7 +27,7 @@ async function start() {
 
   ${people.map(({ telephone, name }) => `${telephone.slice(3)}  ${name}`).join('\n  ')}
 
-  以上账号的密码都是 ${SEEDED_PASSWORD}。第二个人可以同时在 http://127.0.0.1:${port} 登录。
+  以上账号的密码都是 ${SEEDED_PASSWORD}，二级密码（支付工分）都是 ${SEEDED_PAY_PASSWORD}。第二个人可以同时在 http://127.0.0.1:${port} 登录。
 `)
 }
 

@@ -6,6 +6,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { ACTION } from '@/wire/packets'
 import routes from '@/wire/routes.json'
+import { openAccount } from '../bank/accounts'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { clearFiles } from '../files/store'
@@ -68,6 +69,8 @@ export function dev({ open }: Routes) {
     const verifier = await (password === SEEDED_PASSWORD ? seededVerifier() : verifierOf(password, account))
     const user = addUser({ name: fields.text('name', account.slice(-4)), telephone: account, portrait: users.size + 1 })
     setPassword(user.id, verifier)
+    if (fields.has('points'))
+      openAccount(user, fields.number('points'))
     fields.list<number>('friends', []).forEach(id => befriend(user.id, found(Number(id)).id))
     return { user, token: tokenFor(user.id) }
   })

@@ -107,7 +107,7 @@ async function showPeople() {
   )))
 }
 
-const PURPOSES = { register: '注册', forgot: '重置密码', login: '登录', kvtCode: 'Quorvel登录', boundKvtCode: '绑定Quorvel', qvplCode: 'Daresk登录' }
+const PURPOSES = { register: '注册', forgot: '重置密码', login: '登录', kvtCode: 'Quorvel登录', boundKvtCode: '绑定Quorvel', qvplCode: 'Daresk登录', bankCard: '添加银行卡', quickPay: '银行卡付款' }
 
 async function showCodes() {
   const codes = (await ask('codes')).slice(-5).reverse()

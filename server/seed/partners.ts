@@ -1,3 +1,4 @@
+import { quorvelName } from '../bank/accounts'
 import { payVerifierOf, SEEDED_PAY_PASSWORD } from '../bank/payPassword'
 import { partners } from '../world/partners'
 import { users } from '../world/people'
@@ -5,7 +6,6 @@ import { seededVerifier, telephoneOf } from './people'
 
 /** Whose identity the sister platform has checked */
 const CHECKED: Record<string, string> = { KM100001: '11010119900307123X', KM100002: '330106198811020018' }
-const FIRST_NUMBER = 100_000
 
 /** Who has an account of the sister platform, but hasn't bound it */
 const UNBOUND = 2
@@ -15,7 +15,7 @@ export async function seedPartners(): Promise<void> {
   const verifier = await seededVerifier()
   const payPassword = payVerifierOf(SEEDED_PAY_PASSWORD)
   for (const { id, name, telephone, userBoundType } of users.all()) {
-    const username = `KM${FIRST_NUMBER + id}`
+    const username = quorvelName(id)
     const isBound = id !== UNBOUND
     partners.add({
       platform: 'kvt',

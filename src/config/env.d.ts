@@ -25,6 +25,7 @@ interface ImportMetaEnv {
   readonly VITE_NEWS_URL?: string
   readonly VITE_QUESTION_URL?: string
   readonly VITE_DOWNLOAD_URL?: string
+  readonly VITE_AD_SLOTS?: string
   readonly VITE_CASHIER_URL?: string
   readonly VITE_ALIPAY_PROGRAM?: string
   readonly VITE_ROBOT_DOCS?: string

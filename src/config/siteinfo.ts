@@ -78,6 +78,8 @@ export const siteinfo = {
   /** Stands in the form of a new robot. */
   robotWebhook: env.VITE_ROBOT_WEBHOOK || '',
   icpUrl: env.VITE_ICP_URL || 'https://beian.miit.gov.cn/',
+  /** What the service that shows advertisements knows the app's places by: "paidTop=123&paidBottom=124" */
+  adSlots: Object.fromEntries(new URLSearchParams(env.VITE_AD_SLOTS)) as Record<string, string>,
   /** Plays the payment apps in browsers, which have none. */
   cashierUrl: env.VITE_CASHIER_URL || `${server}/dev/cashier`,
   /** The service of a payment processor within the payment app, for the channel "jlAlipay" */

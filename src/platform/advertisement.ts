@@ -21,3 +21,12 @@ export function provideAds(service: AdSupplier): void {
 }
 
 export const adSupplier = (): AdSupplier | undefined => supplier
+
+/** Draws an advertisement of this place into an element, until the returned function is called. */
+export type FeedSupplier = (element: HTMLElement, place: string) => () => void
+
+let feed: FeedSupplier | undefined
+export function provideFeedAds(service: FeedSupplier): void {
+  feed = service
+}
+export const feedSupplier = (): FeedSupplier | undefined => feed

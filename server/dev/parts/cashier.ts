@@ -24,7 +24,7 @@ const ways: Record<string, (secret: string) => void> = {
 export function cashier({ open }: Routes) {
   open.get('/dev/cashier/:app', ({ fields, reply }) => {
     if (missing.has(fields.text('app')))
-      throw new Refusal('not installed', 404)
+      return reply.code(404).send()
     return reply.type('text/html; charset=utf-8').send(readFileSync(new URL('../cashier.html', import.meta.url)))
   })
   open.get('/dev/charge', ({ fields }) => {

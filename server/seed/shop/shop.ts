@@ -26,7 +26,7 @@ function seedBuyer(): void {
     cartLines.add({ uid: BUYER, goodsId: one.id, skuId: one.skus[0].skuId, quantity: 1 + at % 2 })
 
   const bought = (at: number, daysAgo: number, fields: Parameters<typeof changeOrder>[1]) => {
-    const one = forMoney[at]
+    const one = forMoney[at % forMoney.length]
     const order = placeOrder(BUYER, { one, sku: one.skus[0], quantity: 1 }, home)
     const { info } = openPayment([order], 'alipay')
     receiveMoney(new URLSearchParams(info).get('order')!)

@@ -1,0 +1,25 @@
+import type { Routes } from '../kernel'
+import type { GiftAccount } from '@/wire/live'
+import Big from 'big.js'
+import { POINTS } from '@/wire/bank'
+import { diamondsOf, moveDiamonds } from '../bank/diamonds'
+import { chargePoints } from '../bank/points'
+import { purchase } from '../bank/purchases'
+import { givenSum } from '../bank/sums'
+import { Refusal } from '../refusal'
+
+const PER_POINT = 50
+const MOST_POINTS = 5000
+
+export function diamonds(route: Routes) {
+  /** Only the balance has changed of what the app knows of the account. */
+  route.post('/imUserGiftInfo/userRecharge', (call): Pick<GiftAccount, 'integralBalance'> => purchase(call, () => {
+    const points = givenSum(call.fields.text('gfPrice'))
+    const bought = new Big(points).times(PER_POINT)
+    if (new Big(points).gt(MOST_POINTS) || !bought.eq(bought.round()))
+      throw new Refusal('兑换数量有误')
+    chargePoints(call, points, { kind: POINTS.live, title: `兑换${bought}钻石` })
+    moveDiamonds(call.actor.id, bought.toNumber(), '工分兑换')
+    return { integralBalance: diamondsOf(call.actor.id) }
+  }))
+}
