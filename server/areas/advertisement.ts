@@ -1,17 +1,17 @@
 import type { Routes } from '../kernel'
-import { REWARD } from '../messaging/limits'
-import { mustBeMember } from '../messaging/posting'
+import type { AdTicket } from '@/wire/advertisement'
+import { AD_SLOTS } from '@/wire/advertisement'
+import { beginViewing, endViewing } from '../promotions/advertisements'
 import { Refusal } from '../refusal'
-import { rewards } from '../world/rewards'
+import '../promotions/rewards'
 
+/** Stands in for the service that shows advertisements and knows who has watched one to its end. */
 export function advertisement(route: Routes) {
-  /** Stands in for the service that shows advertisements and knows who has watched one to its end. */
-  route.post('/advertisement/watched', ({ actor, fields }): void => {
-    const [extra, target] = [fields.number('extra'), fields.number('userId')]
-    if (extra === REWARD.members)
-      mustBeMember(actor.id, target)
-    else if (target !== actor.id)
-      throw new Refusal('奖励已失效')
-    rewards.add({ extra, target })
+  route.post('/advertisement/start', ({ actor, fields }): AdTicket => {
+    const slot = AD_SLOTS.find(one => one === fields.text('slot'))
+    if (!slot)
+      throw new Refusal('参数有误：slot', 400)
+    return { ticket: beginViewing(actor, { slot, userId: fields.line('userId'), extra: fields.line('extra', '') }) }
   })
+  route.post('/advertisement/watched', ({ actor, fields }): void => endViewing(actor, fields.text('ticket')))
 }

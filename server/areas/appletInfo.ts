@@ -9,19 +9,31 @@ import { Refusal } from '../refusal'
 type Event = [label: string, name: string, data?: object]
 
 const CLOSE: Event = ['关闭小程序', 'delMiniProgram']
-const BIKE = { coverImage: '/static/wallpaper.svg', description: '九成新的山地车', price: '680.00', chatId: 2, chatName: '林晓峰' }
+const BIKE = { coverImage: '/file/shop/drawn-hills-3.png', description: '九成新的山地车，可自提', price: '680.00', chatId: 2, chatName: '林晓峰' }
+const LIBRARY = { id: 1, type: 1, name: '乡村图书角', title: '为山里的孩子建一个图书角', coverImgPath: '/file/shop/drawn-hills-5.png' }
+const LODGE = {
+  id: 1,
+  cityName: '杭州',
+  hotelID: 101,
+  img: '/file/shop/drawn-sea-2.png',
+  hotelName: '湖畔小院',
+  score: 4.8,
+  address: '西湖区青湖巷17号',
+  service: [{ name: '免费停车' }, { name: '含早餐' }],
+}
+const CUP = { id: 1, goodsId: 12, typeId: 3, coverImage: '/file/shop/drawn-sea-7.png', description: '保温杯', address: '杭州' }
 
 /** What each service can say to the app */
 const EVENTS: Record<string, Event[]> = {
-  [MINI_PROGRAMS.charity]: [['分享项目', 'share', { id: 1, type: 1, title: '乡村图书角' }], CLOSE],
-  [MINI_PROGRAMS.wheel]: [['邀请助力', 'share', { recordId: 1, userId: 1 }], CLOSE],
+  [MINI_PROGRAMS.charity]: [['分享项目', 'share', LIBRARY], CLOSE],
+  [MINI_PROGRAMS.wheel]: [['邀请助力', 'share', { recordId: 1, userId: 1, targetScore: 50 }], CLOSE],
   [MINI_PROGRAMS.sisterPlatform]: [['注册完成', 'register'], ['完成任务', 'receiveTaskCallHost'], CLOSE],
   [MINI_PROGRAMS.hotel]: [
     ['支付 ￥368', 'pay', { payAmount: 368, orderNo: 'H20270101' }],
     ['兑换优惠券', 'voucher'],
     ['使用优惠券', 'useVoucher', { type: 1 }],
     ['管理银行卡', 'manageBank', { type: 'payment' }],
-    ['分享酒店', 'share', { hotelID: 1, cityName: '杭州', name: '湖畔小院' }],
+    ['分享酒店', 'share', LODGE],
     CLOSE,
   ],
   [MINI_PROGRAMS.further]: [],
@@ -29,10 +41,10 @@ const EVENTS: Record<string, Event[]> = {
     ['支付 ￥680', 'pay', { finalPrice: 680, orderNo: 'L20270101' }],
     ['联系卖家', 'chat', { type: 1, ...BIKE }],
     ['提现 ￥50', 'withdrawal', { money: 50 }],
-    ['分享物品', 'share', { goodsId: 1, ...BIKE }],
+    ['分享物品', 'share', { id: 1, goodsId: 1, icon: '/file/user-icon/2', userName: '林晓峰', address: '杭州', ...BIKE }],
     CLOSE,
   ],
-  [MINI_PROGRAMS.pointsMall]: [['分享商品', 'share', { productId: 1, typeId: 1, name: '保温杯' }]],
+  [MINI_PROGRAMS.pointsMall]: [['分享商品', 'share', CUP]],
 }
 
 function known(id: string): string {

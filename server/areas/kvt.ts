@@ -1,7 +1,9 @@
 import type { Extended, Routes } from '../kernel'
+import type { SignInfo, TaskProgress } from '@/wire/advertisement'
 import type { AccountExists, KvtToken, SignInReply } from '@/wire/login'
-import type { KvtUser, KvtVipUser, TaskProgress } from '@/wire/user'
+import type { KvtUser, KvtVipUser } from '@/wire/user'
 import { randomBytes } from 'node:crypto'
+import { progressOf, signInfoOf } from '../promotions/tasks'
 import { Refusal } from '../refusal'
 import { takeCode } from '../signIn/codes'
 import { bindPartner, joinFromPartner, provenPartner, userOfPartner } from '../signIn/partner'
@@ -77,7 +79,8 @@ export function kvt(route: Routes) {
     takeCode('boundKvtCode', telephone, fields.text('code'))
     bindPartner(accountOfTelephone(telephone), actor.id)
   })
-  route.get('/kvt/taskProgress', ({ actor }): TaskProgress => ({ maxTimes: 1, times: 0, flag: true, q: questionFor(actor)[0], desc: '' }))
+  route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...progressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))
+  route.get('/userSign/userSignInfo', ({ actor }): SignInfo => signInfoOf(actor))
   route.get('/kvt/verifyAnswer', ({ actor, fields }) => {
     if (fields.text('answer').trim() !== questionFor(actor)[1])
       throw new Refusal('答案错误，请重新输入')

@@ -12,7 +12,6 @@ const FREE_MEMBERS = 200
 const MOST_MEMBERS = 500
 const LARGEST_GROUP = 5000
 
-export const REWARD = { group: 1, members: 2 }
 const MEMBERS_PER_REWARD = 5
 
 const ownedBy = (uid: number) => groups.all().filter(group => group.uid === uid).length
@@ -33,16 +32,22 @@ export function mayCreateGroup(actor: Readonly<User>): void {
   const { isPopUp, nowCount, upCount } = groupLimit(actor)
   if (!isPopUp)
     return
-  const [reward] = rewardsOf(REWARD.group, actor.id)
+  const [reward] = rewardsOf('group', actor.id)
   if (!reward || nowCount >= upCount)
     throw new Refusal(`最多创建${reward ? upCount : FREE_GROUPS}个群聊`)
   rewards.remove(reward.id)
 }
 
+/** How many members a group may have by what was watched for it */
+const earned = (groupId: number) => Math.max(FREE_MEMBERS, ...rewardsOf('members', groupId).map(({ upTo = 0 }) => upTo))
+
+/** Counts from those who are there: a group may have grown before its owner's membership ended. */
+export const earnPlaces = (groupId: number): void =>
+  void rewards.add({ slot: 'members', target: groupId, upTo: Math.max(earned(groupId), membersOf(groupId).length) + MEMBERS_PER_REWARD })
+
 export function mayGrow(groupId: number, count: number): void {
   const { isPopUp, nowCount, upCount } = memberLimit(groupId, count)
-  const earned = FREE_MEMBERS + MEMBERS_PER_REWARD * rewardsOf(REWARD.members, groupId).length
-  const most = isPopUp ? Math.min(upCount, earned) : LARGEST_GROUP
+  const most = isPopUp ? Math.min(upCount, earned(groupId)) : LARGEST_GROUP
   if (nowCount + count > most)
     throw new Refusal(`群成员最多${most}人`)
 }

@@ -1,5 +1,9 @@
-import type { AdReward } from '@/platform/advertisement'
+import type { AdReward } from '@/wire/advertisement'
+import { adTicket } from '@/wire/advertisement'
 import { ajax } from './client'
 
-/** Where no service shows advertisements, the app itself says that one was watched. */
-export const advertisementWatched = (reward: AdReward) => ajax({ url: '/advertisement/watched', method: 'POST', data: reward, isJson: true, needToken: true })
+const post = { method: 'POST', isJson: true, needToken: true } as const
+
+/** Where no service shows advertisements, the app itself says that one begins, and that it was watched. */
+export const advertisementBegins = (reward: AdReward) => ajax({ url: '/advertisement/start', data: reward, reads: adTicket, ...post })
+export const advertisementWatched = (ticket: string) => ajax({ url: '/advertisement/watched', data: { ticket }, ...post })

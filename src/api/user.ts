@@ -1,6 +1,7 @@
 import type { Id } from '@/common/ids'
-import type { CurrentUser, FriendApplicationPage, KvtUser, KvtVipUser, QvVip, RegisteredUser, SignInfo, TaskProgress, UserProfile } from '@/wire/user'
+import type { CurrentUser, FriendApplicationPage, KvtUser, KvtVipUser, QvVip, RegisteredUser, UserProfile } from '@/wire/user'
 import { useUser } from '@/store/user'
+import { signInfo, taskProgress as progress } from '@/wire/advertisement'
 import { ajax } from './client'
 import { transformOf } from './password'
 
@@ -51,7 +52,8 @@ export async function pwdVerify(password: string): Promise<void> {
   await ajax({ url: '/user/pwdVerify', method: 'POST', data: { password: await transformOf(password, telephone) }, needToken: true })
 }
 
-export const taskProgress = (deviceId: string) => ajax<TaskProgress>({ url: '/kvt/taskProgress', params: { deviceId }, needToken: true })
+/** How far the user has come with today's tasks on this device */
+export const taskProgress = (deviceId: string) => ajax({ url: '/kvt/taskProgress', params: { deviceId }, reads: progress, needToken: true })
 /** Rejects when it isn't the answer to that question. */
 export const verifyAnswer = (answer: string) => ajax({ url: '/kvt/verifyAnswer', params: { answer }, needToken: true })
 
@@ -59,7 +61,8 @@ export const verifyAnswer = (answer: string) => ajax({ url: '/kvt/verifyAnswer',
 export const aliVerifyCaptcha = (captchaVerifyParam: string) =>
   ajax({ url: '/kvt/aliVerifyCaptcha', method: 'POST', data: { captchaVerifyParam }, isJson: true, needToken: true })
 
-export const userSignInfo = () => ajax<SignInfo>({ url: '/userSign/userSignInfo', needToken: true })
+/** The days on which the user came, one after the other */
+export const userSignInfo = () => ajax({ url: '/userSign/userSignInfo', reads: signInfo, needToken: true, quiet: true })
 
 /** Binds the Quorvel account that goes by this name and password. */
 export async function kvtBind(kvtUsername: string, password: string): Promise<void> {

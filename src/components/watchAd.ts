@@ -1,6 +1,6 @@
-import type { AdReward } from '@/platform/advertisement'
+import type { AdReward } from '@/wire/advertisement'
 import { createApp } from 'vue'
-import { advertisementWatched } from '@/api/advertisement'
+import { advertisementBegins, advertisementWatched } from '@/api/advertisement'
 import { topPage } from '@/frame/stack'
 import { adSupplier } from '@/platform/advertisement'
 import AdFilm from './AdFilm.vue'
@@ -31,7 +31,7 @@ function showFilm(): Promise<boolean> {
 }
 
 /**
- * Shows an advertisement for a reward that the server gives: `if (await watchAd({ userId, extra: 1 })) …`. Answers
+ * Shows an advertisement for a reward that the server gives: `if (await watchAd({ slot: 'group', userId })) …`. Answers
  * whether it was watched to its end; rejects when there is none.
  */
 export async function watchAd(reward: AdReward): Promise<boolean> {
@@ -40,8 +40,9 @@ export async function watchAd(reward: AdReward): Promise<boolean> {
     await supplier.load()
     return supplier.show(reward)
   }
+  const { data: { ticket } } = await advertisementBegins(reward)
   const watched = await showFilm()
   if (watched)
-    await advertisementWatched(reward)
+    await advertisementWatched(ticket)
   return watched
 }

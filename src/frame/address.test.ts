@@ -15,9 +15,9 @@ it.each([
 })
 
 it('writes share addresses that keep each value, without encoding twice', () => {
-  const url = get_h5_url(8, 'pages/index/hotel', { sc: 'A&B', sn: '%E4%BD%A0', sa: '中山路 100%' })
-  expect(url).toBe(`${siteinfo.html_url}pages/index/hotel?t=8&sc=A%26B&sn=%E4%BD%A0&sa=中山路 100%25`)
-  expect(get_url_obj(url)).toEqual({ t: '8', sc: 'A&B', sn: '你', sa: '中山路 100%' })
+  const url = get_h5_url(8, 'pages/index/hotel', { sc: 'A&B', sn: { whole: '你 好' }, sa: '降50%20元' })
+  expect(url).toBe(`${siteinfo.html_url}pages/index/hotel?t=8&sc=A%26B&sn=%E4%BD%A0%20%E5%A5%BD&sa=降50%2520元`)
+  expect(get_url_obj(url)).toEqual({ t: '8', sc: 'A&B', sn: '你 好', sa: '降50%20元' })
 })
 
 it.each([

@@ -36,15 +36,17 @@ export function get_page_url(path: string, params: PageParams = {}): string {
   return `${path}${path.includes('?') ? '&' : '?'}${pairs.join('&')}`
 }
 
-/** Posters encode some values themselves: only what would break the address is written as "%…" here. */
-function shareValue(value: unknown): string {
-  const text = String(value ?? '')
-  const encoded = /%[0-9a-f]{2}/i.test(text)
-  return text.replace(encoded ? /[&#?=+]/g : /[%&#?=+]/g, encodeURIComponent)
+/** `whole` values are percent-encoded as a whole; of the others only what would break the address is. */
+type ShareValue = string | number | undefined | { whole: string }
+
+function shareValue(value: ShareValue): string {
+  if (typeof value === 'object')
+    return encodeURIComponent(value.whole)
+  return String(value ?? '').replace(/[%&#?=+]/g, encodeURIComponent)
 }
 
 /** The address of a share page, as the posters print it. */
-export function get_h5_url(type: number, path: string, params: PageParams): string {
+export function get_h5_url(type: number, path: string, params: Record<string, ShareValue>): string {
   const pairs = Object.entries(params).map(([key, value]) => `${key}=${shareValue(value)}`)
   return `${siteinfo.html_url}${path}?t=${type}&${pairs.join('&')}`
 }

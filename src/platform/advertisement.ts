@@ -1,9 +1,4 @@
-/** Whom a watched advertisement rewards, and for what: whoever shows it tells the server. */
-export interface AdReward {
-  /** A user, or what else the reward belongs to */
-  userId: string
-  extra: number
-}
+import type { AdReward } from '@/wire/advertisement'
 
 /** A service that shows films for a reward. */
 export interface AdSupplier {
@@ -11,6 +6,8 @@ export interface AdSupplier {
   load: () => Promise<void>
   /** Answers whether it was watched to its end. Rejects when it can't be shown. */
   show: (reward: AdReward) => Promise<boolean>
+  /** False where the phone keeps its advertising identifier to itself: there is little to show then. */
+  knowsDevice?: () => Promise<boolean>
 }
 
 let supplier: AdSupplier | undefined

@@ -49,13 +49,7 @@ export const useRoot = defineStore('root', {
     leave_used_chat_obj: {} as Record<string, unknown>,
     leave_used_chat_show: false,
 
-    /** Objects that one page prepares and another draws or sends. */
-    merchant_share_obj: {} as Record<string, unknown>,
-    public_welfare_share_obj: {} as Record<string, unknown>,
-    turntable_share_obj: {} as Record<string, unknown>,
-    hotel_share_obj: {} as Record<string, unknown>,
-    leave_used_share_obj: {} as Record<string, unknown>,
-    gongfen_mall_share_obj: {} as Record<string, unknown>,
+    /** What one page prepares and another draws or sends */
     merchant_img_list: [] as string[],
     auditIdea: '',
     vq_web_view: '',

@@ -16,6 +16,7 @@ import MerchantMessage from './MerchantMessage.vue'
 import PictureMessage from './PictureMessage.vue'
 import PlaceMessage from './PlaceMessage.vue'
 import RecordMessage from './RecordMessage.vue'
+import SharedMessage from './SharedMessage.vue'
 import TextMessage from './TextMessage.vue'
 import VideoMessage from './VideoMessage.vue'
 import VoiceMessage from './VoiceMessage.vue'
@@ -39,6 +40,12 @@ const kinds: Partial<Record<FormatName, Component<MessageProps>>> = {
   goods: GoodsMessage,
   order: GoodsMessage,
   record: RecordMessage,
+  charity: SharedMessage,
+  wheel: SharedMessage,
+  hotel: SharedMessage,
+  idleGoods: SharedMessage,
+  pointsGoods: SharedMessage,
+  merchant: SharedMessage,
 }
 
 /** What people type, and an invitation to a meeting; the content of the others is JSON. */

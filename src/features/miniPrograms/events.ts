@@ -26,11 +26,7 @@ const IDLE_GOODS_ORDER = 5
 /** What goes into an address is one short value each. */
 const known = (data: Data) => readFields(data, { type: 'text', payAmount: 'number', finalPrice: 'number', money: 'number', chatId: 'number' }) ?? {}
 
-type Shared = 'public_welfare_share_obj' | 'turntable_share_obj' | 'hotel_share_obj' | 'leave_used_share_obj' | 'gongfen_mall_share_obj'
-const share = (field: Shared, page: string): Answer => (data) => {
-  useRoot()[field] = data
-  jump_url(`/pages/share/${page}`)
-}
+const share = (page: string): Answer => data => jump_url(`/pages/share/${page}`, {}, undefined, data)
 
 /** The order itself waits in the store: it stands in no address and no log. */
 function pay(order: Data, params: { species: number, money?: number, type?: string }): void {
@@ -47,8 +43,8 @@ const delMiniProgram: Answer = (_, close) => close()
 
 /** What each service may ask of the app; anything else is left unheard. */
 const EVENTS: Record<string, Record<string, Answer>> = {
-  [MINI_PROGRAMS.charity]: { delMiniProgram, share: share('public_welfare_share_obj', 'public_welfare') },
-  [MINI_PROGRAMS.wheel]: { delMiniProgram, share: share('turntable_share_obj', 'turntable') },
+  [MINI_PROGRAMS.charity]: { delMiniProgram, share: share('public_welfare') },
+  [MINI_PROGRAMS.wheel]: { delMiniProgram, share: share('turntable') },
   [MINI_PROGRAMS.sisterPlatform]: {
     delMiniProgram,
     register: (_, close) => registered(close),
@@ -56,7 +52,7 @@ const EVENTS: Record<string, Record<string, Answer>> = {
   },
   [MINI_PROGRAMS.hotel]: {
     delMiniProgram,
-    share: share('hotel_share_obj', 'hotel'),
+    share: share('hotel'),
     voucher: () => jump_url(useRoot().kvt_user.kvtUsername ? '/pages/gongfen_mall/index' : '/pages/welfare/kvt_user_box'),
     useVoucher: data => jump_url('/pages/ticket/index', { CouponType: known(data).type }),
     manageBank: data => jump_url('/pages/bank_card/index', { type: known(data).type }),
@@ -64,7 +60,7 @@ const EVENTS: Record<string, Record<string, Answer>> = {
   },
   [MINI_PROGRAMS.idleGoods]: {
     delMiniProgram,
-    share: share('leave_used_share_obj', 'leave_unused'),
+    share: share('leave_unused'),
     pay: data => pay(data, { species: IDLE_GOODS_ORDER, money: known(data).finalPrice }),
     withdrawal: data => pay(data, { type: 'withdrawal', species: IDLE_GOODS_ORDER, money: known(data).money }),
     chat: (data, close) => known(data).chatId && chatAboutGoods(data as GoodsContext, close),
@@ -72,7 +68,7 @@ const EVENTS: Record<string, Record<string, Answer>> = {
   [MINI_PROGRAMS.pointsMall]: {
     share(data, close) {
       const { user } = useUser()
-      share('gongfen_mall_share_obj', 'gongfen_mall')({ ...data, icon: getAvatar(user?.id), userName: user?.name }, close)
+      share('gongfen_mall')({ ...data, icon: getAvatar(user?.id), userName: user?.name }, close)
     },
   },
 }

@@ -1,0 +1,44 @@
+import type { User } from '../world/people'
+import type { SignInfo, TaskProgress } from '@/wire/advertisement'
+import { chinaDay, DAY_MS } from '@/common/time/china'
+import { now } from '../clock'
+import { signedIn, taskViews, taskViewsOf, taskViewsOn } from '../world/rewards'
+
+const TASKS_A_DAY = 5
+const POINTS_A_TASK = '0.5'
+/** Signed in so many days in a row, one gets a train coupon, and the row begins anew. */
+const ROW = 7
+
+const today = () => chinaDay(now())
+
+export function progressOf(uid: number, device: string): Pick<TaskProgress, 'maxTimes' | 'times' | 'flag'> {
+  const watched = taskViewsOn(`${device} ${today()}`).filter(one => one.isCounted)
+  return { maxTimes: TASKS_A_DAY, times: watched.length, flag: taskViewsOf(uid).at(-1)?.isCounted ?? false }
+}
+
+/** Answers what it earned; nothing once the device has had its share of the day. */
+export function watchTask(uid: number, device: string): string | undefined {
+  const isCounted = progressOf(uid, device).times < TASKS_A_DAY
+  taskViews.add({ uid, device, day: today(), isCounted })
+  return isCounted ? POINTS_A_TASK : undefined
+}
+
+export function signInfoOf({ id }: Readonly<User>): SignInfo {
+  const last = signedIn.get(id)
+  const isSign = last?.day === today()
+  const goesOn = isSign || (last?.day === chinaDay(now() - DAY_MS) && last.count < ROW)
+  return { isSign, count: goesOn ? last!.count : 0 }
+}
+
+/** Answers whether the row is full with this day. */
+export function signDay(actor: Readonly<User>): boolean {
+  const { isSign, count } = signInfoOf(actor)
+  if (isSign)
+    return false
+  const day = { day: today(), count: count + 1 }
+  if (signedIn.get(actor.id))
+    signedIn.change(actor.id, day)
+  else
+    signedIn.add({ id: actor.id, ...day })
+  return day.count === ROW
+}

@@ -1,0 +1,39 @@
+import type { Read } from '@/common/read'
+import { id, key, list, maybe, number, oneOf, record, sum, text } from '@/common/read'
+
+/** What the services of the brand hand to the app to be shared, and what then stands in a chat as a card. */
+export const charityCard = record({ id: key, type: oneOf([0, 1], 1), name: text, title: key, coverImgPath: text })
+export type CharityCard = Read<typeof charityCard>
+
+/** Asks a friend to help with the wheel. */
+export const wheelCard = record({ recordId: id, userId: id, targetScore: number })
+export type WheelCard = Read<typeof wheelCard>
+
+export const hotelCard = record({
+  id: text,
+  cityName: text,
+  hotelID: key,
+  img: text,
+  hotelName: key,
+  score: text,
+  address: text,
+  service: list(record({ name: text })),
+})
+export type HotelCard = Read<typeof hotelCard>
+
+export const idleGoodsCard = record({ id: text, coverImage: text, goodsId: key, description: text, icon: text, address: text, userName: text })
+export type IdleGoodsCard = Read<typeof idleGoodsCard>
+
+export const pointsMallCard = record({ id: text, goodsId: key, typeId: text, coverImage: text, description: text, address: text, icon: text, userName: text })
+export type PointsMallCard = Read<typeof pointsMallCard>
+
+export const merchantCard = record({
+  id,
+  storeName: key,
+  score: maybe(sum),
+  storeTypeName: text,
+  openHoursStart: text,
+  openHoursEnd: text,
+  avatarImg: text,
+})
+export type MerchantCard = Read<typeof merchantCard>
