@@ -1,18 +1,13 @@
-import type { Page } from '@playwright/test'
+import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
 import { chat, chatWith } from './chats'
-import { appOf, button, dev, follow, hint, newFriends, onPage, onTop, open } from './people'
+import { appOf, ask, button, dev, follow, hint, onPage, onTop, open } from './people'
 import { expect, test } from './test'
 
-/** Everybody who plays has a Quorvel account. */
-const members = async (request: Parameters<typeof newFriends>[0], ...names: string[]) => {
-  const people = await newFriends(request, ...names)
-  for (const { user } of people)
-    await dev(request, 'account', { userId: user.id })
-  return people
-}
+/** They have Quorvel accounts, and know each other. */
+const founder = (request: APIRequestContext, userId: number) => dev<Person>(request, 'signIn', { userId })
 
-async function spin(page: Page, prize: string, request: Parameters<typeof dev>[0]) {
+async function spin(page: Page, prize: string, request: APIRequestContext) {
   await dev(request, 'prize', { value: prize })
   await onTop(page).getByRole('button', { name: /抽奖，还剩/ }).click()
   await follow(button(page, '点击开红包'))
@@ -20,7 +15,7 @@ async function spin(page: Page, prize: string, request: Parameters<typeof dev>[0
 const wheelOf = (page: Page, person: Person) => open(page, `/pages/turntable/index?userId=${person.user.id}`)
 
 test('the wheel goes from points over ingots to the five beasts, and pays out a day later, once', async ({ browser, request }) => {
-  const [anna] = await members(request, '安娜')
+  const anna = await founder(request, 1)
   const page = await appOf(browser, anna)
   await wheelOf(page, anna)
   await onPage(page, 'pages/turntable/cash_table')
@@ -58,21 +53,22 @@ test('the wheel goes from points over ingots to the five beasts, and pays out a 
   await button(page, '返回').click()
   await expect(onTop(page).getByText('已领取')).toBeVisible()
 
-  const { convertNum } = await dev(request, `account?userId=${anna.user.id}`)
+  const points = async () => Number((await ask(request, anna, 'POST', '/kvt/getVipUserInfo')).data.convertNum)
+  const before = await points()
   await dev(request, 'clock', { ms: 25 * 3600_000 })
   await dev(request, 'clock', { ms: 1000 })
-  expect(Number((await dev(request, `account?userId=${anna.user.id}`)).convertNum)).toBe(Number(convertNum) + 50)
+  expect(await points()).toBe(before + 50)
 })
 
 test('a friend who is asked in a chat helps once, and the wheel turns once more', async ({ browser, request }) => {
-  const [anna, bo] = await members(request, '安娜', '博文')
+  const [anna, bo] = [await founder(request, 1), await founder(request, 3)]
   const hers = await appOf(browser, anna)
   await wheelOf(hers, anna)
   await button(hers, '获取次数').click()
   await follow(onTop(hers).getByRole('button', { name: '分享' }).first())
   await onPage(hers, 'pages/share/turntable')
   await follow(button(hers, '转发'))
-  await onTop(hers).getByText('博文').click()
+  await onTop(hers).getByText(bo.user.name).first().click()
   await onTop(hers).getByRole('button', { name: /确定|发送/ }).click()
   await hint(hers, '转发成功')
 
@@ -82,18 +78,17 @@ test('a friend who is asked in a chat helps once, and the wheel turns once more'
   await expect(onTop(his).getByText('好友已获得奖励')).toBeVisible()
   await button(his, '我知道了').click()
   await onPage(his, 'pages/turntable/cash_table')
-  await open(his, '/pages/dialog/index?action=0&id=' + anna.user.id)
+  await open(his, `/pages/dialog/index?action=0&id=${anna.user.id}`)
   await follow(chat(his).getByRole('button', { name: /工分大转盘/ }))
   await expect(onTop(his).getByText('您已为好友助力过了')).toBeVisible()
 
   await follow(button(hers, '返回'))
-  await button(hers, '获取次数').click()
   await expect(onTop(hers).getByText('分享老用户(1/20)')).toBeVisible()
   await expect(onTop(hers).getByRole('button', { name: '抽奖，还剩7次', includeHidden: true })).toBeAttached()
 })
 
 test('points come for advertisements watched to their end, also when the word of it is late', async ({ browser, request }) => {
-  const [anna] = await members(request, '安娜')
+  const anna = await founder(request, 1)
   const page = await appOf(browser, anna, '/#/pages/welfare/index')
   await expect(onTop(page).getByText('今天最高领取5次')).toBeVisible()
   await button(page, '观看广告').click()

@@ -1,7 +1,7 @@
 import type { Routes } from '../kernel'
 import type { WheelActivity, WheelAssist, WheelDraw, WheelPrize, WheelReply, WheelSpins, WheelWinner } from '@/wire/wheel'
-import { siteinfo } from '@/config/siteinfo'
 import { chinaTime } from '@/common/time/china'
+import { siteinfo } from '@/config/siteinfo'
 import { ACTIVITY } from '@/wire/wheel'
 import { activity, assist, draw, drawnAs, slotsOf, spinsFor, spinsOf, wheelOf } from '../promotions/wheel'
 import { Refusal } from '../refusal'

@@ -1,7 +1,7 @@
 import type { User } from '../world/people'
 import type { AdReward } from '@/wire/advertisement'
 import { POINTS } from '@/wire/bank'
-import { giveCoupon } from '../bank/coupons'
+import { couponKinds, giveCoupon } from '../bank/coupons'
 import { movePoints } from '../bank/points'
 import { earnPlaces } from '../messaging/limits'
 import { mustBeMember } from '../messaging/posting'
@@ -50,10 +50,15 @@ rewardWatched('task', {
   },
 })
 
+/** What seven days in a row are worth */
+const TRAIN = 1
+const OFF_THE_FARE = 1
+
 rewardWatched('signIn', {
   allows: ({ userKey }, { userId }) => mustBeOwn(userKey === userId),
   reward: (actor) => {
-    if (signDay(actor))
-      giveCoupon(actor.id)
+    const coupon = signDay(actor) && couponKinds.all().find(({ type, couponType }) => type === TRAIN && couponType === OFF_THE_FARE)
+    if (coupon)
+      giveCoupon(actor.id, coupon.id)
   },
 })

@@ -1,7 +1,7 @@
 import type { Id } from '@/common/ids'
 import type { CurrentUser, FriendApplicationPage, KvtUser, KvtVipUser, QvVip, RegisteredUser, UserProfile } from '@/wire/user'
 import { useUser } from '@/store/user'
-import { signInfo, taskProgress as progress } from '@/wire/advertisement'
+import { taskProgress as progress, signInfo } from '@/wire/advertisement'
 import { ajax } from './client'
 import { transformOf } from './password'
 

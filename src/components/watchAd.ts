@@ -46,3 +46,15 @@ export async function watchAd(reward: AdReward): Promise<boolean> {
     await advertisementWatched(ticket)
   return watched
 }
+
+const PAUSES_MS = [0, 1000, 1000, 1500, 1500]
+
+/** Whoever shows the film may tell the server a little later: asks again for some seconds whether the reward has come. */
+export async function rewardCame(hasCome: () => Promise<boolean>): Promise<boolean> {
+  for (const ms of PAUSES_MS) {
+    await new Promise(resolve => setTimeout(resolve, ms))
+    if (await hasCome())
+      return true
+  }
+  return false
+}

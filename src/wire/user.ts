@@ -27,24 +27,6 @@ export interface UserProfile extends UserRecord {
   userFansNum: number
 }
 
-/** How far the user has come with today's tasks */
-export interface TaskProgress {
-  /** 1: there is no task. */
-  maxTimes: number
-  times: number
-  /** false: what was watched last doesn't count. */
-  flag: boolean
-  /** A question that only people answer */
-  q: string
-  desc: string
-}
-
-/** The days on which the user came, one after the other */
-export interface SignInfo {
-  isSign: boolean
-  count: number
-}
-
 /** One friend request, sent or received */
 export interface FriendApplication {
   /** Who asks */

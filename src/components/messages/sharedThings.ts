@@ -1,12 +1,12 @@
 import type { MessageRow } from '@/data/types'
-import { read } from '@/common/read'
 import { readJson } from '@/common/json'
-import { FORMAT } from '@/data/content/formats'
+import { read } from '@/common/read'
 import { get_page_url } from '@/frame/address'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/miniProgram'
 import { jump_url } from '@/frame/navigation'
 import { whenBound } from '@/session/bound'
 import { charityCard, hotelCard, idleGoodsCard, merchantCard, pointsMallCard, wheelCard } from '@/wire/cards'
+import { FORMAT } from '@/wire/formats'
 
 /** Something of the brand's services that was shared, as a card shows it */
 export interface SharedThing {
