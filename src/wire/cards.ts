@@ -1,5 +1,5 @@
 import type { Read } from '@/common/read'
-import { id, key, list, maybe, number, oneOf, record, sum, text } from '@/common/read'
+import { id, key, list, number, oneOf, record, text } from '@/common/read'
 
 /** What the services of the brand hand to the app to be shared, and what then stands in a chat as a card. */
 export const charityCard = record({ id: key, type: oneOf([0, 1], 1), name: text, title: key, coverImgPath: text })
@@ -26,14 +26,3 @@ export type IdleGoodsCard = Read<typeof idleGoodsCard>
 
 export const pointsMallCard = record({ id: text, goodsId: key, typeId: text, coverImage: text, description: text, address: text, icon: text, userName: text })
 export type PointsMallCard = Read<typeof pointsMallCard>
-
-export const merchantCard = record({
-  id,
-  storeName: key,
-  score: maybe(sum),
-  storeTypeName: text,
-  openHoursStart: text,
-  openHoursEnd: text,
-  avatarImg: text,
-})
-export type MerchantCard = Read<typeof merchantCard>

@@ -45,7 +45,6 @@ const kinds: Partial<Record<FormatName, Component<MessageProps>>> = {
   hotel: SharedMessage,
   idleGoods: SharedMessage,
   pointsGoods: SharedMessage,
-  merchant: SharedMessage,
 }
 
 /** What people type, and an invitation to a meeting; the content of the others is JSON. */

@@ -5,7 +5,7 @@ import { get_page_url } from '@/frame/address'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/miniProgram'
 import { jump_url } from '@/frame/navigation'
 import { whenBound } from '@/session/bound'
-import { charityCard, hotelCard, idleGoodsCard, merchantCard, pointsMallCard, wheelCard } from '@/wire/cards'
+import { charityCard, hotelCard, idleGoodsCard, pointsMallCard, wheelCard } from '@/wire/cards'
 import { FORMAT } from '@/wire/formats'
 
 /** Something of the brand's services that was shared, as a card shows it */
@@ -69,15 +69,6 @@ const READERS: Record<number, (content: unknown) => SharedThing | undefined> = {
       person: card.icon,
       picture: card.coverImage,
       open: whenBound(() => get_miniProgram(MINI_PROGRAMS.pointsMall, get_page_url('/pages/gongfen_mall/product_detail', { productId: card.goodsId, type: 1, typeId: card.typeId }))),
-    }
-  },
-  [FORMAT.merchant](content) {
-    const card = read(merchantCard, content)
-    return card && {
-      title: card.storeName,
-      text: card.openHoursStart ? `营业时间: ${card.openHoursStart} - ${card.openHoursEnd}` : '线下商户',
-      picture: card.avatarImg,
-      open: () => jump_url('/pages/merchant/offline_merchant_details', { id: card.id }),
     }
   },
 }
