@@ -53,6 +53,9 @@ export const roomOf = (anchor: number) => broadcastsOf(anchor).find(({ endTime }
 
 export const lastRoomOf = (anchor: number) => broadcastsOf(anchor).sort((one, other) => one.id - other.id).at(-1)
 
+/** Whom an anchor chose for the last room that not everybody could see */
+export const lastChoiceOf = (anchor: number) => broadcastsOf(anchor).filter(({ uidList }) => uidList.length).sort((one, other) => one.id - other.id).at(-1)?.uidList
+
 export const visits = collection<Visit>('liveVisits')
 export const visitsOf = visits.index(visit => visit.broadcast)
 const visited = visits.index(({ broadcast, uid }) => `${broadcast} ${uid}`)

@@ -1,8 +1,8 @@
 import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
 import type { NewRoom } from '@/wire/live'
-import { flag, list, text } from '@/common/read'
-import { anchorEndData, audiencePage, engineAccount, giftAccount, imGift, imRoomInfo, roomEntryCheck, roomGiftTotal, roomManager, roomPage, roomUserCard } from '@/wire/live'
+import { flag, list, record, text } from '@/common/read'
+import { anchorEndData, audiencePage, easyUser, engineAccount, followedAnchor, giftAccount, imGift, imRoomInfo, roomEntryCheck, roomGiftTotal, roomManager, roomPage, roomUserCard, userPage } from '@/wire/live'
 import { ajax } from './client'
 
 const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
@@ -71,5 +71,12 @@ export const isRoomManage = (roomId: Id, manageId: Id) => postFor('/imRoomManage
 /** `uid` is the one who shuts `blackUid` out of the room. */
 export const addImBlackUser = (roomId: Id, uid: Id, blackUid: Id) => post('/imBlackUser/addImBlackUser', { roomId, uid, blackUid })
 
+/** Those whom the user follows and who are on air */
+export const getUserAnchorList = () => get('/userAnchorRelation/getUserAnchorList', record({ content: list(followedAnchor) }))
 export const userIsFollowAnchor = (followUid: Id) => get('/userAnchorRelation/userIsFollowAnchor', flag, { followUid })
 export const getStoreInfo = () => get('/txIm/genUserSig', engineAccount)
+
+/** Whom the user has chosen for the last room that not everybody could see */
+export const getViewAuthorityList = () => get('/imViewAuthority/getViewAuthorityList', list(easyUser))
+export const getFriendEasyInfo = () => get('/friend/getFriendEasyInfo', list(easyUser))
+export const getUserByName = (name: string, currentPage: number, size: number) => get('/user/getUserByName', userPage, { name, currentPage, size })

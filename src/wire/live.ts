@@ -139,6 +139,27 @@ export type GiftAccount = Read<typeof giftAccount>
 export const roomManager = record({ manageId: id, username: text, avatar: text })
 export type RoomManager = Read<typeof roomManager>
 
+export const followedAnchor = record({ followUid: id, name: text })
+export type FollowedAnchor = Read<typeof followedAnchor>
+
+/** Somebody who can be chosen */
+export const easyUser = record({ id, name: text })
+export type EasyUser = Read<typeof easyUser>
+export const userPage = record({ content: list(easyUser), totalElements: number })
+
+/** A room that was handed on, as a message of format 60 holds it */
+export const liveShareContent = record({
+  id,
+  name: text,
+  title: text,
+  userIcon: text,
+  imageUrl: text,
+  audience: number,
+  type: roomType,
+  viewAuthority: viewers,
+})
+export type LiveShareContent = Read<typeof liveShareContent>
+
 /** With it the signed-in user enters the room engine. */
 export const engineAccount = record({ uid: id, userSig: text, username: text, userImg: text })
 export type EngineAccount = Read<typeof engineAccount>

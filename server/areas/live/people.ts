@@ -1,19 +1,20 @@
 import type { Call, Routes } from '../../kernel'
-import type { AudiencePage, EngineAccount, GiftAccount, GiftNews, ImGift, ImUserInfo, RoomManager, RoomUserCard } from '@/wire/live'
+import type { Read } from '@/common/read'
+import type { AudiencePage, EasyUser, EngineAccount, FollowedAnchor, GiftAccount, GiftNews, ImGift, ImUserInfo, RoomManager, RoomUserCard, userPage } from '@/wire/live'
 import { get_encryption } from '@/common/account/encryption'
 import { MOST_MANAGERS } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
 import { avatarOf, originOf } from '../../files/addresses'
 import { mention, mentionAll, viewersOf } from '../../live/audience'
-import { isSafe, isSuperUser, manages, mayEnter } from '../../live/entrance'
+import { isFor, isSafe, isSuperUser, manages, mayEnter } from '../../live/entrance'
 import { accountOf, GIFTS, give } from '../../live/gifts'
 import { houseOf } from '../../live/house'
 import { tell } from '../../live/lines'
 import { goOut } from '../../live/presence'
 import { Refusal } from '../../refusal'
 import { aesKey } from '../../settings'
-import { broadcasts, findManager, findShutOut, managers, managersOf, shutOuts } from '../../world/live'
-import { nameOf, users } from '../../world/people'
+import { broadcasts, findManager, findShutOut, lastChoiceOf, managers, managersOf, roomOf, shutOuts } from '../../world/live'
+import { friendsOf, nameOf, users } from '../../world/people'
 import { fansOf, findRelation, followedBy } from '../../world/relations'
 
 const MOST_LIKES = 1000
@@ -144,9 +145,27 @@ function order(route: Routes): void {
   })
 }
 
+/** Whom an anchor can choose, and who of those somebody follows is on air */
+function choice(route: Routes): void {
+  const easy = (uid: number): EasyUser => ({ id: uid, name: nameOf(uid) })
+  route.get('/imViewAuthority/getViewAuthorityList', ({ actor }): EasyUser[] => (lastChoiceOf(actor.id) ?? []).map(easy))
+  route.get('/friend/getFriendEasyInfo', ({ actor }): EasyUser[] => friendsOf(actor.id).map(({ fid }) => easy(fid)))
+  route.get('/user/getUserByName', ({ actor, fields }): Read<typeof userPage> => {
+    const name = fields.text('name', '').trim().toLowerCase()
+    const found = name ? users.all().filter(user => user.id !== actor.id && user.telephone && user.name.toLowerCase().includes(name)) : []
+    const size = Math.min(100, Math.max(1, fields.number('size', 30)))
+    const from = (Math.max(1, fields.number('currentPage', 1)) - 1) * size
+    return { totalElements: found.length, content: found.slice(from, from + size).map(({ id }) => easy(id)) }
+  })
+  route.get('/userAnchorRelation/getUserAnchorList', ({ actor }): { content: FollowedAnchor[] } => ({
+    content: followedBy(actor.id).filter(({ followUid }) => !!roomOf(followUid) && isFor(actor.id, roomOf(followUid)!)).map(({ followUid }) => ({ followUid, name: nameOf(followUid) })),
+  }))
+}
+
 /** Who is in a live room, what they give, and who keeps order */
 export function people(route: Routes) {
   audience(route)
   gifts(route)
   order(route)
+  choice(route)
 }

@@ -12,6 +12,7 @@ import FileMessage from './FileMessage.vue'
 import GoodsMessage from './GoodsMessage.vue'
 import LabelMessage from './LabelMessage.vue'
 import LinkMessage from './LinkMessage.vue'
+import LiveMessage from './LiveMessage.vue'
 import MerchantMessage from './MerchantMessage.vue'
 import PictureMessage from './PictureMessage.vue'
 import PlaceMessage from './PlaceMessage.vue'
@@ -36,6 +37,7 @@ const kinds: Partial<Record<FormatName, Component<MessageProps>>> = {
   account: CardMessage,
   meeting: CardMessage,
   dynamic: DynamicMessage,
+  liveRoom: LiveMessage,
   merchant: MerchantMessage,
   goods: GoodsMessage,
   order: GoodsMessage,

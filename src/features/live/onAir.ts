@@ -1,0 +1,73 @@
+import type { LiveDevices } from './devices'
+import type { LocalFile } from '@/common/fileKinds'
+import type { Position } from '@/platform/position'
+import type { PlaceAddress } from '@/wire/map'
+import type { ImRoomInfo } from '@/wire/live'
+import { addRoomInfo, leaveImRoom } from '@/api/live'
+import { upload_file } from '@/api/upload'
+import { serverNow } from '@/common/time/serverTime'
+import { installedVersion } from '@/platform/appVersion'
+import { getAvatar } from '@/store/avatars'
+import { useUser } from '@/store/user'
+import { ROOM, SEATS, STREAM, VIEWERS } from '@/wire/live'
+import { prepare } from './present'
+
+/** What an anchor has settled before going on air */
+export interface Plan {
+  type: ImRoomInfo['type']
+  title: string
+  cover?: LocalFile
+  place?: Position & PlaceAddress
+  viewers: ImRoomInfo['viewAuthority']
+  chosen: readonly number[]
+  direction: 0 | 1
+}
+
+/** Begins broadcasts from one page. Sent again because no answer came, a room is the same one. */
+export function roomMaker(devices: LiveDevices) {
+  let group = ''
+  let sent: { file: LocalFile, url: string } | undefined
+
+  async function addressOf(file: LocalFile): Promise<string> {
+    if (sent?.file !== file)
+      sent = { file, url: (await upload_file([file], 'live'))[0].url }
+    return sent.url
+  }
+
+  /** Answers false when the user has thought better of it meanwhile: then nothing is on air. */
+  return async function goOnAir({ type, title, cover, place, viewers, chosen, direction }: Plan, isWanted: () => boolean): Promise<boolean> {
+    const { id, name } = useUser().user!
+    const avatar = getAvatar(id)
+    group ||= `${id}${serverNow()}`
+    const bgImg = cover ? await addressOf(cover) : avatar
+    if (!isWanted())
+      return false
+    if (!devices.media.sound)
+      await devices.setMicrophone(true)
+    const room = {
+      name,
+      liveTitle: title,
+      avatar,
+      bgImg,
+      lat: place?.latitude,
+      lng: place?.longitude,
+      pname: place?.province,
+      cityName: place?.city,
+      adName: place?.district,
+      viewAuthority: viewers,
+      uidList: viewers === VIEWERS.chosen ? [...chosen] : [],
+      type: type === ROOM.voice ? '1' : '0',
+      maxSeatCount: SEATS[type],
+      extend: JSON.stringify({ direction, streamType: STREAM.camera, imInfo: group }),
+      version: await installedVersion(),
+    } as const
+    await addRoomInfo(room)
+    group = ''
+    if (!isWanted()) {
+      await leaveImRoom()
+      return false
+    }
+    prepare(devices)
+    return true
+  }
+}
