@@ -94,7 +94,7 @@ test('a history is cleared and a friend deleted only with a yes, and what was sa
   await button(hers, '删除联系人').click()
   await agree(hers, '删除')
   await hint(hers, '网络连接失败，请稍后重试')
-  await expect(hers.getByRole('alertdialog')).toContainText('确定要删除联系人吗?')
+  await expect(hers.getByRole('alertdialog')).toContainText('聊天记录也会一并删除')
   await agree(hers, '取消')
   await hers.goto('/')
   await expect(chats(hers)).toContainText('还在吗')

@@ -74,6 +74,7 @@ test('a held message offers what fits it, beside it, and can be taken back only 
   await expect(sentence(mine)).toContainText('写错的 a&amp;b')
 
   await choose(mine, '哪里错了', '删除')
+  await mine.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
   await expect(message(mine, '哪里错了')).toHaveCount(0)
   await expect(said(theirs, '哪里错了')).toBeVisible()
   await dev(request, 'fault', { path: '/message', mode: 'slow', ms: 3000 })

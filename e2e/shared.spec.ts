@@ -162,7 +162,7 @@ test('members change the skin of the whole app, others read who it is for', asyn
     if (restart)
       await member.reload()
     await open(member, '/pages/index/moments')
-    await expect(member.getByRole('button', { name: '生态' })).toHaveCSS('color', 'rgb(46, 43, 40)')
+    await expect(member.getByRole('button', { name: '生态' }).locator('img')).toHaveAttribute('src', /_vip/)
     await expect(onTop(member).locator('.tab')).toHaveCSS('background-image', /indexBg_vip/)
   }
 })

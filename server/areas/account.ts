@@ -1,16 +1,20 @@
 import type { Routes } from '../kernel'
 import type { GroupRecord, InitialCommunities, InitialContacts, MomentRuleRecord, OrganizationRecord } from '@/wire/account'
+import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
+import { leaveEverybody } from '../messaging/endAccount'
+import { tellMoment } from '../messaging/momentNews'
 import { Refusal } from '../refusal'
 import { endSessionsOf } from '../signIn/sessions'
 import { emoticonItemsOf, emoticons, emoticonSubscriptionsOf } from '../world/emoticons'
 import { groups, membershipsOf, membersOf, robotsOf } from '../world/groups'
 import { ideas, ideasOf } from '../world/ideas'
 import { identities } from '../world/identities'
+import { maySee, momentsOf } from '../world/moments'
 import { followsOf, officialMenusOf, officials } from '../world/officials'
 import { departmentMembersOf, departmentsOf, organizationOf } from '../world/organization'
 import { boundPartner, partners } from '../world/partners'
-import { friendsOf, momentRules, momentRulesOf, mutesOf, nameOf, publicRecord, unfriend, users } from '../world/people'
+import { friendsOf, momentRules, momentRulesOf, mutesOf, nameOf, publicRecord, users } from '../world/people'
 
 const isThere = <T>(record: T | undefined): record is T => record !== undefined
 
@@ -76,8 +80,12 @@ export function account(route: Routes) {
     const type = fields.number('type') === 1 ? 1 : 0
     if (!users.get(targetId))
       throw new Refusal('用户不存在')
-    if (!ruleOf(actor.id, targetId, type))
-      momentRules.add({ uid: actor.id, targetId, type })
+    if (ruleOf(actor.id, targetId, type))
+      return
+    // What lies open before the target goes with the right to see it.
+    if (type === 0)
+      momentsOf(actor.id).filter(moment => maySee(moment, targetId)).forEach(({ id }) => tellMoment(ACTION.momentDeleted, id, targetId))
+    momentRules.add({ uid: actor.id, targetId, type })
   })
   route.delete('/moment/rule/:uid/:type', ({ actor, fields }) => {
     const rule = ruleOf(actor.id, fields.number('uid'), fields.number('type'))
@@ -87,7 +95,7 @@ export function account(route: Routes) {
 
   /** The account ends: nobody signs in with it or has it as a friend; its number and its accounts elsewhere are free again. */
   route.post('/user/unregister', ({ actor }) => {
-    friendsOf(actor.id).forEach(({ fid }) => unfriend(actor.id, fid))
+    leaveEverybody(actor)
     for (const platform of ['kvt', 'qv'] as const) {
       const account = boundPartner(platform, actor.id)
       if (account)
@@ -95,7 +103,7 @@ export function account(route: Routes) {
     }
     identities.remove(actor.id)
     ideasOf(actor.id).forEach(({ id }) => ideas.remove(id))
-    users.change(actor.id, { telephone: '', name: '已注销用户', motto: '', email: '', banned: now() })
+    users.change(actor.id, { telephone: '', name: '已注销用户', motto: '', email: '', portrait: undefined, banned: now() })
     endSessionsOf(actor.id)
   })
 }

@@ -13,7 +13,7 @@ import { Refusal } from '../refusal'
 import { commentsOn, removeCommentsOn } from '../world/dynamicComments'
 import { dynamicCollects, dynamicLikes, dynamics as dynamicPosts, dynamicsOf, EVERYBODY, findDynamic, maySeeDynamic, NOT_CHOSEN, REVIEWED, showsDynamics } from '../world/dynamics'
 import { foreshowsOf } from '../world/foreshows'
-import { findBlock, findFriend, friendsOf, nameOf, users } from '../world/people'
+import { areApart, findBlock, findFriend, friendsOf, nameOf, users } from '../world/people'
 import { fansOf, findRelation, followedBy, mutualOf, relations } from '../world/relations'
 
 const PAGE = 20
@@ -107,6 +107,8 @@ function publish({ fields, actor }: Call): void {
 
 function relationPage(uids: number[], call: Call): DynamicListPage<FollowRelation> {
   const { actor, fields } = call
+  if (fields.has('uid') && areApart(fields.number('uid'), actor.id))
+    return { currentPage: 1, totalElements: 0, content: [] }
   const wanted = fields.text('name', '').trim().toLowerCase()
   const named = uids.filter(uid => [nameOf(uid), findFriend(actor.id, uid)?.alias ?? ''].some(name => name.toLowerCase().includes(wanted)))
   const currentPage = fields.number('currentPage', 1)

@@ -12,6 +12,7 @@ import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { findMember, leads } from '../world/groups'
 import { ACCEPTED, befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findRequest, friends, publicRecord, REFUSED, requests, requestsOf, unfriend, users, usersByKey, WAITING } from '../world/people'
+import { findRelation, relations } from '../world/relations'
 
 const PAGE = 20
 
@@ -141,6 +142,8 @@ export function friend(route: Routes) {
     if (findBlock(actor.id, uid))
       return
     blocks.add({ uid: actor.id, fid: uid })
+    for (const relation of [findRelation(actor.id, uid), findRelation(uid, actor.id)])
+      relation && relations.remove(relation.id)
     tell(uid, ACTION.blocked, actor.id)
   })
   route.post('/friend/blacklist/:uid', ({ actor, fields }) => {

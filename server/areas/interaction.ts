@@ -29,6 +29,7 @@ function coverOf(dynamic: Readonly<Dynamic> | undefined, call: Call): Pick<Inter
 
 function shown({ id, uid, from, type, childType, dynamicId, commentId, commentContent, commentParentId, createTime }: Readonly<Interaction>, call: Call): InteractionNotice {
   const dynamic = seenPost(dynamicId, call)
+  const isGone = !!commentId && !comments.get(commentId)
   return {
     id,
     type,
@@ -37,7 +38,7 @@ function shown({ id, uid, from, type, childType, dynamicId, commentId, commentCo
     businessId: dynamicId ?? 0,
     momentUserId: dynamic?.uid ?? 0,
     momentIsDel: dynamicId && !dynamic ? 1 : 0,
-    commentIsDel: !!commentId && !comments.get(commentId),
+    commentIsDel: isGone,
     isCommentLike: !!commentId && !!findCommentLike(call.actor.id, commentId),
     messageInteractContent: {
       sendUserId: from,
@@ -46,7 +47,7 @@ function shown({ id, uid, from, type, childType, dynamicId, commentId, commentCo
       receiveUserAvatar: avatarOf(call, uid),
       commentId,
       commentParentId,
-      commentContent,
+      commentContent: isGone ? '' : commentContent,
       ...coverOf(dynamic, call),
     },
   }

@@ -9,6 +9,7 @@ import { channel } from '../channel'
 import { now } from '../clock'
 import { addressOf } from '../files/addresses'
 import { withFields } from '../kernel'
+import { tellMoment } from '../messaging/momentNews'
 import { Refusal } from '../refusal'
 import { albumOf, entries, entriesOf, maySee, moments, removeMoment, repliesTo, timelineOf, viewersOf } from '../world/moments'
 
@@ -97,9 +98,8 @@ function tellConcerned(action: string, moment: Readonly<Moment>, entry: Readonly
   }
 }
 
-function tellViewers(action: string, moment: Readonly<Moment>): void {
-  for (const uid of [moment.uid, ...viewersOf(moment)])
-    channel.deliver(uid, { action, sender: String(moment.id), receiver: String(uid), timestamp: now() })
+function tellViewers(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, moment: Readonly<Moment>): void {
+  [moment.uid, ...viewersOf(moment)].forEach(uid => tellMoment(action, moment.id, uid))
 }
 
 function enter(call: Call, moment: Readonly<Moment>, fields: Pick<MomentEntry, 'type' | 'content' | 'parentId'>): Extended<Entered> {

@@ -5,9 +5,11 @@ import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { areApart, findBlock, findFriend, users, usersByKey } from '../world/people'
-import { distanceBetween, greetings, greetingsTo, pointOf, points, settlersAround } from '../world/whereabouts'
+import { distanceBetween, greetings, greetingsTo, KM_PER_DEGREE, pointOf, points, settlersAround } from '../world/whereabouts'
 
 const FAR_KM = 50
+/** Nobody's place is told better than this, from however many sides somebody asks. */
+const CELL_KM = 0.5
 const MOST = 100
 const PAGE = 20
 
@@ -16,6 +18,24 @@ function place({ fields }: Call): Pick<Point, 'lng' | 'lat'> {
   if (Math.abs(lng) > 180 || Math.abs(lat) > 90)
     throw new Refusal('位置有误')
   return { lng, lat }
+}
+
+/** Of the place only the field is used that it lies in, and of the distance half kilometres. */
+function roughly(here: Pick<Point, 'lng' | 'lat'>, { lng, lat }: Pick<Point, 'lng' | 'lat'>): number {
+  const cell = CELL_KM / KM_PER_DEGREE
+  const field = { lng: (Math.floor(lng / cell) + 0.5) * cell, lat: (Math.floor(lat / cell) + 0.5) * cell }
+  return Math.max(1, Math.round(distanceBetween(here, field) / CELL_KM)) * CELL_KM
+}
+
+/** People move, but nobody is in ten places within a minute. */
+const MOVES = { most: 10, withinMs: 60_000 }
+const moves = new Map<number, number[]>()
+
+function mayMove(uid: number): void {
+  const lately = (moves.get(uid) ?? []).filter(at => now() - at < MOVES.withinMs)
+  if (lately.length >= MOVES.most)
+    throw new Refusal('操作过于频繁，请稍后再试')
+  moves.set(uid, [...lately, now()])
 }
 
 /** Without the words of people who don't want to know each other */
@@ -40,7 +60,7 @@ function greeted({ actor, fields }: Call): void {
     fid: actor.id,
     uid: user.id,
     content: fields.filled('content', '请输入打招呼内容'),
-    distance: here && there ? distanceBetween(here, there) : 0,
+    distance: here && there ? roughly(here, there) : 0,
     createtime: now(),
     seen: false,
   }
@@ -54,12 +74,14 @@ export function near(route: Routes) {
     const { actor, fields } = call
     const here = place(call)
     const known = pointOf(actor.id)
+    if (known && (known.lng !== here.lng || known.lat !== here.lat))
+      mayMove(actor.id)
     known ? points.change(known.id, here) : points.add({ uid: actor.id, ...here })
     const wanted = fields.has('gender') ? fields.number('gender') : undefined
     const told = new Set(points.all().map(({ uid }) => uid))
     return [...points.all(), ...settlersAround(here).filter(({ uid }) => !told.has(uid))]
       .filter(({ uid }) => uid !== actor.id && !areApart(uid, actor.id))
-      .flatMap(point => show(point.uid, distanceBetween(here, point)))
+      .flatMap(point => show(point.uid, roughly(here, point)))
       .filter(({ distance, gender }) => distance <= FAR_KM && (wanted === undefined || gender === wanted))
       .sort((one, other) => one.distance - other.distance)
       .slice(0, MOST)

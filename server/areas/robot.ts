@@ -8,6 +8,15 @@ import { mustBeMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { robots } from '../world/groups'
 
+const LONGEST_ADDRESS = 2000
+
+function webhookIn(fields: Call['fields']): string {
+  const address = fields.text('webhook', '')
+  if (address.length > LONGEST_ADDRESS)
+    throw new Refusal('webhook地址不正确')
+  return address
+}
+
 /** Only who made a robot may change it. */
 function ownRobot({ actor, fields }: Call) {
   const robot = robots.get(fields.number('id'))
@@ -25,7 +34,7 @@ export function robot(route: Routes) {
       uid: actor.id,
       uuid: randomUUID(),
       name: fields.filled('name', '请输入机器人名称'),
-      webhook: fields.text('webhook', ''),
+      webhook: webhookIn(fields),
       state: 1,
       createtime: now(),
     })

@@ -25,7 +25,8 @@ const LONGEST_NAME = 16
 const LONGEST_MOTTO = 50
 const THEMES = ['classics', 'vip']
 
-const mustKnowPassword = (uid: number, password: string) => judge(`user ${uid}`, matches(password, loginOf(uid)), '密码错误')
+/** Strangers' guesses at the sign-in don't lock out who is in already. */
+const mustKnowPassword = (uid: number, password: string) => judge(`owner ${uid}`, matches(password, loginOf(uid)), '密码错误')
 
 function found(user: Readonly<User> | undefined): Readonly<User> {
   if (!user)
@@ -37,7 +38,11 @@ export function user(route: Routes) {
   route.open.get('/app/getAppVersion', (): AppVersion => ({ versionCode: siteinfo.versionCode, versionName: siteinfo.versionName }))
   route.get('/config/map/:key', (): NewVersion => ({ versionCode: siteinfo.versionCode, url: '', force: false }))
 
-  route.open.get('/user/id/:account', ({ fields }): number => found(findAccount(fields.text('account').trim())).id)
+  route.open.get('/user/id/:account', ({ fields }): number => {
+    const user = findAccount(fields.text('account').trim())
+    // Anybody may ask: who doesn't want to be found by his number isn't.
+    return found(user?.phoneAdd ? undefined : user).id
+  })
   route.get('/user/getUserInfo', ({ actor }): CurrentUser => actor)
   route.get('/user/:id', ({ actor, fields }): UserRecord => publicRecord(found(users.get(fields.number('id'))), actor.id))
   /** Another user's profile, as the actor sees it */
@@ -80,7 +85,11 @@ export function user(route: Routes) {
       customerName: (asked?.id === actor.id ? service : asked)?.name ?? '',
     }
   })
-  route.get('/user/userIsForbidden/', ({ fields }): boolean => !!users.get(fields.number('fid'))?.banned)
+  route.get('/user/userIsForbidden/', ({ fields }): boolean => {
+    const user = users.get(fields.number('fid'))
+    // Who has ended the account himself has done nothing wrong.
+    return !!user?.banned && !!user.telephone
+  })
 
   route.patch('/user/name', ({ actor, fields }) => {
     const name = fields.filled('name', '输入您的昵称') && fields.text('name').slice(0, LONGEST_NAME)

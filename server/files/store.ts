@@ -80,6 +80,14 @@ export function keep({ path, type, size }: Arrived, bucket: string, name: string
   return file
 }
 
+/** What stands for a user, under his id: face and backgrounds. Files that were sent belong to those who got them, too. */
+export function dropFilesOf(uid: number): void {
+  for (const { id } of ['user-icon', 'user-banner', 'moment-wallpaper'].flatMap(bucket => findFile(bucket, String(uid)) ?? [])) {
+    files.remove(id)
+    rmSync(join(folder, String(id)), { force: true })
+  }
+}
+
 /** Gives a file another bucket; it keeps its name. */
 export function moveFile(from: string, name: string, to: string): void {
   const file = findFile(from, name)

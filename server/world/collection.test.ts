@@ -21,6 +21,7 @@ it('keeps every change over a sudden end, and gives no id twice', async () => {
   await Promise.resolve()
   appendFileSync(join(folder, 'journal.jsonl'), '["notes",{"id":9,"own')
 
+  closeWorld()
   clearWorld()
   expect(loadWorld(folder)).toBe(true)
   keepWorld(folder)
@@ -30,4 +31,18 @@ it('keeps every change over a sudden end, and gives no id twice', async () => {
   expect(notes.add({ owner: 1, text: 'c' }).id).toBe(second.id + 1)
   await Promise.resolve()
   expect(readFileSync(join(folder, 'journal.jsonl'), 'utf8')).not.toContain('"own\n')
+})
+
+it('is the new world after a restart when the old one was emptied', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'world-'))
+  keepWorld(folder)
+  notes.add({ owner: 1, text: 'old' })
+  notes.add({ owner: 1, text: 'old'.repeat(1_000_000) })
+  clearWorld()
+  const fresh = notes.add({ owner: 2, text: 'new' })
+  await Promise.resolve()
+  closeWorld()
+  clearWorld()
+  loadWorld(folder)
+  expect(notes.all()).toEqual([fresh])
 })

@@ -1,4 +1,5 @@
-import { closeSync, existsSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { Buffer } from 'node:buffer'
+import { closeSync, existsSync, mkdirSync, openSync, readSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 /**
@@ -8,13 +9,20 @@ import { join } from 'node:path'
 export interface Stored { id: number }
 
 type New<T extends Stored> = Omit<T, 'id'> & { id?: number }
-type Line = [collection: string, change: Stored | number]
+/** A record, the number of one that went, or nothing: all of them went. */
+type Change = Stored | number | null
+type Line = [collection: string, change: Change]
 
 const collections = new Map<string, Collection<any>>()
 let journal: number | undefined
+let home = ''
+/** What the journal has grown by since it was written anew, and how far it may */
+let grown = 0
+let room = 0
+const LEAST_ROOM = 64 * 1024 * 1024
 let lines: string[] = []
 
-function write(name: string, change: Stored | number): void {
+function write(name: string, change: Change): void {
   if (journal === undefined)
     return
   if (!lines.length)
@@ -23,10 +31,19 @@ function write(name: string, change: Stored | number): void {
 }
 
 function flush(): void {
-  if (lines.length && journal !== undefined)
-    writeFileSync(journal, `${lines.join('\n')}\n`)
+  const written = lines
   lines = []
+  if (!written.length || journal === undefined)
+    return
+  const text = `${written.join('\n')}\n`
+  writeFileSync(journal, text)
+  grown += text.length
+  if (grown > room)
+    keepWorld(home)
 }
+
+/** So many records are written at once: no text may grow without end. */
+const PORTION = 500
 
 export class Collection<T extends Stored> {
   private readonly records = new Map<number, T>()
@@ -83,7 +100,9 @@ export class Collection<T extends Stored> {
   }
 
   /** Takes a change of the journal. */
-  replay(change: T | number): void {
+  replay(change: T | number | null): void {
+    if (change === null)
+      return this.clear()
     const id = typeof change === 'number' ? change : change.id
     const known = this.records.get(id)
     if (known)
@@ -94,12 +113,20 @@ export class Collection<T extends Stored> {
       this.place(change)
   }
 
-  snapshot(): string {
-    const lines = [this.last, ...this.records.values()].map(change => JSON.stringify([this.name, change]))
-    return `${lines.join('\n')}\n`
+  /** Writes every record, in portions. Answers how much it was. */
+  copyTo(file: number): number {
+    let size = 0
+    const changes = [this.last, ...this.records.values()]
+    for (let from = 0; from < changes.length; from += PORTION) {
+      const text = changes.slice(from, from + PORTION).map(change => `${JSON.stringify([this.name, change])}\n`).join('')
+      writeFileSync(file, text)
+      size += text.length
+    }
+    return size
   }
 
   clear(): void {
+    write(this.name, null)
     this.records.clear()
     this.indexes.forEach(({ found }) => found.clear())
     this.last = 0
@@ -140,16 +167,37 @@ export function collection<T extends Stored>(name: string): Collection<T> {
 
 const fileOf = (folder: string) => join(folder, 'journal.jsonl')
 
+const LINE_END = 10
+const CHUNK = 1024 * 1024
+
+/** The whole lines of a file of any length; one that was cut off isn't told. */
+function* linesOf(path: string): Generator<string> {
+  const file = openSync(path, 'r')
+  const chunk = Buffer.alloc(CHUNK)
+  let parts: Buffer[] = []
+  for (let size = readSync(file, chunk); size; size = readSync(file, chunk)) {
+    let from = 0
+    for (let end = chunk.indexOf(LINE_END); end >= 0 && end < size; end = chunk.indexOf(LINE_END, from)) {
+      yield Buffer.concat([...parts, chunk.subarray(from, end)]).toString()
+      parts = []
+      from = end + 1
+    }
+    parts.push(Buffer.from(chunk.subarray(from, size)))
+  }
+  closeSync(file)
+}
+
 /** Reads the world that the folder keeps. Answers false when there is none. */
 export function loadWorld(folder: string): boolean {
   if (!existsSync(fileOf(folder)))
     return false
-  const whole = readFileSync(fileOf(folder), 'utf8').split('\n').slice(0, -1)
-  for (const line of whole) {
+  let isThere = false
+  for (const line of linesOf(fileOf(folder))) {
     const [name, change] = JSON.parse(line) as Line
     collections.get(name)?.replay(change)
+    isThere = true
   }
-  return whole.length > 0
+  return isThere
 }
 
 /** Writes the world as it is now, and every change from here on. */
@@ -158,10 +206,14 @@ export function keepWorld(folder: string): void {
   mkdirSync(folder, { recursive: true })
   const file = fileOf(folder)
   const fresh = openSync(`${file}.new`, 'w')
+  let size = 0
   for (const one of collections.values())
-    writeFileSync(fresh, one.snapshot())
+    size += one.copyTo(fresh)
   renameSync(`${file}.new`, file)
   journal = fresh
+  home = folder
+  grown = 0
+  room = Math.max(LEAST_ROOM, size)
 }
 
 export function closeWorld(): void {

@@ -27,7 +27,7 @@ export const pointOf = (uid: number) => pointsOf(uid).at(0)
 export const greetings = collection<Greeting>('greetings')
 export const greetingsTo = greetings.index(greeting => greeting.uid)
 
-const KM_PER_DEGREE = 111.2
+export const KM_PER_DEGREE = 111.2
 const radians = (degrees: number) => degrees * Math.PI / 180
 
 type Place = Pick<Point, 'lng' | 'lat'>

@@ -10,11 +10,12 @@ import { sendFiles } from './multipart'
 import { withTicket } from './shop/client'
 import { FAILED, UPLOADING } from './upload'
 
-async function send(files: Blob[], type: ShopUploadType, progressBack?: (share: number) => void): Promise<StoredFile[]> {
+async function send(files: Blob[], type: ShopUploadType, progressBack?: (share: number) => void, signal?: AbortSignal): Promise<StoredFile[]> {
   const { status, text } = await withTicket(header => sendFiles(`${siteinfo.baseUrlShop}/base/pic/uploadImg`, header, {
     fields: { type: String(type) },
     files: files.map(file => ({ field: 'file', file })),
     progressBack,
+    signal,
   }))
   const { code, data } = readJson<{ code?: number, data?: ShopPicture[] }>(text) ?? {}
   if (status !== 200 || code !== 0 || data?.length !== files.length)
@@ -27,16 +28,18 @@ export async function upload_file_shop(files: readonly AnyFile[], type: ShopUplo
   const picked = files.filter(file => file.kind === 'local')
   if (!picked.length)
     return files as StoredFile[]
+  let brokenOff: AbortSignal | undefined
   try {
-    const work = async (tell?: (share: number) => void) => {
+    const work = async (tell?: (share: number) => void, signal?: AbortSignal) => {
+      brokenOff = signal
       const packed = await Promise.all(picked.map(({ file }) => kind === 'image' ? getCompressImage(file) : file))
-      return send(packed, type, tell)
+      return send(packed, type, tell, signal)
     }
     const uploaded = await (showLoading ? whileProgressing(UPLOADING, work) : work())
     return files.map(file => file.kind === 'stored' ? file : uploaded.shift()!)
   }
   catch (error) {
-    if (showLoading)
+    if (showLoading && !brokenOff?.aborted)
       hint_text(FAILED[kind])
     throw error
   }

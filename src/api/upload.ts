@@ -5,6 +5,7 @@ import { uniqueName } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text, whileProgressing } from '@/frame/overlays'
 import { getCompressImage } from '@/platform/shrink'
+import { UPLOAD_FOLDERS } from '@/wire/upload'
 import { ajax } from './client'
 
 export type UploadKind = 'image' | 'video'
@@ -34,37 +35,45 @@ function known({ url }: StoredFile): UploadResult {
   return { kind: 'stored', url, bucket, name, min_url: `/${bucket}/${name}` }
 }
 
-async function send(files: LocalFile[], folder: UploadFolder, kind: UploadKind): Promise<UploadResult[]> {
+/** What the server has taken by now: whoever tries again, because the next step failed, sends none of it twice. */
+const taken: Record<string, WeakMap<Blob, UploadResult>> = Object.fromEntries(UPLOAD_FOLDERS.map(folder => [folder, new WeakMap()]))
+
+async function send(files: LocalFile[], folder: UploadFolder, kind: UploadKind): Promise<void> {
+  let brokenOff: AbortSignal | undefined
   try {
-    return await whileProgressing(UPLOADING, async (tell) => {
+    await whileProgressing(UPLOADING, async (tell, signal) => {
+      brokenOff = signal
       const parcels = await Promise.all(files.map(file => pack(file, kind)))
       const bytes = sum(parcels.map(({ file }) => file.size))
       const left = parcels.map(() => 0)
-      return Promise.all(parcels.map(async ({ name, file }, index) => {
+      await Promise.all(parcels.map(async ({ name, file }, index) => {
         const { data } = await ajax<UploadedFile>({
           url: `/inner/file/upload/${folder}`,
           file,
           name,
           needToken: true,
           quiet: true,
+          signal,
           progressBack(share) {
             left[index] = share * file.size
             tell(sum(left) / bytes)
           },
         })
-        return { ...data, kind: 'stored' as const, min_url: `/${data.bucket}/${data.name}` }
+        taken[folder].set(files[index].file, { ...data, kind: 'stored', min_url: `/${data.bucket}/${data.name}` })
       }))
     })
   }
   catch (error) {
-    hint_text(FAILED[kind])
+    if (!brokenOff?.aborted)
+      hint_text(FAILED[kind])
     throw error
   }
 }
 
 /** Uploads what was picked and leaves stored files as they are. The answer keeps the order of the files given. */
 export async function upload_file(files: readonly AnyFile[], folder: UploadFolder, kind: UploadKind = 'image'): Promise<UploadResult[]> {
-  const picked = files.filter(file => file.kind === 'local')
-  const uploaded = picked.length ? await send(picked, folder, kind) : []
-  return files.map(file => file.kind === 'stored' ? known(file) : uploaded.shift()!)
+  const missing = files.filter(file => file.kind === 'local').filter(({ file }) => !taken[folder].has(file))
+  if (missing.length)
+    await send(missing, folder, kind)
+  return files.map(file => file.kind === 'stored' ? known(file) : taken[folder].get(file.file)!)
 }

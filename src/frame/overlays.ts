@@ -39,6 +39,8 @@ export interface Busy {
   text: string
   /** From 0 to 1, when it is known how far the work has come */
   share?: number
+  /** Whoever doesn't want to wait any longer goes back. */
+  end?: () => void
 }
 
 /** What the app is busy with; the mask shows the newest and goes with the last. */
@@ -117,33 +119,34 @@ export function chooseAction(actions: (string | SheetAction)[], title?: string):
   })
 }
 
-/** Masks the app until the returned function is called. */
+/** Masks the app until the returned function is called; nobody gets past it. */
 export function showLoading(text = '加载中'): () => void {
   const owner = { text }
   busy.push(owner)
   return () => take(busy, owner)
 }
 
-/** Masks the app while the work runs and shows how far it has come. */
-export async function whileProgressing<T>(text: string, work: (tell: (share: number) => void) => Promise<T>): Promise<T> {
-  const owner = shallowReactive<Busy>({ text, share: 0 })
+async function mask<T>(owner: Busy, work: Promise<T>): Promise<T> {
   busy.push(owner)
   try {
-    return await work(share => owner.share = share)
+    return await work
   }
   finally {
     take(busy, owner)
   }
 }
 
-export async function whileLoading<T>(text: string, work: Promise<T>): Promise<T> {
-  const done = showLoading(text)
-  try {
-    return await work
-  }
-  finally {
-    done()
-  }
+/** Masks the app while the work runs and shows how far it has come. The step back breaks it off. */
+export function whileProgressing<T>(text: string, work: (tell: (share: number) => void, signal: AbortSignal) => Promise<T>): Promise<T> {
+  const breaker = new AbortController()
+  const owner = shallowReactive<Busy>({ text, share: 0, end: () => breaker.abort() })
+  return mask(owner, work(share => owner.share = share, breaker.signal))
+}
+
+/** Masks the app while the work runs. The step back ends the wait, the work goes on. */
+export function whileLoading<T>(text: string, work: Promise<T>): Promise<T> {
+  const owner: Busy = { text, end: () => take(busy, owner) }
+  return mask(owner, work)
 }
 
 /** Above another page nobody would know what a question is about: it counts as turned down. */
@@ -154,13 +157,16 @@ export function dropQuestions(): void {
     dialog.close(false)
 }
 
-/** The back key closes a sheet or a dialog before it closes a page. */
+/** The back key closes a sheet or a dialog, or ends a wait, before it closes a page. */
 export function closeTopOverlay(): boolean {
+  const waits = busy.length > 0
   const sheet = sheets.at(-1)
   const dialog = dialogs[0]
   if (sheet)
     sheet.close(undefined)
-  else if (dialog?.cancelText && !dialog.firm)
-    dialog.close(false)
-  return !!sheet || !!dialog || busy.length > 0
+  else if (dialog)
+    dialog.cancelText && !dialog.firm && dialog.close(false)
+  else
+    busy.at(-1)?.end?.()
+  return !!sheet || !!dialog || waits
 }

@@ -2,7 +2,7 @@ import type { InjectionKey } from 'vue'
 import type { Query } from './address'
 import type { Hook, OpenPage } from './stack'
 import { inject, onScopeDispose } from 'vue'
-import { back, inFront, isDrawn, run, topPage } from './stack'
+import { back, inFront, isDrawn, mayLeave, run, topPage } from './stack'
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
 
@@ -70,6 +70,11 @@ export function usePage<Handover = unknown, Answer = unknown>() {
     /** Goes back, but only while this page is on top. */
     close() {
       if (isTop())
+        back()
+    },
+    /** Goes back as the back key does: what is open or written on the page has a say in it. */
+    leave() {
+      if (isTop() && mayLeave())
         back()
     },
     /** Hands a value to the page that asked, and goes back. */

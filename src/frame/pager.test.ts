@@ -62,6 +62,20 @@ it('asks no further than the server has counted, and not for ever when it counts
   expect([pager.items.value, pager.ended.value]).toEqual([rows(1, 2), true])
 })
 
+it('skips nobody when rows of the list have gone', async () => {
+  let there = rows(...Array.from({ length: 9 }, (_, at) => at + 1))
+  const pager = effectScope().run(() => usePager<{ id: number }>(async ({ pageNum, pageSize }) => there.slice((pageNum - 1) * pageSize, pageNum * pageSize), { pageSize: 3 }))!
+  await pager.restart()
+  await pager.more()
+  for (const gone of [1, 2, 5, 6]) {
+    there = there.filter(({ id }) => id !== gone)
+    pager.remove(pager.items.value.find(({ id }) => id === gone)!)
+  }
+  await pager.more()
+  await pager.more()
+  expect([pager.items.value, pager.ended.value]).toEqual([rows(3, 4, 7, 8, 9), true])
+})
+
 it('takes a page that lacks its list for an empty one', async () => {
   const pager = effectScope().run(() => usePager<{ id: number }>(async () => ({ totalElements: 0 })))!
   await pager.restart()

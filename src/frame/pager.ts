@@ -51,6 +51,10 @@ export function usePager<T extends object>(
   let start = 0
   /** Somebody has reached the end and waits for the next page. */
   let wanted = false
+  /** The next page begins the list. */
+  let begins = true
+  /** So many are gone since the last page came: those behind them have moved up. */
+  let removed = 0
 
   async function request(): Promise<void> {
     const own = start
@@ -61,11 +65,12 @@ export function usePager<T extends object>(
       if (own !== start)
         return
       const page = Array.isArray(reply) ? reply : reply.content ?? []
-      const known = new Set(pageNum === 1 ? [] : items.value.map(item => String(key(item))))
+      const known = new Set(begins ? [] : items.value.map(item => String(key(item))))
       const fresh = page.filter(item => !known.has(String(key(item))) && known.add(String(key(item))))
-      items.value = pageNum === 1 ? fresh : [...items.value, ...fresh]
+      items.value = begins ? fresh : [...items.value, ...fresh]
       ended.value = Array.isArray(reply) ? page.length < pageSize : !page.length || items.value.length >= reply.totalElements
-      wanted &&= pageNum === 1
+      wanted &&= begins
+      begins = false
       pageNum++
     }
     catch {
@@ -83,7 +88,13 @@ export function usePager<T extends object>(
     if (loading.value || ended.value || hasNotBegun)
       return
     wanted = true
+    const known = items.value.length
+    pageNum = Math.max(1, pageNum - Math.ceil(removed / pageSize))
+    removed = 0
     await request()
+    // Nothing in it was new: the end of the list is still in sight.
+    if (!failed.value && items.value.length === known)
+      await more()
   }
 
   onScopeDispose(() => start++)
@@ -97,6 +108,8 @@ export function usePager<T extends object>(
     async restart() {
       start++
       pageNum = 1
+      begins = true
+      removed = 0
       ended.value = false
       await request()
       if (wanted && !failed.value)
@@ -104,6 +117,7 @@ export function usePager<T extends object>(
     },
     more,
     remove(item) {
+      removed++
       items.value = items.value.filter(other => other !== item)
     },
   }

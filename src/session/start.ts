@@ -1,6 +1,6 @@
 import { DatabaseBusy, DatabaseFull } from '@/db/engine'
 import { onNews } from '@/frame/news'
-import { confirm, whileLoading } from '@/frame/overlays'
+import { confirm, showLoading } from '@/frame/overlays'
 import { pages } from '@/frame/stack'
 import { onReplaced } from '@/platform/replaced'
 import { onOtherTab } from '@/platform/storage'
@@ -69,7 +69,7 @@ export async function ISLOGIN(): Promise<void> {
   if (!await openStore())
     return remove_user()
   if (!isFilled(user.user!.id))
-    await whileLoading('初始化本地数据库', finishFirstSignIn())
+    await finishFirstSignIn().finally(showLoading('初始化本地数据库'))
   // The server may have refused the token meanwhile.
   if (!user.token)
     return

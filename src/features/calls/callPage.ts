@@ -1,7 +1,7 @@
 import type { ShallowRef } from 'vue'
 import type { Call } from './call'
 import { shallowRef, watch } from 'vue'
-import { dropQuestions } from '@/frame/overlays'
+import { confirm, dropQuestions } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
 import { present } from './present'
 
@@ -27,4 +27,10 @@ export function useCallOf<Kind extends Call>(isMine: (call: Call | undefined) =>
   if (isMine(present.value))
     call.value = present.value
   return call
+}
+
+/** A slip of the finger ends no talk. */
+export async function endAfterAsking(end: () => void): Promise<void> {
+  if (await confirm('确定要结束通话吗？', { confirmText: '结束', danger: true }))
+    end()
 }

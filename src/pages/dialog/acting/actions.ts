@@ -34,6 +34,8 @@ export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { 
 
   const tell = (changed: number[]) => raise('updateMessageList', { ...chat, changed })
 
+  const mayRemove = () => confirm('确认删除？', { confirmText: '删除', danger: true })
+
   async function remove(rows: MessageRow[]) {
     await deleteMessages(rows.map(({ id }) => id), chat)
     tell(rows.map(({ messageId }) => messageId))
@@ -64,7 +66,10 @@ export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { 
 
   const actions: Record<ActionName, (row: MessageWithFile) => unknown> = {
     copy: row => copy(wordsOf(row), '已复制到粘贴板'),
-    remove: row => remove([row]),
+    async remove(row) {
+      if (await mayRemove())
+        await remove([row])
+    },
     forward: row => forward(handOn(row)),
     recall,
     async collect(row) {
@@ -105,7 +110,7 @@ export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { 
   }
 
   async function removeTicked() {
-    if (!anyTicked() || !await confirm('确认删除？', { confirmText: '删除', danger: true }))
+    if (!anyTicked() || !await mayRemove())
       return
     const rows = [...ticked.values()]
     end()
