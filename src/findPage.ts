@@ -11,9 +11,12 @@ const files: Record<string, Load> = import.meta.glob<{ default: Component }>(['.
 // Nearly every start shows this one: it comes with the script, and stands in the first frame.
 files['./pages/index/index.vue'] = async () => ({ default: FirstPage })
 
-// Builders see every shared part on a page of samples. The app that people get doesn't hold it.
-if (import.meta.env.MODE !== 'production')
+// Builders see every shared part on a page of samples, and try a streaming server. The app that people get doesn't hold these pages.
+if (import.meta.env.MODE !== 'production') {
   files[`./${SAMPLES.path}.vue`] = () => import('./samples/SamplesPage.vue')
+  files['./pages/live_web/index.vue'] = () => import('./samples/liveWeb/PushPage.vue')
+  files['./pages/live_web/seeLive.vue'] = () => import('./samples/liveWeb/PlayPage.vue')
+}
 
 /** A route whose page isn't built opens a plain one with its title. */
 export function findPage(path: string): ReturnType<Load> {

@@ -1,9 +1,8 @@
 import type { Call, Routes } from '../kernel'
 import type { Dynamic } from '../world/dynamics'
-import type { DynamicCounts, DynamicListPage, DynamicPost, FollowRelation, ImRoomForeshow, RelationCount } from '@/wire/dynamics'
+import type { DynamicCounts, DynamicListPage, DynamicPost, FollowRelation, RelationCount } from '@/wire/dynamics'
 import type { InteractionNotice } from '@/wire/interaction'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
-import { readMoment } from '@/common/time/time'
 import { readVideo } from '@/wire/dynamics'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
@@ -12,7 +11,6 @@ import { tellInteraction } from '../messaging/interactionNews'
 import { Refusal } from '../refusal'
 import { commentsOn, removeCommentsOn } from '../world/dynamicComments'
 import { dynamicCollects, dynamicLikes, dynamics as dynamicPosts, dynamicsOf, EVERYBODY, findDynamic, maySeeDynamic, NOT_CHOSEN, REVIEWED, showsDynamics } from '../world/dynamics'
-import { foreshowsOf } from '../world/foreshows'
 import { areApart, findBlock, findFriend, friendsOf, nameOf, users } from '../world/people'
 import { fansOf, findRelation, followedBy, mutualOf, relations } from '../world/relations'
 
@@ -190,10 +188,4 @@ export function dynamics(route: Routes) {
     followCount: followedBy(actor.id).length,
     fansCount: fansOf(actor.id).length,
   }))
-
-  route.get('/imRoomForeshow/getRecentlyForeshow', ({ fields }): ImRoomForeshow | undefined =>
-    foreshowsOf(fields.number('userId'))
-      .filter(({ openRoomTime }) => readMoment(openRoomTime) > now())
-      .sort((one, other) => readMoment(one.openRoomTime) - readMoment(other.openRoomTime))
-      .at(0))
 }

@@ -13,6 +13,7 @@ import { sessions } from '../world/sessions'
 import { figuresOf, mention, tellOfViewer } from './audience'
 import { isSuperUser, manages, mayEnter } from './entrance'
 import { allHouses, closeHouse, houseOf } from './house'
+import { payAnchor } from './income'
 import { tell, tellAll } from './lines'
 import { cancelRequests, rise } from './seats'
 
@@ -106,7 +107,7 @@ export function hearPresence(session: Readonly<Session>, { type, data }: RoomPre
 
 export function endRoom({ id, uid: anchor }: Readonly<Broadcast>): void {
   const house = houseOf(anchor)
-  broadcasts.change(id, { endTime: now() })
+  payAnchor(broadcasts.change(id, { endTime: now() }))
   if (house)
     tellAll(house, { hear: 'dismissed' })
   closeHouse(anchor)

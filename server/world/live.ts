@@ -3,7 +3,7 @@ import type { ImRoomInfo } from '@/wire/live'
 import { collection } from './collection'
 
 /** One broadcast of an anchor, from its beginning on. The newest of somebody is that one's room. */
-export interface Broadcast extends Stored, Omit<ImRoomInfo, 'name' | 'avatar'> {
+export interface Broadcast extends Stored, Omit<ImRoomInfo, 'name' | 'avatar' | 'userSeeTotal'> {
   /** Opens a password room; those who have typed it needn't do so again. */
   password: string
   passed: number[]
@@ -32,6 +32,9 @@ export interface Manager extends Stored {
 export interface ShutOut extends Stored {
   anchor: number
   uid: number
+  /** Who has done it, and when */
+  by?: number
+  time?: number
 }
 
 /** The password for the next room of its user, whose id it has */
@@ -45,7 +48,7 @@ export interface OffAir extends Stored {
 }
 
 export const broadcasts = collection<Broadcast>('broadcasts')
-const broadcastsOf = broadcasts.index(broadcast => broadcast.uid)
+export const broadcastsOf = broadcasts.index(broadcast => broadcast.uid)
 const onAir = broadcasts.index(({ endTime }) => !endTime)
 export const broadcastsOnAir = () => onAir(true)
 /** The broadcast of this anchor that is on air */

@@ -1,6 +1,6 @@
 import type { Id } from '@/common/ids'
 import type { CountedPage } from '@/frame/pager'
-import type { DynamicCounts, DynamicListPage, DynamicPost, FollowRelation, ImRoomForeshow, NewDynamic, RelationCount } from '@/wire/dynamics'
+import type { DynamicCounts, DynamicListPage, DynamicPost, FollowRelation, NewDynamic, RelationCount } from '@/wire/dynamics'
 import { ajax } from './client'
 
 export async function listed<T>(url: string, params: Record<string, unknown>): Promise<CountedPage<T>> {
@@ -86,7 +86,3 @@ const follows = (url: string) => ({ uid, name, currentPage }: FollowQuery) => li
 export const userAnchorRelationMutualFollowList = follows('/userAnchorRelation/mutualFollowList')
 export const userAnchorRelationFollowList = follows('/userAnchorRelation/followList')
 export const userAnchorRelationFansList = follows('/userAnchorRelation/fansList')
-
-/** The next one of this user, if there is any */
-export const getRecentlyForeshow = (userId: Id) =>
-  ajax<ImRoomForeshow>({ url: '/imRoomForeshow/getRecentlyForeshow', params: { userId }, needToken: true, quiet: true, mayBeEmpty: true })

@@ -39,6 +39,9 @@ export const siteinfo = {
   mapPictureUrl: env.VITE_MAP_PICTURE_URL || `${server}/map/picture`,
   /** Friend requests name a place. It is the same for everybody: nobody's own leaves the device. */
   requestPlace: { lng: Number(env.VITE_REQUEST_LNG || 116.397428), lat: Number(env.VITE_REQUEST_LAT || 39.90923) },
+  /** A streaming server that builders try out; its addresses are signed, and stand in no app that people get. */
+  livePushUrl: env.MODE === 'production' ? '' : env.VITE_LIVE_PUSH_URL || '',
+  livePlayUrl: env.MODE === 'production' ? '' : env.VITE_LIVE_PLAY_URL || '',
   roomEngineAppId: Number(env.VITE_ROOM_ENGINE_APP_ID || 0),
 
   avatarConst: '/file/user-icon/',

@@ -28,3 +28,6 @@ onPanel('goods', async ({ context }) => (await import('./chats/goods')).chatAbou
 /** When the app has nothing better to do */
 const TIDY_AFTER_MS = 60_000
 setTimeout(async () => (await import('./chats/uploads')).tidyFiles().catch(error => console.debug('files', error)), TIDY_AFTER_MS)
+
+const LOOK_AFTER_MS = 5000
+setTimeout(async () => (await import('./foreshows/keepReminders')).keepReminders(), LOOK_AFTER_MS)

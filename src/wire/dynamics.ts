@@ -76,15 +76,3 @@ export interface FollowRelation {
   /** 0 the signed-in user follows this one, 1 both do, 2 the user doesn't */
   eachOther: 0 | 1 | 2
 }
-
-/** What an anchor has announced */
-export interface ImRoomForeshow {
-  id: number
-  userId: number
-  /** "2025-03-07 20:30:00", in China */
-  openRoomTime: string
-  /** The weekdays on which it comes again, "1,3,5" from Monday on; "0" for none */
-  repeatTime: string
-  expirationTime: string
-  foreshowContent: string
-}

@@ -53,11 +53,13 @@ export const imRoomInfo = record({
   roomCode: text,
   /** Likes so far */
   giveNum: number,
+  /** How many have watched */
+  userSeeTotal: number,
 })
 export type ImRoomInfo = Read<typeof imRoomInfo>
 
 /** How a new room is sent: its type as a text */
-export type NewRoom = Omit<ImRoomInfo, 'roomCode' | 'giveNum' | 'type' | 'uid' | 'pname' | 'cityName' | 'adName'>
+export type NewRoom = Omit<ImRoomInfo, 'roomCode' | 'giveNum' | 'userSeeTotal' | 'type' | 'uid' | 'pname' | 'cityName' | 'adName'>
   & Partial<Pick<ImRoomInfo, 'pname' | 'cityName' | 'adName'>> & { type: '0' | '1' }
 
 export const roomPage = record({ content: list(imRoomInfo), totalElements: number })

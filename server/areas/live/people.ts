@@ -4,6 +4,7 @@ import type { AudiencePage, EasyUser, EngineAccount, FollowedAnchor, GiftAccount
 import { get_encryption } from '@/common/account/encryption'
 import { MOST_MANAGERS } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
+import { now } from '../../clock'
 import { avatarOf, originOf } from '../../files/addresses'
 import { mention, mentionAll, viewersOf } from '../../live/audience'
 import { isFor, isSafe, isSuperUser, manages, mayEnter } from '../../live/entrance'
@@ -132,7 +133,7 @@ function order(route: Routes): void {
     if (uid === anchor || isSuperUser(uid) || (actor.id !== anchor && isSafe(anchor, uid)))
       throw new Refusal('暂无权限')
     if (!findShutOut(anchor, uid))
-      shutOuts.add({ anchor, uid })
+      shutOuts.add({ anchor, uid, by: actor.id, time: now() })
     const known = findManager(anchor, uid)
     if (known)
       managers.remove(known.id)

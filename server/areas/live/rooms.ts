@@ -41,6 +41,7 @@ function shown(broadcast: Readonly<Broadcast>, call: Call): ImRoomInfo {
     version,
     roomCode,
     giveNum,
+    userSeeTotal: visitsOf(broadcast.id).length,
   }
 }
 

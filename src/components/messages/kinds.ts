@@ -9,6 +9,7 @@ import CardMessage from './CardMessage.vue'
 import DynamicMessage from './DynamicMessage.vue'
 import EmoticonMessage from './EmoticonMessage.vue'
 import FileMessage from './FileMessage.vue'
+import ForeshowMessage from './ForeshowMessage.vue'
 import GoodsMessage from './GoodsMessage.vue'
 import LabelMessage from './LabelMessage.vue'
 import LinkMessage from './LinkMessage.vue'
@@ -39,6 +40,7 @@ const kinds: Partial<Record<FormatName, Component<MessageProps>>> = {
   dynamic: DynamicMessage,
   liveRoom: LiveMessage,
   merchant: MerchantMessage,
+  foreshow: ForeshowMessage,
   goods: GoodsMessage,
   order: GoodsMessage,
   record: RecordMessage,

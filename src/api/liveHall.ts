@@ -1,0 +1,45 @@
+import type { Id } from '@/common/ids'
+import type { Reader } from '@/common/read'
+import { list } from '@/common/read'
+import { foreshowPage, imRoomForeshow, liveAccount, liveBill, liveRoomData, shutOutUser } from '@/wire/liveHall'
+import { ajax } from './client'
+
+const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
+  ajax({ url, params, reads, needToken: true })
+const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
+
+export const getForeshows = (userId: Id) => get('/imRoomForeshow/list', foreshowPage, { userId })
+/** The next one of this user, if there is any */
+export const getRecentlyForeshow = (userId: Id) =>
+  ajax({ url: '/imRoomForeshow/getRecentlyForeshow', params: { userId }, reads: imRoomForeshow, needToken: true, quiet: true, mayBeEmpty: true })
+
+export interface NewForeshow {
+  /** Of one that is changed */
+  id?: number
+  openRoomTime: string
+  repeatTime: string
+  foreshowContent: string
+  expirationTime: string
+}
+export const addOrUpdateForeshow = (foreshow: NewForeshow) => post('/imRoomForeshow/addOrUpdateForeshow', foreshow)
+export const delForeshow = (id: Id) => post('/imRoomForeshow/delForeshow', { id })
+/** Waits for a broadcast, or no longer */
+export const userLiveForeshow = (id: Id) => post('/imUserForeshow/userForeshow', { id })
+
+export const getUserAccount = () => get('/imUserAccount/getUserAccount', liveAccount)
+export const getUserRoomData = () => get('/imUserAccount/getUserRoomData', liveRoomData)
+/** Takes points out to the Quorvel account. */
+export const imGfWithdraw = (withdrawAmount: number, payPassword: string) =>
+  ajax({ url: '/imUserAccount/imGfWithdraw', method: 'POST', data: { withdrawAmount, payPassword }, purchase: `withdrawal ${withdrawAmount}`, isJson: true, needToken: true, mayBeEmpty: true })
+
+export interface BillQuery {
+  /** 1 income, 0 withdrawals, '' both */
+  changeType: 0 | 1 | ''
+  currentPage: number
+  timeYear?: number
+  timeMonth?: number
+}
+export const imAccountLogList = (query: BillQuery) => get('/imUserAccountLog/imAccountLogList', liveBill, { ...query, currencyType: 0, size: 20 })
+
+export const imBlackUserList = (uid: Id) => get('/imBlackUser/imBlackUserList', list(shutOutUser), { uid })
+export const delImBlackUser = (uid: Id, blackUid: Id) => post('/imBlackUser/delImBlackUser', { uid, roomId: uid, blackUid })

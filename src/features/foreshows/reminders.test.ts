@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { occurrences } from './reminders'
+
+const asked = (openRoomTime: string, expirationTime: string, repeatTime: string) => ({ openRoomTime: `${openRoomTime}+08:00`, expirationTime: `${expirationTime}+08:00`, repeatTime })
+const days = (times: number[]) => times.map(time => new Date(time + 8 * 3600_000).toISOString().slice(5, 16))
+
+it.each([
+  // On Mondays and Wednesdays, from a Monday on
+  [asked('2024-05-06 20:00:00', '2024-05-19 10:00:00', '1,3'), ['05-06T20:00', '05-08T20:00', '05-13T20:00', '05-15T20:00']],
+  // The last day counts, also after the time at which it ends
+  [asked('2024-05-08 20:00:00', '2024-05-15 10:00:00', '3'), ['05-08T20:00', '05-15T20:00']],
+  [asked('2024-05-08 20:00:00', '2024-05-01 00:00:00', '3'), []],
+  [asked('2024-05-08 20:00:00', '2024-05-15 00:00:00', '0'), ['05-08T20:00']],
+])('finds when %o begins', (foreshow, expected) => {
+  expect(days(occurrences(foreshow))).toEqual(expected)
+})

@@ -1,0 +1,108 @@
+import type { CalendarEvent } from '@/platform/calendar'
+import type { ImRoomForeshow } from '@/wire/liveHall'
+import { readMoment } from '@/common/time/time'
+import { confirm } from '@/frame/overlays'
+import { addCalendarEvents, deleteCalendarEvents } from '@/platform/calendar'
+import { grantOf, request } from '@/platform/permissions'
+import { getItem, setItem } from '@/store/cache'
+import { useUser } from '@/store/user'
+
+declare module '@/store/cache' {
+  interface Stored {
+    /** The entries of a user's calendar that stand for announced broadcasts, by the announcement's id */
+    [reminders: `${number}_reminders`]: Record<string, Reminder>
+  }
+}
+
+/** What stands in the calendar for one announcement, and what it said then */
+interface Reminder {
+  userId: number
+  said: string
+  events: string[]
+  /** Later it concerns nobody. */
+  until: number
+}
+
+export type Announced = Pick<ImRoomForeshow, 'id' | 'userId' | 'openRoomTime' | 'repeatTime' | 'expirationTime' | 'foreshowContent'>
+
+const TITLE = '开播提醒'
+
+/** When it begins, each time until it ends: on the weekdays on which it comes again, else once */
+export function occurrences({ openRoomTime, expirationTime, repeatTime }: Pick<Announced, 'openRoomTime' | 'expirationTime' | 'repeatTime'>): number[] {
+  const [start, end] = [readMoment(openRoomTime), readMoment(expirationTime)]
+  const days = new Set(repeatTime.split(',').filter(day => /^[1-7]$/.test(day)).map(day => Number(day) % 7))
+  if (!days.size)
+    return [start]
+  const first = new Date(start)
+  const found: number[] = []
+  // The first day counts at the start itself, each later one from its midnight on.
+  for (let day = 0; ; day++) {
+    const midnight = new Date(first.getFullYear(), first.getMonth(), first.getDate() + day)
+    if ((day ? midnight.getTime() : start) > end)
+      return found
+    if (days.has(midnight.getDay()))
+      found.push(midnight.setHours(first.getHours(), first.getMinutes(), first.getSeconds()))
+  }
+}
+
+const key = () => `${useUser().user?.id ?? 0}_reminders` as const
+const all = () => getItem(key()) ?? {}
+
+function keep(id: number, reminder?: Reminder): void {
+  const { [id]: _, ...others } = all()
+  setItem(key(), reminder ? { ...others, [id]: reminder } : others)
+}
+
+const saidBy = ({ openRoomTime, repeatTime, expirationTime }: Announced) => [readMoment(openRoomTime), repeatTime, readMoment(expirationTime)].join(' ')
+
+/** The permission is asked for after a word of why; without it there is nothing to write into. */
+export async function mayRemind(): Promise<boolean> {
+  if (await grantOf('calendar') === 'granted')
+    return true
+  if (!await confirm('需要日历权限以同步日程', { title: '权限提示' }))
+    return false
+  return await request('calendar') === 'granted'
+}
+
+/** Takes the entries of an announcement out of the calendar. */
+export async function forgetReminder(id: number): Promise<void> {
+  const known = all()[id]
+  if (!known)
+    return
+  await deleteCalendarEvents(known.events)
+  keep(id)
+}
+
+/** Writes each coming broadcast into the calendar, with a reminder a quarter of an hour before it, in place of what stood there for it. */
+export async function remind(foreshow: Announced): Promise<void> {
+  const found = occurrences(foreshow)
+  const coming = (found.length ? found : [readMoment(foreshow.openRoomTime)]).filter(time => time > Date.now())
+  await forgetReminder(foreshow.id)
+  if (!coming.length)
+    return
+  const events = await addCalendarEvents(coming.map((start): CalendarEvent => ({ title: TITLE, description: foreshow.foreshowContent || TITLE, start, end: start })))
+  keep(foreshow.id, { userId: foreshow.userId, said: saidBy(foreshow), events, until: readMoment(foreshow.expirationTime) })
+}
+
+/** An anchor's announcements as they are now: what was moved moves in the calendar, what was cancelled or isn't waited for any more goes. */
+export async function followChanges(userId: number, foreshows: ImRoomForeshow[]): Promise<void> {
+  const isOwn = userId === useUser().user?.id
+  for (const [id, known] of Object.entries(all())) {
+    if (known.userId !== userId)
+      continue
+    const now = foreshows.find(one => String(one.id) === id)
+    if (now && (isOwn || now.isForeshow === 0)) {
+      if (saidBy(now) !== known.said)
+        await remind(now)
+    }
+    else if (known.until > Date.now()) {
+      await forgetReminder(Number(id))
+    }
+    else {
+      keep(Number(id))
+    }
+  }
+}
+
+/** Whose announcements stand in the calendar */
+export const remindedOf = (): number[] => [...new Set(Object.values(all()).map(({ userId }) => userId))]
