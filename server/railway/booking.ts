@@ -5,6 +5,7 @@ import Big from 'big.js'
 import { chinaDay } from '@/common/time/china'
 import { MOST_PASSENGERS, SERVICE_FEE } from '@/wire/trainRules'
 import { ORDER } from '@/wire/trains'
+import { closePayment } from '../bank/payments'
 import { due, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trainOrders'
@@ -17,6 +18,7 @@ import { add, hasRoom, isHeld, rideFor, shareCoupon } from './tickets'
 
 /** Whatever ends an order without a journey */
 function end(order: Order, status: number, ticketStatus: number, reason = ''): void {
+  closePayment(order.customerOrderNo)
   giveBackCoupons(order)
   update(order, { status, reason, rides: order.rides.map(ride => withTickets(ride, ticketStatus)) })
 }
@@ -44,7 +46,7 @@ const issued = due('trainIssued', (id: number) => {
     return
   if (!failsNow('issue'))
     return update(order, { status: ORDER.booked, rides: order.rides.map(ride => withTickets(ride, TICKET.booked)) })
-  giveBack(order, totalOfOrder(order).toString(), '火车票出票失败退款')
+  giveBack(order, totalOfOrder(order))
   end(order, ORDER.unissued, TICKET.unissued, '铁路部门未能出票，票款将原路退回')
 })
 

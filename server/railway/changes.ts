@@ -3,6 +3,7 @@ import type { Order } from './order'
 import type { ChangeRequest } from '@/wire/trains'
 import Big from 'big.js'
 import { CHANGE_ORDER } from '@/wire/trains'
+import { closePayment } from '../bank/payments'
 import { due, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trainOrders'
@@ -36,6 +37,7 @@ function failChange(order: Order, one: TicketChange, reason: string): void {
 }
 
 function drop(order: Order, one: TicketChange): void {
+  closePayment(one.chaNo)
   update(order, { rides: marked(order.rides, one.ticketNos, TICKET.booked), changes: order.changes.filter(other => other !== one) })
 }
 
@@ -61,11 +63,11 @@ const issued = due('changeIssued', (step: Step) => {
   if (!order || !one)
     return
   if (failsNow('issue')) {
-    giveBack(order, dueOfChange(one).toString(), '火车票改签失败退款')
+    giveBack(order, dueOfChange(one))
     return failChange(order, one, '铁路部门未能改签，原车票仍然有效')
   }
   if (new Big(one.due).lt(0))
-    giveBack(order, new Big(one.due).abs().toString(), '火车票改签差价退款')
+    giveBack(order, new Big(one.due).abs())
   update(order, {
     rides: marked(order.rides, one.ticketNos, TICKET.changed),
     changes: withChange(order, { ...withTickets(one, TICKET.fromChange), status: CHANGE_ORDER.done }),
@@ -123,12 +125,11 @@ export function cancelChange(uid: number, chaNo: string): void {
 }
 
 /** Answers whether the money is still wanted. */
-export function changePaid(orderNo: string): boolean {
-  const [order] = trainOrderByNumber(orderNo)
-  const one = order && openChange(order)
-  if (one?.status !== CHANGE_ORDER.unconfirmed)
+export function changePaid(orderNo: string, chaNo: string): boolean {
+  const [order, one] = found({ order: trainOrderByNumber(orderNo)[0]?.id ?? 0, chaNo }, CHANGE_ORDER.unconfirmed) ?? []
+  if (!order || !one)
     return false
   update(order, { changes: withChange(order, { ...withTickets(one, TICKET.issuing), status: CHANGE_ORDER.issuing }) })
-  issued.at(soon(), { order: order.id, chaNo: one.chaNo })
+  issued.at(soon(), { order: order.id, chaNo })
   return true
 }

@@ -26,7 +26,7 @@ const refunded = due('ticketsRefunded', ({ order: id, numbers, back }: Step) => 
     return
   if (failsNow('refund'))
     return update(order, markAll(order, numbers, TICKET.notRefunded))
-  giveBack(order, back, '火车票退票')
+  giveBack(order, back)
   const fields = markAll(order, numbers, TICKET.refunded)
   const isLeft = ticketsOf({ ...order, ...fields }).some(isHeld)
   update(order, { ...fields, ...!isLeft && { status: ORDER.returned } })

@@ -12,6 +12,7 @@ const takers: Partial<Record<keyof typeof relays, () => Promise<Relay>>> = {
   checkCall: async () => callPlugin ? (await import('./calls/nativeRtc')).checkNativeCall : (await import('./calls/packets')).checkCall,
   get_payment: async () => (await import('./payment/results')).get_payment,
   liveMsg: () => import('./live/packets').then(({ liveMsg }) => liveMsg),
+  trainDetailMsg: async () => (await import('./trains/packets')).trainDetailMsg,
   checkLiveKit: () => import('./meetings/packets').then(({ checkLiveKit }) => checkLiveKit),
 }
 

@@ -8,3 +8,11 @@ export async function open_settings(): Promise<boolean> {
   await NativeSettings.open({ optionAndroid: AndroidSettings.ApplicationDetails, optionIOS: IOSSettings.App })
   return true
 }
+
+/** Opens the system's page on which the phone is allowed to know where it is. */
+export async function open_location_settings(): Promise<void> {
+  if (!onPhone)
+    return
+  const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
+  await NativeSettings.open({ optionAndroid: AndroidSettings.Location, optionIOS: IOSSettings.LocationServices })
+}

@@ -9,6 +9,7 @@ import { refund } from '../../railway/refunds'
 import { showEntry, showOrder, TABS } from '../../railway/shown'
 import { Refusal } from '../../refusal'
 import { trainOrdersOf } from '../../world/trainOrders'
+import '../../railway/payments'
 
 export function trainOrders({ get, post }: Routes) {
   post('/qnlt/train/createTrainOrder', ({ request, actor }): string => {

@@ -3,7 +3,10 @@ import type { FrequentPassenger, OrderEntry, SeatRequest, TrainListing, TrainOrd
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { chinaDay } from '@/common/time/china'
 import { addDays } from '@/common/time/days'
-import { SEAT } from '@/wire/trains'
+import { PAID, RETURNED } from '@/wire/bank'
+import { CHANGE, CHANGED_TICKET, ORDER, SEAT } from '@/wire/trains'
+import { couponKinds, giveCoupon } from '../../bank/coupons'
+import { moneyLinesOf, receiveMoney } from '../../bank/payments'
 import { startTestServer } from '../../testing'
 
 let server: TestServer
@@ -105,4 +108,100 @@ it('fails to hold seats when told so, and says why', async () => {
   expect(await orderOf(orderNo)).toMatchObject({ orderStatus: 3, unFinishedReason: expect.stringContaining('余票不足') })
   const { data: { records } } = await me.get<{ records: OrderEntry[] }>('/qnlt/train/getOrderList?currentPage=1&size=20&type=0')
   expect(records).toMatchObject([{ orderNo, orderStatusName: '占座失败' }])
+})
+
+const post = async (path: string, body: object) => {
+  const reply = await me.post(path, body)
+  expect(reply, path).toMatchObject({ code: 200 })
+  return reply.data
+}
+
+/** Opens the payment of an order, as the app does, and answers what brings its money. */
+async function bill({ orderNo, customerOrderNo, totalAmount, changePay, changePayAmount }: TrainOrder): Promise<() => void> {
+  const isChange = changePay !== CHANGE.none
+  const info = await post('/aliPay/createPayOrder', { paymentType: 'alipay', mvrxOrderNo: customerOrderNo, orderNo, payAmount: Number(isChange ? changePayAmount : totalAmount), orderType: isChange ? 2 : 1 })
+  return () => info && receiveMoney(new URLSearchParams(info).get('order')!)
+}
+
+/** What came and went in money, newest first */
+const moneyOf = (uid: number) => moneyLinesOf(uid).map(({ type, sum }) => [type, Number(sum)])
+
+async function booked(wanted: object): Promise<TrainOrder> {
+  const orderNo = await post('/qnlt/train/createTrainOrder', wanted)
+  await pass()
+  ;(await bill(await orderOf(orderNo)))()
+  await pass()
+  return orderOf(orderNo)
+}
+
+it('sends back what is paid for an order that is gone, or that brings no tickets', async () => {
+  const passengers = await withPassengers('林夏')
+  const train = await fastTrain()
+  const orderNo = await post('/qnlt/train/createTrainOrder', wish(train, passengers, { chooseSeats: '1A' }))
+  await pass()
+  const order = await orderOf(orderNo)
+  const pay = await bill(order)
+  await post('/qnlt/train/cancelOrder', { orderNo })
+  pay()
+  const total = Number(order.totalAmount)
+  expect(moneyOf(21)).toEqual([[PAID, total], [RETURNED, total]])
+  expect((await orderOf(orderNo)).orderStatus).toBe(ORDER.cancelled)
+
+  await post('/dev/railway', { fails: 'issue' })
+  expect(await booked(wish(train, passengers, { chooseSeats: '1A' }))).toMatchObject({ orderStatus: ORDER.unissued, unFinishedReason: expect.any(String) })
+  expect(moneyOf(21).slice(2)).toEqual([[PAID, total], [RETURNED, total]])
+})
+
+it('changes a ticket for its difference, once, and gives back what is left of the fare', async () => {
+  const passengers = await withPassengers('林夏', '安娜')
+  const order = await booked(wish(await fastTrain(), passengers))
+  expect(order).toMatchObject({ orderStatus: ORDER.booked, changePay: CHANGE.none })
+  const [{ ticketNo, ticketPrice }] = order.trainTickets
+  const better = (await search('上海', '北京', addDays(day, 9))).find(({ Seats: [, first] }) => first.seatType === SEAT.first && first.leftTicketNum > 0)!
+  const wanted = { ...wish(better, passengers.slice(0, 1), { seatType: SEAT.first, chooseSeats: '1F' }), mvrxOrderNo: order.customerOrderNo, ticketNos: [ticketNo] }
+  await post('/qnlt/train/applyChangeTicket', wanted)
+  await post('/qnlt/train/applyChangeTicket', wanted)
+  expect(await orderOf(order.orderNo)).toMatchObject({ changePay: CHANGE.holding, trainChaOrder: [{ chaOrderStatus: 30 }] })
+  await pass()
+  const pending = await orderOf(order.orderNo)
+  const more = Number(better.Seats[1].ticketPrice) - Number(ticketPrice)
+  expect(pending).toMatchObject({ changePay: CHANGE.unconfirmed, changePayAmount: String(more), trainChaOrder: [{ chaOrderStatus: 31 }] })
+  ;(await bill(pending))()
+  await pass()
+  const done = await orderOf(order.orderNo)
+  expect(done).toMatchObject({ changePay: CHANGE.done, trainTickets: [{ ticketStatusName: '已改签' }, { ticketStatusName: '出票成功' }] })
+  expect(done.trainChaOrder[0].trainTickets).toMatchObject([{ ticketStatus: CHANGED_TICKET, seatNo: '02车01F号' }])
+
+  const back = { mvrxOrderSn: order.customerOrderNo, passengerIds: [passengers[0].id], ticketNos: [] }
+  expect((await me.post('/qnlt/train/applyRefundTicket', back)).message).toBe('林夏的车票不能退票')
+  await post('/qnlt/train/changeApplyRefundTicket', { ...back, chaNo: done.trainChaOrder[0].chaNo })
+  await post('/qnlt/train/changeApplyRefundTicket', { ...back, chaNo: done.trainChaOrder[0].chaNo })
+  await pass()
+  // More than eight days before the train leaves, all of the fare comes back, each part the way it went.
+  expect(moneyOf(21).slice(2)).toEqual([[RETURNED, more], [RETURNED, Number(ticketPrice)]])
+  expect((await me.get('/qnlt/train/getOrderList?currentPage=1&size=20&type=4')).data.records).toMatchObject([{ refundStatus: 1, changeTicket: 1 }])
+})
+
+it('gives back the one of two tickets that is meant, and no more than was paid', async () => {
+  const passengers = await withPassengers('林夏')
+  const kind = couponKinds.add({ name: '火车票代金券', cover: '', points: '0', left: 9, instructions: '', type: 1, couponType: 1, price: '10.00', reach: '100.00', days: 30 })
+  const { id: voucherCouponId } = giveCoupon(21, kind.id)
+  const there = await fastTrain()
+  const home = (await search('北京', '上海', addDays(day, 1))).find(({ Seats: [first] }) => first.seatType === SEAT.second && first.leftTicketNum > 0)!
+  const returnOrderRequest = wish(home, passengers, { chooseSeats: '' })
+  const order = await booked({ ...wish(there, passengers, { chooseSeats: '' }), isReturnParam: 1, returnOrderRequest, voucherCouponId })
+  const [out, back] = [order.trainTickets[0], order.returnOrder!.trainTickets[0]]
+  expect(out.passengerId).toBe(back.passengerId)
+  const refund = (ticketNo: string) => post('/qnlt/train/applyRefundTicket', { mvrxOrderSn: order.customerOrderNo, passengerIds: [out.passengerId], ticketNos: [ticketNo] })
+  await refund(back.ticketNo)
+  await pass()
+  const half = await orderOf(order.orderNo)
+  expect([half.trainTickets[0], half.returnOrder!.trainTickets[0]].map(({ ticketStatusName }) => ticketStatusName)).toEqual(['出票成功', '已退票'])
+  await refund(out.ticketNo)
+  await pass()
+  expect((await orderOf(order.orderNo)).orderStatusName).toBe('已退票')
+  const [[, whole], ...parts] = moneyOf(21)
+  // Three days before the first train the fee is a twentieth; the service isn't paid back.
+  const fees = [out, back].reduce((sum, { ticketPrice }) => sum + Number(ticketPrice) * 0.05, 0)
+  expect(parts.reduce((sum, [, part]) => sum + part, 0)).toBeCloseTo(whole - 10 - fees, 1)
 })

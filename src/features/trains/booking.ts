@@ -1,0 +1,54 @@
+import type { SeatChoice } from './seats'
+import type { FrequentPassenger } from '@/wire/trains'
+import { ref, shallowRef, watch } from 'vue'
+import { serviceCharge } from '@/api/travel'
+import { askPage } from '@/frame/navigation'
+import { hint_text } from '@/frame/overlays'
+
+/** Who travels, and who is told about it: the same for every order. */
+export function useTravellers() {
+  const passengers = shallowRef<FrequentPassenger[]>([])
+  const contactName = ref('')
+  const contactMobile = ref('')
+
+  return {
+    passengers,
+    contactName,
+    contactMobile,
+    /** Documents of people stand in no address: they are handed over. */
+    async choose() {
+      passengers.value = await askPage<FrequentPassenger[]>('/pages/ticket/users', { type: 'order' }, passengers.value) ?? passengers.value
+    },
+    remove(person: FrequentPassenger) {
+      passengers.value = passengers.value.filter(one => one !== person)
+    },
+    names: () => passengers.value.map(({ name }) => name).join(),
+    missingContact: () => contactName.value.trim() ? contactMobile.value.trim() ? undefined : '请填写联系电话' : '请填写联系人',
+  }
+}
+
+export type Travellers = ReturnType<typeof useTravellers>
+
+/** Who is left out leaves the others their seats; other people choose anew. */
+export function followTravellers({ passengers }: Travellers, ...choices: SeatChoice[]): void {
+  watch(passengers, (now, before) => {
+    const isLess = now.length < before.length && now.every(person => before.includes(person))
+    choices.forEach(choice => isLess ? choice.shrink() : choice.clear())
+  })
+}
+
+/** What the service costs a ticket. Without an answer nothing is ordered, or the total would be wrong. */
+export function useServiceFee() {
+  const fee = ref<string>()
+  const load = async () => void (fee.value ??= await serviceCharge())
+  load().catch(() => {})
+  return { fee, load }
+}
+
+/** Says the first thing that is missing, and answers whether there was one. */
+export function sayMissing(...missing: (string | undefined)[]): boolean {
+  const first = missing.find(Boolean)
+  if (first)
+    hint_text(first)
+  return !!first
+}
