@@ -15,6 +15,28 @@ export const FORMS = {
   large: { width: 390, height: 844, type: 'page_font_size_max_plus_pro_x' },
 }
 
+/** A train as a list hands it on */
+const TRAIN = {
+  trainNo: '1d0200',
+  trainCode: 'G4120',
+  fromTime: '06:11',
+  toTime: '10:41',
+  fromStation: '上海虹桥',
+  toStation: '北京南',
+  beginStation: '温州南',
+  endStation: '北京南',
+  runTime: '04:30',
+  arrive_days: 0,
+  fromDateTime: '2027-12-01 06:11:00',
+  toDateTime: '2027-12-01 10:41:00',
+  isSupportChooseSeat: true,
+  isSupportChooseSleeper: false,
+  Seats: [['二等座', 4, 55.5, 21], ['一等座', 3, 922.5, 20], ['商务座', 1, 1845, 0]].map(([seatTypeName, seatType, ticketPrice, leftTicketNum]) => ({ seatTypeName, seatType, ticketPrice, leftTicketNum, trainsType: 1 })),
+}
+const inAddress = (record: object) => encodeURIComponent(JSON.stringify(record))
+const INFOS = inAddress({ ...TRAIN, postTime: '2027-12-01' })
+const TRIP = inAddress({ startDate: '2027-12-01', endDate: '2027-12-03', comeItem: TRAIN, backItem: { ...TRAIN, fromStation: '北京南', toStation: '上海虹桥' }, startTitle: '12月01日 周三', endTitle: '12月03日 周五' })
+
 /**
  * What pages are opened with that need to know something; each way counts as a page of its own, and
  * those without any are part of something longer, such as a call: an address can't open them.
@@ -84,6 +106,22 @@ const QUERIES: Record<string, string[]> = {
   'pages/search/chat_type': ['id=2&type=2&format=5'],
   'pages/search/queryIndex': ['type=4&queryValue=的'],
   'pages/share/index': ['type=0&id=1', 'type=1&id=2'],
+  'pages/ticket/buyKnow': ['', 'type=1', 'type=2'],
+  'pages/ticket/code': ['code=999123'],
+  'pages/ticket/detail': ['orderNo=T1'],
+  'pages/ticket/detailReturn': ['orderNo=T3'],
+  // Whom it edits is handed over.
+  'pages/ticket/editUser': [],
+  'pages/ticket/index': ['', 'CouponType=2'],
+  'pages/ticket/list': ['start=上海&end=北京&isTrain=true'],
+  'pages/ticket/newDetail': ['orderNo=T2'],
+  'pages/ticket/order': [`infos=${INFOS}`],
+  'pages/ticket/orderReBook': [`infos=${INFOS}&orderNo=T1&passengerId=1`],
+  'pages/ticket/order_return': [`info=${TRIP}`],
+  'pages/ticket/rebook': ['orderNo=T1&passengerId=1'],
+  'pages/ticket/refund': ['type=1&orderNo=T1&passengerId=1'],
+  'pages/ticket/returnList': ['start=上海&end=北京&isTrain=false'],
+  'pages/ticket/users': ['type=home', 'type=order'],
   'pages/vip/recharge_completed': ['type=success', 'type=fail'],
   'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],
 }

@@ -16,6 +16,7 @@ import { buildApp, startWorld } from './world'
 const FOLDER = 'shots'
 const SETTLE_MS = 1000
 const PATIENCE_MS = 8_000
+const LONGEST_NAME = 120
 
 type Form = keyof typeof FORMS
 const isForm = (word: string): word is Form => word in FORMS
@@ -53,7 +54,7 @@ async function photograph(page: Page, path: string, query: string): Promise<stri
   await page.locator(`[data-page="${path}"]:not([inert]) .scroller > *`).first().waitFor({ state: 'attached', timeout: PATIENCE_MS })
   await page.getByRole('status', { name: '加载中' }).first().waitFor({ state: 'hidden', timeout: PATIENCE_MS }).catch(() => {})
   await page.waitForTimeout(SETTLE_MS)
-  const file = `${[path.replace('pages/', ''), query].filter(Boolean).join('-').replace(/[^\w-]+/g, '_')}.png`
+  const file = `${[path.replace('pages/', ''), query].filter(Boolean).join('-').replace(/[^\w-]+/g, '_').slice(0, LONGEST_NAME)}.png`
   await page.screenshot({ path: join(FOLDER, file) })
   return file
 }

@@ -15,9 +15,10 @@ import { seedPartners } from './partners'
 import { seedPeople } from './people'
 import { seedShop } from './shop/shop'
 import { seedStores } from './stores'
+import { seedTrains } from './trains'
 
 /** What each subject begins with, in the order in which one needs another */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas, seedStores, seedShop, seedLive]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas, seedStores, seedShop, seedLive, seedTrains]
 
 /** Empties the world and fills it anew. */
 export async function seedWorld(): Promise<void> {
