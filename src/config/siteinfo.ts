@@ -74,6 +74,8 @@ export const siteinfo = {
   companyEnglish: env.VITE_COMPANY_ENGLISH || 'Mivora',
   companyAddress: env.VITE_COMPANY_ADDRESS || '',
   companyEmail: env.VITE_COMPANY_EMAIL || '',
+  /** Who insures journeys */
+  insurer: env.VITE_INSURER || '承保公司',
   /** The number under which the service is registered, and where anybody can look it up */
   icp: env.VITE_ICP || '',
   /** Tells programmers how a group's robot is spoken with; no page leads there without it. */

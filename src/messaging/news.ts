@@ -9,6 +9,8 @@ declare module '@/frame/news' {
     messageGoes: Recall
     /** An official account offers other things now. */
     officialMenuChanged: number
+    /** The channel stands again: what was said in between may have gone unheard. */
+    channelStands: void
     /** The user with this id is typing in the chat that stands on the screen. */
     entering: number
   }

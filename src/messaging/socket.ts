@@ -72,6 +72,7 @@ export async function connectSocket(): Promise<void> {
       await inOrder(async () => {})
     }
     say({ say: 'missed' })
+    raise('channelStands')
   }
 
   const client = openConnection({ url: siteinfo.im_host, token, bound, refused: () => raise('tokenRefused', token) })

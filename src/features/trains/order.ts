@@ -6,6 +6,7 @@ import { onNews } from '@/frame/news'
 import { usePage } from '@/frame/page'
 import { leftText } from './times'
 import './packets'
+import '@/messaging/news'
 
 const TICK_MS = 200
 
@@ -63,7 +64,7 @@ export function useTrainOrder(load: () => Promise<TrainOrder>) {
 
   page.onShow(() => order.value ? quietly() : reload())
   onNews('getTrainDetail', quietly)
-  onNews('networkBack', quietly)
+  onNews('channelStands', quietly)
 
   return {
     order,
