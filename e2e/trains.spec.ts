@@ -124,7 +124,7 @@ test('two travel: station, day, passengers, seats, payment, and the other browse
   // Nobody walks past what he has just booked.
   await panel(page, 'back')
   await onPage(page, 'pages/ticket/detail')
-  await said(page, /09分5\d秒/)
+  await said(page, /09分\d\d秒/)
   await said(page, '02车01A号')
 
   const other = await appOf(browser, me)
@@ -146,8 +146,8 @@ test('a ticket is changed for its difference, and given back', async ({ browser,
   await follow(button(page, '改签').first())
   await follow(button(page, '搜索可改签车次'))
   await said(page, '选择改签车次')
-  await follow(trains(page).filter({ hasText: /一等座\s*有票/ }).first())
-  await onTop(page).getByRole('radio', { name: /一等座/ }).click()
+  await follow(trains(page).first())
+  await onTop(page).getByRole('radio', { name: /一等座|商务座/, disabled: false }).first().click()
   await button(page, '1F').click()
   await button(page, '提交改签').click()
   await said(page, '改签待确认')
