@@ -21,7 +21,7 @@ const [longitude, latitude] = gcoord.transform([120.1505, 30.2741], gcoord.WGS84
 const HANGZHOU: Position = { latitude, longitude }
 /** Most are around the corner, the others in cities that one reaches by train. */
 const NEAR = 34
-const ELSEWHERE: [city: string, count: number][] = [['上海市', 7], ['北京市', 6], ['厦门市', 4], ['广州市', 4], ['成都市', 3], ['苏州市', 2]]
+const ELSEWHERE: [city: string, count: number][] = [['北京市', 7], ['成都市', 4], ['西安市', 4], ['武汉市', 4], ['广州市', 2], ['深圳市', 1], ['厦门市', 2], ['福州市', 2]]
 
 /** What the last word of a name says of a shop: its type, and what can be had there */
 const KINDS: [ending: string, type: number, scenes: SceneName[], introduce: string][] = [
