@@ -89,6 +89,10 @@ const QUERIES: Record<string, string[]> = {
   'pages/member/scancode': [],
   'pages/member/user_info': ['uid=2', 'uid=30'],
   'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
+  'pages/merchant/evaluate': ['id=2&title=安和书店'],
+  'pages/merchant/findings_of_audit': ['id=1&type=0', 'id=1&type=2'],
+  'pages/merchant/join_in': ['', 'id=1'],
+  'pages/merchant/offline_merchant_details': ['id=1&distance=0.35', 'id=99999'],
   'pages/officialAccount/about': ['id=2', 'id=3'],
   'pages/officialAccount/index': ['id=2&action=200'],
   // These stand only as long as a call or a meeting.

@@ -9,6 +9,8 @@ export interface MapMarker extends Position {
   /** The picture's middle lies at the position. */
   centred?: boolean
   label?: string
+  /** For people who don't see it, where no label says it */
+  name?: string
   /** Above the picture and on a ground of its own; else plain and below it */
   bubble?: boolean
   /** A word before the label, on a coloured ground */

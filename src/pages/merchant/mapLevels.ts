@@ -1,4 +1,5 @@
 import type { MapRegion, MapSight } from '@/components/map/engine'
+import type { MapMarker } from '@/components/map/markers'
 import type { Position } from '@/platform/position'
 
 /** What the map shows, from afar to near */
@@ -6,7 +7,7 @@ export type Level = 'province' | 'market' | 'store'
 
 const CITIES_FROM = 7
 const STORES_FROM = 11
-export const ZOOM = { province: 8, city: 12, street: 16, least: 3, most: 20 } as const
+export const ZOOM = { country: [3, CITIES_FROM - 1], province: 8, city: [12, 15], street: 16, least: 3, most: 20 } as const
 
 export function levelAt(zoom: number): Level {
   if (zoom < CITIES_FROM)
@@ -23,8 +24,8 @@ function flat({ latitude, longitude }: Position): [x: number, y: number] {
 const WORLD_PX = 256
 const EDGE_PX = 72
 
-/** The nearest sight from afar that shows all places, with room for their names */
-export function sightOf(places: readonly Position[], width: number, height: number): MapSight | undefined {
+/** The nearest sight that shows all places with room for their names, at a zoom between two */
+export function sightOf(places: readonly Position[], { clientWidth: width, clientHeight: height }: Pick<Element, 'clientWidth' | 'clientHeight'>, [least, most]: readonly [number, number]): MapSight | undefined {
   if (!places.length)
     return undefined
   const between = (values: number[]) => [Math.min(...values), Math.max(...values)]
@@ -36,7 +37,7 @@ export function sightOf(places: readonly Position[], width: number, height: numb
   return {
     latitude: (latitudes[0] + latitudes[1]) / 2,
     longitude: (longitudes[0] + longitudes[1]) / 2,
-    zoom: Math.max(ZOOM.least, Math.min(CITIES_FROM - 1, zoom)),
+    zoom: Math.max(least, Math.min(most, zoom)),
   }
 }
 
@@ -61,4 +62,28 @@ export function inSight<Place extends Position>(places: readonly Place[], region
       cells.set(cell, place)
   }
   return [...cells.values()]
+}
+
+interface Box { left: number, right: number, top: number, bottom: number }
+
+const LETTER_PX = 13
+const LINE_PX = 18
+const meet = (one: Box, other: Box) => one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom
+
+/** Names stand where they have room: never over a pin, nor over each other. The first ones come first. */
+export function withNames(pins: readonly MapMarker[], zoom: number): MapMarker[] {
+  const side = WORLD_PX * 2 ** zoom
+  const taken = pins.map((pin): Box => {
+    const [x, y] = flat(pin)
+    return { left: x * side - pin.width / 2, right: x * side + pin.width / 2, top: y * side - pin.height, bottom: y * side }
+  })
+  return pins.map((pin, index) => {
+    const { left, right, bottom } = taken[index]
+    const [middle, half] = [(left + right) / 2, (pin.label ?? '').length * LETTER_PX / 2]
+    const name = { left: middle - half, right: middle + half, top: bottom, bottom: bottom + LINE_PX }
+    if (taken.some(one => meet(one, name)))
+      return { ...pin, label: undefined, name: pin.label }
+    taken.push(name)
+    return pin
+  })
 }
