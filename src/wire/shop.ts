@@ -186,7 +186,13 @@ export const goodsReview = record({
 })
 export type GoodsReview = Read<typeof goodsReview>
 
-export const sellerApplication = record({ applyId: number, status: number })
+export const sellerApplication = record({
+  applyId: number,
+  /** See `APPLICATION` */
+  status: number,
+  /** Of who has one, whichever way he came to it */
+  shopId: maybe(id),
+})
 export type SellerApplication = Read<typeof sellerApplication>
 export const APPLICATION = { free: 0, waiting: 1, refused: 2, approved: 3 } as const
 

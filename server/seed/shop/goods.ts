@@ -56,7 +56,7 @@ function choicesOf({ kind, coloured, choice, cash: [from, to] }: Line, number: n
   return { specs, skus: specs.length === 2 ? skus.slice(0, -1) : skus }
 }
 
-function addGoods(shopId: number, { prefixes }: SeededShop, line: Line, feature: string, at: number): void {
+function addGoods(shopId: number, { prefixes, at: [province, city] }: SeededShop, line: Line, feature: string, at: number): void {
   const number = goods.size + 1
   const colour = spread(number, COLOURS.length)
   const picture = (shot: number, turn = 0) => pathOf(goodsPicture(line.kind, (colour + turn) % COLOURS.length, shot, number + turn))
@@ -66,7 +66,7 @@ function addGoods(shopId: number, { prefixes }: SeededShop, line: Line, feature:
     name: `${prefixes[(at + number) % prefixes.length]}${line.noun} ${feature}`,
     kind: line.noun,
     pictures: [picture(SHOT.alone), picture(SHOT.placed), picture(SHOT.several), picture(SHOT.near, 0)],
-    attributes: [...line.about, ['包装', '可降解快递盒']].map(([attrName, attrValue]) => ({ attrName, attrValue })),
+    attributes: [...line.about, ['包装', '可降解快递盒'], ['发货地', province === city ? city : province + city]].map(([attrName, attrValue]) => ({ attrName, attrValue })),
     ...choicesOf(line, number, at),
     details: [picture(SHOT.head), picture(SHOT.near, 3), picture(SHOT.placed, 3), picture(SHOT.several, 1), picture(SHOT.head, 6)],
     freight: freights[number % freights.length],

@@ -1,0 +1,36 @@
+import type { CartItem } from '@/wire/shop'
+import { cartList } from '@/api/shop/cart'
+import { useShop } from '@/store/shop'
+
+const PAGE = 50
+const ON_SALE = 1
+
+export const isOnSale = ({ status }: Pick<CartItem, 'status'>): boolean => status === ON_SALE
+
+/** The whole cart, as the server has it; shops and their lines keep its order. */
+export async function loadCart(): Promise<void> {
+  const lines: CartItem[] = []
+  for (let page = 1, seen = 0, total = 1; seen < total; page++) {
+    const { data } = await cartList(page, PAGE)
+    const found = data.data.flat()
+    lines.push(...found.filter(one => lines.every(({ cartId }) => cartId !== one.cartId)))
+    // Some servers don't count: a page that isn't full is the last one.
+    total = data.total || (found.length < PAGE ? 0 : Infinity)
+    seen = found.length ? page * PAGE : Infinity
+  }
+  const shop = useShop()
+  shop.cart = lines
+  shop.cartCount = lines.filter(isOnSale).length
+}
+
+export interface ShopLines {
+  shopTitle: string
+  lines: CartItem[]
+}
+
+export function byShop(lines: readonly CartItem[]): ShopLines[] {
+  const groups = new Map<string, CartItem[]>()
+  for (const line of lines)
+    groups.set(line.shopTitle, [...groups.get(line.shopTitle) ?? [], line])
+  return [...groups].map(([shopTitle, own]) => ({ shopTitle, lines: own }))
+}

@@ -1,0 +1,12 @@
+import { myApply } from '@/api/shop/merchant'
+import { jump_url } from '@/frame/navigation'
+import { whileLoading } from '@/frame/overlays'
+
+/** Leads a seller to his shop, and whoever has none to the way to one. */
+export async function openOwnShop(): Promise<void> {
+  const { data } = await whileLoading('请稍候...', myApply()).catch(() => ({ data: null }))
+  if (data?.shopId)
+    jump_url('/pages/live_goods/shop_detail', { shopId: data.shopId })
+  else if (data !== null)
+    jump_url('/pages/live_goods/open_sell_goods')
+}

@@ -1,0 +1,21 @@
+/** Reviews show pictures or one film, all by their addresses. */
+export const isFilm = (address: string): boolean => /\.(?:mp4|mov|m4v|webm|3gp|mkv)(?:$|\?)/i.test(address)
+
+export const MOST_MEDIA = 9
+
+const YEAR_S = 31_536_000
+const MONTH_S = 2_592_000
+const DAY_S = 86_400
+const HOUR_S = 3600
+
+/** How long ago something was; what has just happened isn't dated. */
+export function ageOf(time: number, now: number): string {
+  const seconds = Math.floor((now - time) / 1000)
+  if (seconds >= YEAR_S)
+    return `${Math.floor(seconds / YEAR_S)}年前`
+  if (seconds >= MONTH_S)
+    return `${Math.floor(seconds / MONTH_S)}个月前`
+  if (seconds >= DAY_S)
+    return `${Math.floor(seconds / DAY_S)}天前`
+  return seconds >= HOUR_S ? '今天' : ''
+}

@@ -1,0 +1,35 @@
+import { ref } from 'vue'
+import { confirm } from '@/frame/overlays'
+import { getItem, setItem } from '@/store/cache'
+
+declare module '@/store/cache' {
+  interface Stored {
+    goods_search: { name: string }[]
+    follow_shop_search: { shopTitle: string }[]
+  }
+}
+
+const KEYS = {
+  goods_search: { read: () => (getItem('goods_search') ?? []).map(({ name }) => name), write: (words: string[]) => setItem('goods_search', words.map(name => ({ name }))) },
+  follow_shop_search: { read: () => (getItem('follow_shop_search') ?? []).map(({ shopTitle }) => shopTitle), write: (words: string[]) => setItem('follow_shop_search', words.map(shopTitle => ({ shopTitle }))) },
+}
+
+/** What was searched for on this phone, the newest first; a word that is known keeps its place. */
+export function useSearchHistory(key: keyof typeof KEYS) {
+  const { read, write } = KEYS[key]
+  const words = ref(read())
+
+  function change(changed: string[]) {
+    words.value = changed
+    write(changed)
+  }
+
+  return {
+    words,
+    add: (word: string) => words.value.includes(word) || change([word, ...words.value]),
+    async clear() {
+      if (await confirm('是否清空历史搜索', { title: '提示' }))
+        change([])
+    },
+  }
+}

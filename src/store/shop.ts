@@ -1,0 +1,12 @@
+import type { CartItem, DeliveryAddress } from '@/wire/shop'
+import { defineStore } from 'pinia'
+
+/** What pages of the shop share, as the shop server last said it. Signing out empties it. */
+export const useShop = defineStore('shop', {
+  state: () => ({
+    /** Lines of the cart that can be bought: the badge on its icon */
+    cartCount: 0,
+    cart: [] as CartItem[],
+    addrList: [] as DeliveryAddress[],
+  }),
+})
