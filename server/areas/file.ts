@@ -67,14 +67,14 @@ async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket
 }
 
 export function file(route: Routes) {
-  route.open.get('/file/:bucket/:name', ({ fields, request, reply }): FastifyReply => {
+  route.open.get('/file/:bucket/:name', async ({ fields, request, reply }): Promise<FastifyReply> => {
     const [bucket, name] = [fields.text('bucket'), fields.text('name')]
     const closed = isClosed(bucket)
     const isShut = closed && !opens(bucket, name, fields.number('until', 0), fields.text('signature', ''))
     const stored = bucket === PRIVATE || isShut ? undefined : findFile(bucket, name)
     reply.headers({ ...HARMLESS, 'cache-control': closed ? 'no-store' : buckets.get(bucket)?.changes ? FOR_A_WHILE : FOR_GOOD })
     if (!stored) {
-      const picture = isShut ? undefined : drawn(bucket, name)
+      const picture = isShut ? undefined : await drawn(bucket, name)
       reply.header('cache-control', FOR_A_WHILE)
       if (!picture)
         return reply.code(404).send({ code: 404, message: '文件不存在' })

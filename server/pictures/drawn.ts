@@ -11,7 +11,7 @@ import { drawGoods } from './goods/goods'
 import { drawLogo } from './logos'
 import { drawMerchant } from './merchants'
 import { drawFigure, drawGroup, drawPortrait } from './portraits'
-import { rasterise } from './raster'
+import { rasterise, rasteriseAside } from './raster'
 import { drawScene, SCENES } from './scenes'
 
 function emoticonOf(item: number): string | undefined {
@@ -58,12 +58,21 @@ function sceneOf(name: string): [SceneName, number] | undefined {
 export const isDrawn = (name: string) => !!sceneOf(name)
 
 const SCENE_WIDTH = 960
-const WIDTHS: Record<string, number | undefined> = { 'moment-wallpaper': SCENE_WIDTH, 'goods': 640, 'merchants': 720 }
 
-export function drawn(bucket: string, name: string): Picture | undefined {
+/** What pages show many of at once, and how wide */
+const shown: Record<string, [draw: (name: string) => string | undefined, width: number] | undefined> = {
+  goods: [drawGoods, 520],
+  merchants: [drawMerchant, 720],
+}
+
+export function drawn(bucket: string, name: string): Picture | Promise<Picture> | undefined {
+  const [draw, width] = shown[bucket] ?? []
+  const thing = draw?.(name)
+  if (thing)
+    return rasteriseAside(thing, width)
   const scene = sceneOf(name)
   if (scene)
     return rasterise(drawScene(...scene), SCENE_WIDTH)
-  const drawing = bucket === 'goods' ? drawGoods(name) : bucket === 'merchants' ? drawMerchant(name) : drawings[bucket]?.(Number(name))
-  return drawing === undefined ? undefined : rasterise(drawing, WIDTHS[bucket])
+  const drawing = drawings[bucket]?.(Number(name))
+  return drawing === undefined ? undefined : rasterise(drawing, bucket === 'moment-wallpaper' ? SCENE_WIDTH : undefined)
 }

@@ -5,7 +5,8 @@ import type { Order } from '../world/shop/orders'
 import type { Sku } from '@/wire/shop'
 import { isSame, times, total } from '@/common/sums'
 import { chinaTime } from '@/common/time/china'
-import { MOST_PIECES, ORDER, PAID, PAY_WITHIN_MS, PRICE_CHANGED } from '@/wire/shop'
+import { MOST_PIECES, ORDER, PAID, PAY_WITHIN_MS } from '@/wire/shop'
+import { priceChanged } from '../bank/refusals'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { goods, shops, skuOf, specText } from '../world/shop/goods'
@@ -48,7 +49,7 @@ export const priceOf = (wanted: readonly Wanted[]) => ({
 export function mustBeSeen(fields: Fields, price: ReturnType<typeof priceOf>): void {
   const changed = (Object.keys(price) as (keyof typeof price)[]).some(name => fields.has(name) && !isSame(fields.number(name), price[name]))
   if (changed)
-    throw new Refusal('商品价格有变动，请确认后再提交', PRICE_CHANGED)
+    throw priceChanged()
 }
 
 /** An order keeps everything as it was when it was made. */

@@ -221,8 +221,6 @@ export const MOST_LIVE_GOODS = 100
 export const liveGoodsPage = record({ goods: list(liveGoods), sales: sum, orders: number })
 export type LiveGoodsPage = Read<typeof liveGoodsPage>
 
-/** What a refusal is about when goods cost something else than the buyer has seen */
-export const PRICE_CHANGED = 4090
 /** More pieces at once are no purchase. */
 export const MOST_PIECES = 999
 /** Goods among the orders that are paid in money */

@@ -34,8 +34,8 @@ function seedBuyer(): void {
   }
   const sent = (daysAgo: number) => ({ carrier: '云鹿快递', trackingNo: `YL70240${daysAgo}8816`, shippedAt: now() - daysAgo * DAY_MS })
   bought(33, 12, { status: ORDER.received, ...sent(11), receivedAt: now() - 8 * DAY_MS })
-  bought(120, 3, { status: ORDER.shipped, ...sent(2) })
-  bought(180, 1, { status: ORDER.paid })
+  bought(60, 3, { status: ORDER.shipped, ...sent(2) })
+  bought(95, 1, { status: ORDER.paid })
 
   for (const at of [3, 40, 88, 140, 200])
     collectedGoods.all.add({ uid: BUYER, of: nth(at).id, createtime: now() - at * 3600_000 })

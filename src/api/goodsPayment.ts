@@ -1,0 +1,11 @@
+import type { OrderReply, PayChannel } from '@/wire/bank'
+import { GOODS_ORDER } from '@/wire/shop'
+import { ajax } from './client'
+
+/** The money part of orders of the shop: one payment covers them all. `payAmount` is what the buyer has seen. */
+export const createGoodsPayment = (orderIds: number[], payAmount: string, paymentType: PayChannel): Promise<OrderReply> =>
+  ajax<string>({ url: '/aliPay/createPayOrder', method: 'POST', isJson: true, needToken: true, data: { orderType: GOODS_ORDER, orderIds, payAmount, paymentType } })
+
+/** The points part. The main server takes it and tells the shop. */
+export const payGoodsOrder = (orderIds: number[], gfPricePay: string, payPassword: string) =>
+  ajax({ url: '/kvt/payGoodsOrder', method: 'POST', isJson: true, needToken: true, mayBeEmpty: true, purchase: `goods ${orderIds.join()}`, data: { orderIds, gfPricePay, payPassword } })
