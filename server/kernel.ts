@@ -43,7 +43,7 @@ export type Area = (route: Routes) => void
 
 /** A whole reply, for the few that carry fields beside their `data` */
 export class Extended<Reply extends ApiEnvelope> {
-  constructor(readonly data: Reply['data'], readonly beside: Omit<Reply, keyof ApiEnvelope> & Pick<ApiEnvelope, 'token'>) {}
+  constructor(readonly data: Reply['data'], readonly beside: Omit<Reply, keyof ApiEnvelope> & Partial<Pick<ApiEnvelope, 'token' | 'message'>>) {}
 }
 
 /** A reply with fields beside its `data`, such as a new token: `(call): Extended<Sent> => withFields(id, { timestamp })` */

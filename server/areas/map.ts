@@ -8,6 +8,7 @@ import { cityAt, districtAt } from '../map/cities'
 import { drawAround, drawTile } from '../map/draw'
 import { placesNear, search } from '../map/places'
 import { inGrid, streetName, toPoint } from '../map/plan'
+import { roadBetween } from '../map/road'
 import { Refusal } from '../refusal'
 
 const DEEPEST_ZOOM = 18
@@ -15,10 +16,10 @@ const LARGEST_PX = 1024
 const LARGEST_SCALE = 2
 const A_DAY_S = 24 * 3600
 
-function positionOf(fields: Fields): Position {
-  const [longitude, latitude] = fields.text('location').split(',').map(Number)
+function positionOf(fields: Fields, name = 'location'): Position {
+  const [longitude, latitude] = fields.text(name).split(',').map(Number)
   if (!(Math.abs(longitude) <= 180 && Math.abs(latitude) <= 85))
-    throw new Refusal('参数有误：location', 400)
+    throw new Refusal(`参数有误：${name}`, 400)
   return { longitude, latitude }
 }
 
@@ -69,6 +70,8 @@ export function map(route: Routes) {
     address: tip.address && tip.position ? `${regionOf(tip.position).adname}${tip.address}` : '',
     location: tip.position ? locationOf(tip.position) : '',
   })))
+  route.get('/map/road', ({ fields }): string =>
+    roadBetween(positionOf(fields, 'origin'), positionOf(fields, 'destination')).map(locationOf).join(';'))
   route.get('/map/address', ({ fields }): PlaceAddress => {
     const position = positionOf(fields)
     const { pname: province, cityname: city, adname: district } = regionOf(position)

@@ -10,4 +10,7 @@ export const getPlacesAround = (location: string, page: number) => ask<Place[]>(
 export const getPlaceTips = (keywords: string) => ask<PlaceTip[]>('/map/tips', { keywords })
 export const getPlaceAddress = (location: string) => ask<PlaceAddress>('/map/address', { location })
 
+/** The points of a road, "longitude,latitude", with semicolons between them */
+export const getRoad = (origin: string, destination: string) => ask<string>('/map/road', { origin, destination })
+
 export const MAP_TILES = `${siteinfo.baseUrl}/map/tile/{z}/{x}/{y}`

@@ -24,13 +24,12 @@ export const applicationsOf = applications.index(({ uid }) => uid)
 /** Who may sell in his broadcasts */
 export const liveSellers = collection<Stored>('liveSellers')
 
-/** What an anchor shows in his broadcasts, in his own order */
-export interface Shown extends Stored {
-  goodsIds: number[]
-  /** The numbers of those goods, which they keep */
-  rankings: number[]
-  explaining: number
+/** What an anchor shows in his broadcasts, under his id: the goods in his order, each with the number that it keeps */
+export interface Shelf extends Stored {
+  goods: { id: number, ranking: number }[]
+  explaining?: number
+  /** What stood there before, the newest first */
+  earlier: number[]
 }
 
-/** By the anchor's id */
-export const liveShelves = collection<Shown>('liveShelves')
+export const shelves = collection<Shelf>('liveShelves')

@@ -12,7 +12,7 @@ async function load(): Promise<Kit> {
   const { mapKey: key, mapSecurity } = siteinfo
   secured._AMapSecurityConfig = mapSecurity.startsWith('http') ? { serviceHost: mapSecurity } : { securityJsCode: mapSecurity }
   try {
-    return await loader.load({ key, version: '2.0', plugins: ['AMap.PlaceSearch', 'AMap.AutoComplete', 'AMap.Geocoder'] })
+    return await loader.load({ key, version: '2.0', plugins: ['AMap.PlaceSearch', 'AMap.AutoComplete', 'AMap.Geocoder', 'AMap.Driving'] })
   }
   catch (error) {
     // It remembers a failure for good; the next map may have a connection.

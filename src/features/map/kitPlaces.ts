@@ -16,6 +16,7 @@ interface Component { province: string, city: Text, district: Text, street: Text
 interface Searches {
   PlaceSearch: new (options: object) => { searchNearBy(words: string, centre: [number, number], metres: number, answer: Answer<{ poiList?: { pois: Poi[] } }>): void }
   AutoComplete: new (options: object) => { search(words: string, answer: Answer<{ tips?: Poi[] }>): void }
+  Driving: new (options: object) => { search(from: [number, number], to: [number, number], answer: Answer<{ routes?: { steps: { path: LngLat[] }[] }[] }>): void }
   Geocoder: new (options: object) => { getAddress(point: [number, number], answer: Answer<{ regeocode: { addressComponent: Component } }>): void }
 }
 
@@ -56,4 +57,11 @@ export async function getPlaceAddress(location: string): Promise<PlaceAddress> {
   const { province = '', city, district, street } = found?.regeocode.addressComponent ?? {}
   // A city that is a province of its own isn't named twice.
   return { province, city: text(city) || province, district: text(district), street: text(street) }
+}
+
+/** A point that ends one step and begins the next stands there twice. */
+export async function getRoad(origin: string, destination: string): Promise<string> {
+  const { Driving } = await searches()
+  const found = await ask<{ routes?: { steps: { path: LngLat[] }[] }[] }>(answer => new Driving({}).search(pointOf(origin), pointOf(destination), answer))
+  return (found?.routes?.[0]?.steps ?? []).flatMap(({ path }) => path.map(locationOf)).join(';')
 }

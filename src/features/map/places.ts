@@ -37,3 +37,9 @@ export function mapPicture(position: Position): string {
     picture.searchParams.set(name, value)
   return picture.href
 }
+
+/** The road from one place to another, as points to draw */
+export async function roadBetween(from: Position, to: Position): Promise<Position[]> {
+  const points = await (await source()).getRoad(locationOf(from), locationOf(to))
+  return points.split(';').filter(Boolean).map(positionOf)
+}

@@ -1,0 +1,91 @@
+import type { Call, Extended, Routes } from '../../kernel'
+import type { Application } from '../../world/shop/sellers'
+import type { ApiEnvelope } from '@/wire/envelope'
+import type { ApplicationDetail, SellerApplication } from '@/wire/shop'
+import { APPLICATION } from '@/wire/shop'
+import { now } from '../../clock'
+import { withFields } from '../../kernel'
+import { Refusal } from '../../refusal'
+import { ownPictures } from '../../shop/pictures'
+import { fansOf } from '../../world/relations'
+import { shopsBy } from '../../world/shop/goods'
+import { applications, applicationsOf, liveSellers } from '../../world/shop/sellers'
+
+const AGREEMENT = `<p>一、服务内容</p><p>平台为您提供店铺开设、商品展示、订单与售后管理等服务。个人身份开店仅限销售自产或合法取得的商品。</p>
+<p>二、商户义务</p><p>您应保证店铺信息与商品描述真实，按承诺时间发货，并在24小时内处理买家的售后申请；超时未处理的，平台将自动退款。</p>
+<p>三、资料与隐私</p><p>身份证件仅用于资质审核，加密保存，除您本人与审核人员外任何人无法查看。</p>
+<p>四、结算</p><p>买家确认收货后，货款进入您的账户。因退款产生的费用由责任方承担。</p>
+<p>五、终止</p><p>您可以随时申请关闭店铺；违反本协议或法律法规的，平台有权暂停服务。</p>`
+
+const latestOf = (uid: number) => applicationsOf(uid).at(-1)
+
+/** The reason of a refusal stands beside the record. */
+function ownApplication({ actor }: Call): Extended<ApiEnvelope<SellerApplication>> {
+  const latest = latestOf(actor.id)
+  const shop = shopsBy(actor.id).at(0)
+  const status = shop ? APPLICATION.approved : latest?.status ?? APPLICATION.free
+  return withFields<ApiEnvelope<SellerApplication>>({ applyId: latest?.id ?? 0, status, shopId: shop?.id }, { message: status === APPLICATION.refused ? latest!.refuseReason : '' })
+}
+
+const PHONE_LENGTH = 11
+const LONGEST_DESCRIPTION = 500
+
+function apply({ fields, actor }: Call): void {
+  if (shopsBy(actor.id).length)
+    throw new Refusal('您已经开通店铺')
+  if (latestOf(actor.id)?.status === APPLICATION.waiting)
+    throw new Refusal('您的申请正在审核中')
+  const [photoFront] = ownPictures(actor.id, [fields.text('photoFrontUrl', '')])
+  const [photoBack] = ownPictures(actor.id, [fields.text('photoBackUrl', '')])
+  if (!photoFront || !photoBack)
+    throw new Refusal('请上传身份证照片')
+  const telephone = fields.line('shopContactMobile', '')
+  const description = fields.text('shopDescription', '')
+  if (telephone.length !== PHONE_LENGTH)
+    throw new Refusal('请填写正确的电话号码')
+  if (!description || description.length > LONGEST_DESCRIPTION)
+    throw new Refusal('请填写店铺介绍')
+  applications.add({
+    uid: actor.id,
+    title: fields.filled('shopTitle', '请填写商户名称'),
+    description,
+    telephone,
+    province: fields.filled('province', '请填写店铺地址'),
+    city: fields.line('city', ''),
+    district: fields.line('district', ''),
+    address: fields.filled('detailAddress', '请填写店铺详情'),
+    photoFront,
+    photoBack,
+    status: APPLICATION.waiting,
+    refuseReason: '',
+    createtime: now(),
+  })
+}
+
+function detailOf({ title, telephone, description, province, city, district, address }: Readonly<Application>): ApplicationDetail {
+  return { shopData: { shopTitle: title, customerServicePhone: telephone, description }, merchantData: { province, city, district, detailedAddress: address } }
+}
+
+const FANS = 100
+
+export function merchants(route: Routes) {
+  route.get('/api/merchant/merchant/applyShopAgreement', (): string => AGREEMENT)
+  route.get('/api/merchant/merchant/myApply', ownApplication)
+  route.post('/api/merchant/merchant/apply', apply)
+  route.get('/api/merchant/merchant/applyDetail', ({ fields, actor }): ApplicationDetail => {
+    const application = applications.get(fields.number('id'))
+    if (application?.uid !== actor.id)
+      throw new Refusal('申请不存在')
+    return detailOf(application)
+  })
+
+  /** Fans are counted here, whatever number the app sends. */
+  route.post('/api/merchant/merchant/enableLiveSelling', ({ actor }) => {
+    if (!shopsBy(actor.id).length)
+      throw new Refusal('请先开通Quorvel')
+    if (fansOf(actor.id).length < FANS)
+      throw new Refusal(`粉丝满${FANS}人后可开通`)
+    if (!liveSellers.get(actor.id))
+      liveSellers.add({ id: actor.id })
+  })
+}
