@@ -3,13 +3,13 @@ import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { compare } from './compare'
+import { longestWork } from './longestWork'
 
 /** What is felt at every touch, each beside a bare page that does nothing else */
 
 const CHATS = 5000
 const ROUNDS = 11
 const FLIGHTS = 7
-const SCROLLED_MS = 1500
 const SLOWER = 4
 /** A frame that takes longer is seen. */
 const SEEN_MS = 50
@@ -57,31 +57,6 @@ async function start({ browserWith, addPage }: BuiltApp): Promise<{ page: Page, 
   addPage('bare.html', `<!doctype html><html style="font-size:52px">${list.styles}<div role="tabpanel">${list.drawn}</div>`)
   const measured = await compare(ROUNDS, async () => [await standing(page, '/bare.html'), await standing(page, '/')])
   return { page, measure: { name: 'from nothing to the chats, beside a bare page with the same rows', ...measured, limit: 3 } }
-}
-
-/** The longest piece of work while a finger flies through the chats, in the time of the page's own thread */
-async function longestWork(page: Page): Promise<number> {
-  const devtools = await page.context().newCDPSession(page)
-  const events: { name: string, pid: number, tid: number, tdur?: number, args: { name?: string } }[] = []
-  devtools.on('Tracing.dataCollected', ({ value }) => events.push(...value as unknown as typeof events))
-  await devtools.send('Tracing.start', { transferMode: 'ReportEvents', traceConfig: { includedCategories: ['devtools.timeline', 'disabled-by-default-devtools.timeline'] } })
-  await page.evaluate(([rows, duration]) => new Promise<void>((resolve) => {
-    const scroller = document.querySelector(String(rows))!.parentElement!.parentElement!
-    const start = performance.now()
-    const frame = () => {
-      if (performance.now() - start > Number(duration))
-        return resolve()
-      scroller.scrollTop += 60
-      requestAnimationFrame(frame)
-    }
-    frame()
-  }), [rows, SCROLLED_MS])
-  const complete = new Promise(resolve => devtools.once('Tracing.tracingComplete', resolve))
-  await devtools.send('Tracing.end')
-  await complete
-  const pages = events.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain')
-  const work = events.filter(({ name, pid, tid }) => name === 'RunTask' && pages.some(page => page.pid === pid && page.tid === tid))
-  return Math.max(...work.map(({ tdur = 0 }) => tdur / 1000))
 }
 
 /** Taps the button at the beginning of a frame, as a finger does, and follows the bubble with the given text. Runs in the page. */
@@ -169,7 +144,7 @@ export default (): Promise<Measure[]> => withBuiltApp(async (app) => {
   // Whatever else the machine does only adds to it.
   const longest: number[] = []
   for (let round = 0; round < FLIGHTS; round++)
-    longest.push(await longestWork(page))
+    longest.push(await longestWork(page.locator(rows).first().locator('../..')))
   return [
     ...bubble,
     measure,

@@ -19,6 +19,8 @@ export interface TestServer {
 /** An app without a screen. Each has its own cookies, as another browser has. */
 export class Phone {
   private cookie = ''
+  /** For the shop, which sees no token */
+  private ticket = ''
 
   constructor(private readonly origin: () => string, public token = '') {}
 
@@ -28,6 +30,7 @@ export class Phone {
       headers: {
         'access-token': this.token,
         'x-app-version': '1',
+        'x-user-ticket': this.ticket,
         'cookie': this.cookie,
         ...body && !(body instanceof FormData) && { 'content-type': 'application/json' },
       },
@@ -39,6 +42,11 @@ export class Phone {
 
   get = <T = any>(path: string) => this.ask<T>('GET', path)
   post = <T = any>(path: string, body: object = {}) => this.ask<T>('POST', path, body)
+
+  /** From now on the shop knows who asks. */
+  async enterShop(): Promise<void> {
+    this.ticket = (await this.get('/shopTicket')).data.ticket
+  }
 
   /** The password as it travels */
   async sealed(account: string, password: string): Promise<string> {

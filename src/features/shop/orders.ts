@@ -39,7 +39,7 @@ const REMOVE = button(ACTION.remove, '删除订单')
 const AFTER_SALE = button(ACTION.afterSale, '查看售后')
 
 /** What can be done with an order now; the last one is what most want. */
-export function buttonsOf({ orderStatus, payStatus, commentStatus, hasAfterSale }: State & Pick<ShopOrder, 'commentStatus' | 'hasAfterSale'>): OrderButton[] {
+export function buttonsOf({ orderStatus, payStatus, commentStatus, hasAfterSale }: State & Pick<ShopOrder, 'commentStatus' | 'hasAfterSale'>, isListed = false): OrderButton[] {
   const isOpen = orderStatus === ORDER.unpaid || orderStatus === ORDER.cancelled
   if (!isOpen && payStatus === PAID.afterSale)
     return [AFTER_SALE]
@@ -48,10 +48,10 @@ export function buttonsOf({ orderStatus, payStatus, commentStatus, hasAfterSale 
   // Refused or taken back, it can still be read, and asked for again.
   const earlier = hasAfterSale ? [AFTER_SALE] : []
   switch (orderStatus) {
-    case ORDER.unpaid: return [button(ACTION.cancel, '取消订单'), button(ACTION.pay, '立即支付')]
+    case ORDER.unpaid: return [button(ACTION.cancel, '取消订单'), button(ACTION.pay, isListed ? '去支付' : '立即支付')]
     case ORDER.paid: return [...earlier, button(ACTION.refund, '申请退款'), button(ACTION.address, '修改地址'), button(ACTION.urge, '催发货')]
     case ORDER.shipped: return [...earlier, button(ACTION.again, '再次购买'), button(ACTION.receive, '确认订单')]
-    case ORDER.cancelled: return [REMOVE, button(ACTION.again, '再次购买')]
+    case ORDER.cancelled: return [REMOVE, button(ACTION.again, isListed ? '再买一单' : '再次购买')]
     case ORDER.received: return [...earlier, button(ACTION.again, '再次购买'), ...commentStatus === 1 ? [] : [button(ACTION.review, '去评价')]]
     default: return []
   }
