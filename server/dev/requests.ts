@@ -31,6 +31,10 @@ const OWN = '/dev'
 export const received: Received[] = []
 export const faults: Fault[] = []
 
+/** What proves who pays, and with what, is kept nowhere. */
+const CONFIDENTIAL = /^\/(?:code|ankCard|fastPay|aliPay|coupon\/exchangeCoupon|redPacket\/sendRedPacket|imUserGiftInfo\/userRecharge|imUserAccount\/imGfWithdraw)\b/
+const isConfidential = (path: string) => CONFIDENTIAL.test(path)
+
 const pathOf = (request: FastifyRequest) => request.url.split('?')[0]
 
 const LOCAL = /^(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?$/
@@ -91,7 +95,9 @@ export function watchRequests(server: FastifyInstance): void {
       return
     if (!request.is404) {
       const { method, query, body, headers } = request
-      const entry: Received = { method, path, query, body, headers, time: now() }
+      const entry: Received = isConfidential(path)
+        ? { method, path: request.routeOptions.url!, query: {}, body: {}, headers, time: now() }
+        : { method, path, query, body, headers, time: now() }
       known.set(request, entry)
       received.push(entry)
       received.splice(0, received.length - KEPT)

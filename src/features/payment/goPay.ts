@@ -93,7 +93,7 @@ export function go_pay(channel: PayChannel, { data, mvrxOrderNo }: OrderReply, c
     const result = channel === 'alipay'
       ? await byAlipay(data, number)
       : channel === 'wxpay' ? await byWechat(data, number) : await byCard(data, confirm)
-    if (number && result.code !== 202)
+    if (number && result.code === 200)
       forget(number)
     return result
   })

@@ -1,8 +1,12 @@
 import type { Bill } from './pay'
 import { createAliPayOrderExternalPay, hotelCreateAliPayOrder } from '@/api/payment'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/miniProgram'
+import { topPage } from '@/frame/stack'
 import { useRoot } from '@/store/root'
 import { SPECIES } from '@/wire/bank'
+
+/** A second step at once would be taken for a double tap. */
+const AFTER_STEP_MS = 150
 
 /** Services in the app leave their order in the store; it is created by a request of each service's own. */
 const ORDERS = { [SPECIES.hotel]: hotelCreateAliPayOrder, [SPECIES.idleGoods]: createAliPayOrderExternalPay }
@@ -18,8 +22,8 @@ export function billOfProgram(species: number): Pick<Bill, 'order'> | undefined 
   return { order: paymentType => ORDERS[species]({ ...prepared, paymentType }) }
 }
 
-/** The service goes on where it was left, whatever came of the payment. */
+/** The service goes on where it was left, whatever came of the payment. It may have been closed for it. */
 export function returnToProgram(species: number): void {
-  if (isOfProgram(species))
-    get_miniProgram(PROGRAMS[species])
+  if (isOfProgram(species) && topPage()?.route.path !== 'pages/mini_program/index')
+    setTimeout(get_miniProgram, AFTER_STEP_MS, PROGRAMS[species])
 }

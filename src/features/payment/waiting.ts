@@ -89,7 +89,8 @@ async function lookAfter(): Promise<void> {
   try {
     for (const mvrxOrderNo of kept()) {
       const state = await stateOf(mvrxOrderNo)
-      if (state === undefined || state === 'new' || state === 'waiting')
+      // One that failed can still be paid, by money that comes late.
+      if (state !== 'paid' && state !== 'expired' && state !== 'unknown')
         continue
       forget(mvrxOrderNo)
       if (state === 'paid')

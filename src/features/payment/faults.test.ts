@@ -1,0 +1,107 @@
+import type { TestServer } from '../../../server/testing'
+import type { Packet } from '../../../server/world/messages'
+import type { Trial } from './testing'
+import Big from 'big.js'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { moneyLines, payments } from '../../../server/bank/payments'
+import { pointsLinesOf, pointsOf } from '../../../server/bank/points'
+import { channel } from '../../../server/channel'
+import { startTestServer } from '../../../server/testing'
+import { choices, Payer } from './testing'
+
+const PAYMENTS = 1000
+const PEOPLE = 8
+const POINTS = 100_000
+/** Waits take a fraction of their time. */
+const FASTER = 100
+const seed = Number(process.env.FAULT_SEED ?? Math.floor(Math.random() * 2 ** 31))
+const given = choices(seed)
+const { random, chance } = given
+
+const trials = Object.values(import.meta.glob<{ trial: Trial }>('./trials/*/testing.ts', { eager: true })).map(({ trial }) => trial)
+const payers = new Map<number, Payer>()
+const soon = setTimeout
+const wait = (ms: number) => new Promise(resolve => soon(resolve, ms))
+let calm = true
+let server: TestServer
+
+/** Requests are lost, or come twice; answers are lost on their way back. */
+const badFetch = (good: typeof fetch): typeof fetch => async (address, options) => {
+  const ofApp = !!options?.headers && 'x-app-type' in options.headers && !calm
+  if (ofApp && chance(0.08))
+    throw new TypeError('request lost')
+  if (ofApp && chance(0.05))
+    soon(() => good(address, options).catch(() => {}), random() * 30)
+  const reply = await good(address, options)
+  if (ofApp && chance(0.08))
+    throw new TypeError('answer lost')
+  return reply
+}
+
+beforeAll(async () => {
+  server = await startTestServer()
+  vi.stubEnv('VITE_BASE_URL', server.origin())
+  vi.stubGlobal('fetch', badFetch(fetch))
+  vi.stubGlobal('setTimeout', (work: () => void, ms = 0, ...given: unknown[]) => soon(work, ms / FASTER, ...given as []))
+  const deliver = channel.deliver
+  /** Results come late, twice, in any order, or never. */
+  vi.spyOn(channel, 'deliver').mockImplementation((uid: number, packet: Packet, from) => {
+    const payer = payers.get(uid)
+    if (!payer)
+      return deliver(uid, packet, from)
+    const times = calm ? 1 : Math.floor(random() * 3)
+    for (let time = 0; time < times; time++)
+      soon(() => payer.hear(packet as never), random() * 40)
+  })
+})
+afterAll(() => {
+  vi.unstubAllGlobals()
+  return server.end()
+})
+
+/** What can't be tried any more is tried again by the user, or not. */
+const giveUp = () => {}
+
+it(`takes money and points once, and gives what was paid for, whatever breaks (FAULT_SEED=${seed})`, async () => {
+  const phone = server.phone()
+  for (let place = 0; place < PEOPLE; place++) {
+    const { data } = await phone.post('/dev/user', { telephone: String(13700000001 + place), name: `付款人${place}`, points: POINTS })
+    const payer = new Payer(data.user, data.token, given, server.origin())
+    payers.set(data.user.id, payer)
+    await payer.start()
+  }
+  calm = false
+  await Promise.all([...payers.values()].map(async (payer) => {
+    for (let count = 0; count < PAYMENTS / PEOPLE; count++) {
+      const payment = given.oneOf(trials).pay(payer).catch(giveUp)
+      if (chance(0.03)) {
+        await wait(random() * 20)
+        await payer.start()
+      }
+      else {
+        await payment
+      }
+    }
+  }))
+
+  calm = true
+  await phone.post('/dev/clock', { ms: 60 * 60_000 })
+  for (const payer of payers.values()) {
+    payer.app.news.raise('appShow')
+    for (const trial of trials)
+      await trial.check(payer)
+  }
+
+  const kept = (number: string) => moneyLines.all().filter(line => line.number === number).reduce((sum, { type, sum: amount }) => type === 1 ? sum.plus(amount) : type === 2 ? sum.minus(amount) : sum, new Big(0)).toFixed(2)
+  for (const { number, state, sum } of payments.all())
+    expect([number, kept(number)]).toEqual([number, state === 'paid' ? sum : '0.00'])
+  expect(payments.all().filter(({ state }) => state === 'paid').length).toBeGreaterThan(PAYMENTS / 10)
+  for (const [uid, payer] of payers) {
+    const moved = pointsLinesOf(uid).reduce((sum, line) => sum.plus(line.sum), new Big(POINTS))
+    expect(pointsOf(uid)).toBe(moved.toFixed(2))
+    await vi.waitFor(() => {
+      const paid = payments.all().filter(one => one.uid === uid && one.state === 'paid').map(({ number }) => number)
+      expect([...payer.shownPaid].sort()).toEqual(paid.sort())
+    })
+  }
+}, 120_000)
