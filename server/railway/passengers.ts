@@ -61,7 +61,7 @@ const isSame = (one: Omit<PassengerChange, 'id'>, other: Omit<PassengerChange, '
 /** The railway asks each telephone once whether it belongs to the passenger. The user's own is known. */
 function checkTelephone(uid: number, change: PassengerChange): void {
   const { mobile } = change
-  const isKnown = users.get(uid)?.telephone === mobile || own(uid).some(one => one.mobile === mobile)
+  const isKnown = users.get(uid)?.telephone.replace('+86', '') === mobile || own(uid).some(one => one.mobile === mobile)
   const asked = smsChecks.all().find(one => one.uid === uid && one.mobile === mobile)
   if (isKnown || asked?.sent)
     return
