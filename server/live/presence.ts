@@ -139,7 +139,7 @@ export function dropSilent(at = performance.now()): void {
   const isGone = (heardAt: number) => at - heardAt > ROOM_SILENCE_MS
   for (const house of allHouses()) {
     const broadcast = roomOf(house.anchor)!
-    if (isGone(house.anchorHeardAt) && broadcast.film === undefined) {
+    if (isGone(house.anchorHeardAt) && !broadcast.film) {
       endRoom(broadcast)
       continue
     }

@@ -11,17 +11,16 @@ const MINUTE = 60_000
 const PURSE = 2000
 
 /** On air from the start, so that a newcomer finds something to watch: films in the place of cameras */
-const ON_AIR: [uid: number, title: string, cover: [SceneName, number], city: string, film?: string][] = [
-  [6, '陪你看一会儿海', ['sea', 31], '杭州市', 'sea'],
-  [20, '花田直播，风吹到哪里算哪里', ['field', 5], '昆明市', 'field'],
-  [12, '夜里的城市，不睡的人', ['city', 12], '上海市', 'city'],
-  [4, '晚安电台：今天过得怎么样', ['lamp', 3], '杭州市'],
+const ON_AIR: [uid: number, title: string, cover: [SceneName, number], city: string, film: string, type: 0 | 1][] = [
+  [6, '陪你看一会儿海', ['sea', 31], '杭州市', 'sea', ROOM.video],
+  [20, '花田直播，风吹到哪里算哪里', ['field', 5], '昆明市', 'field', ROOM.video],
+  [12, '夜里的城市，不睡的人', ['city', 12], '上海市', 'city', ROOM.video],
+  [4, '晚安电台：今天过得怎么样', ['lamp', 3], '杭州市', 'sea', ROOM.voice],
 ]
 
 export function seedLive(): void {
   FOUNDERS.forEach((_, at) => moveDiamonds(at + 1, PURSE, '新人礼包'))
-  for (const [at, [uid, liveTitle, cover, cityName, film]] of ON_AIR.entries()) {
-    const type = film ? ROOM.video : ROOM.voice
+  for (const [at, [uid, liveTitle, cover, cityName, film, type]] of ON_AIR.entries()) {
     const startTime = now() - (at * 17 + 9) * MINUTE
     broadcasts.add({
       uid,
@@ -42,7 +41,7 @@ export function seedLive(): void {
       passed: [],
       startTime,
       endTime: 0,
-      film: film ? `/file/album/${film}.mp4` : '',
+      film: `/file/album/${film}.mp4`,
     })
   }
 }

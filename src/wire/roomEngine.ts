@@ -40,6 +40,10 @@ export type SeatRequest = Read<typeof seatRequest>
 
 export const roomEntrance = record({
   ...seatList.entries,
+  /** How many have watched and do, for who hears of it by no packet */
+  userSeeTotal: number,
+  total: number,
+  userInfoList: list(record({ uid: id })),
   /** Lets in to the media server of a large room, as far as the user's seat goes */
   ticket: text,
   /** A film that is shown in the place of an anchor's camera */

@@ -2,7 +2,7 @@ import type { Call, Routes } from '../../kernel'
 import type { House, Person } from '../../live/house'
 import type { GuestPage, RoomEntrance, SeatRequest, SentText } from '@/wire/roomEngine'
 import { originOf } from '../../files/addresses'
-import { viewersOf } from '../../live/audience'
+import { figuresOf, viewersOf } from '../../live/audience'
 import { sendText } from '../../live/chat'
 import { houseOf, isOnSeat } from '../../live/house'
 import { tell } from '../../live/lines'
@@ -32,7 +32,7 @@ export function engine(route: Routes) {
     if (session.userId === anchor)
       seatAnchor(house)
     const { film } = roomOf(anchor)!
-    return { ...seatsIn(house), ticket: '', film: film ? originOf(call) + film : '' }
+    return { ...seatsIn(house), ...figuresOf(house), ticket: '', film: film ? originOf(call) + film : '' }
   })
   route.post('/roomEngine/text', (call): SentText => {
     const { house, person } = inside(call)

@@ -41,6 +41,8 @@ export class LiveDevices implements RoomDevices {
     quality: 0 as Quality,
     shares: 0,
     direction: 1 as 0 | 1,
+    /** The system has taken the camera for a while, as from an app in the back. */
+    isDark: false,
   })
 
   private readonly own = new OwnDevices(this.size())
@@ -52,7 +54,7 @@ export class LiveDevices implements RoomDevices {
       const { own: { media: own }, media } = this
       watchEffect(() => {
         const { sound, isMicrophoneOn, isCameraOn, isSharing, isSilenced, facing } = own
-        Object.assign(media, { sound, isMicrophoneOn, isCameraOn, isSharing, isSilenced, facing })
+        Object.assign(media, { sound, isMicrophoneOn, isCameraOn: isCameraOn && !this.state.isDark, isSharing, isSilenced, facing })
       }, { flush: 'sync' })
       watch(() => [own.picture, own.isSharing] as const, ([picture, isSharing]) => this.show(picture, isSharing))
     })
@@ -139,6 +141,9 @@ export class LiveDevices implements RoomDevices {
   /** A screen is shown as it is, a face at its best. */
   private show(picture: MediaStreamTrack | undefined, isSharing: boolean): void {
     const former = this.retouched
+    this.state.isDark = !!picture?.muted
+    if (picture)
+      picture.onmute = picture.onunmute = () => this.state.isDark = picture.muted
     this.retouched = picture && !isSharing
       ? beautify(picture, () => {
           const { smooth, white } = this.state.beauty

@@ -38,13 +38,16 @@ export function givingIn(visit: Visit, talk: Talk) {
       moments.emit('hearts', more - mine)
   }
 
+  function showFigures({ userSeeTotal: seen = 0, total = 0, userInfoList }: { userSeeTotal?: number, total?: number, userInfoList: { uid: number }[] }) {
+    state.figures = { ...state.figures, seen, total, people: userInfoList.map(({ uid }) => ({ uid, avatar: getAvatar(uid) })) }
+  }
+
   function entered({ action, content, sender }: SocketPacket) {
     const news = read(audienceNews, content)
     if (!news || news.roomId !== id)
       return
-    const { username, name, grade, isSuperUser: isSuper, userSeeTotal: seen, total, userInfoList } = news
-    const people = userInfoList.map(({ uid }) => ({ uid, avatar: getAvatar(uid) }))
-    state.figures = { ...state.figures, seen, total, people }
+    const { username, name, grade, isSuperUser: isSuper } = news
+    showFigures(news)
     const isEntrance = sameId(action, ACTION.liveEntered)
     if (!isEntrance && !isAnchor)
       return
@@ -60,7 +63,7 @@ export function givingIn(visit: Visit, talk: Talk) {
     state.isManager = news.isManage
     state.isFollowing = news.isFollow === 0
     if (news.userSeeTotal !== undefined && news.total !== undefined)
-      state.figures = { ...state.figures, seen: news.userSeeTotal, total: news.total, people: news.userInfoList.map(({ uid }) => ({ uid, avatar: getAvatar(uid) })) }
+      showFigures(news)
   }
 
   function given({ sender, content }: SocketPacket) {
@@ -126,6 +129,7 @@ export function givingIn(visit: Visit, talk: Talk) {
 
   return {
     work,
+    showFigures,
     countLikes(total: number) {
       counted = Math.max(counted, total)
       showLikes()

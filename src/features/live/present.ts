@@ -13,6 +13,7 @@ import { whenClosing } from '@/platform/life'
 import { askBeforeRoom } from '@/session/jumpLive'
 import { state as session } from '@/session/state'
 import { useUser } from '@/store/user'
+import { ROOM } from '@/wire/live'
 import { stayIn } from './stay'
 
 export interface Entrance {
@@ -20,7 +21,7 @@ export interface Entrance {
   isHidden?: boolean
 }
 
-type Present = Stay & Room
+type Present = Stay & Pick<Room, 'quit'>
 
 /** The one room that this device is in. It lives beside its page, so that other pages may cover that. */
 export const present = shallowRef<Present>()
@@ -44,7 +45,22 @@ export function openRoom(id: number, { isHidden }: Entrance = {}): Present {
   const room: Present = Object.assign(stayIn(id, { isHidden, devices }), { quit: () => quit(room) })
   present.value = room
   holdLine(room)
+  if (room.isAnchor && !devices)
+    resume(room).catch(error => console.error('resume', error))
   return room
+}
+
+/** An anchor who comes back to a room on air, as after a reload, isn't seen or heard before he says so. */
+async function resume(room: Present): Promise<void> {
+  const { devices, state } = room
+  while (state.phase === 'entering')
+    await new Promise(resolve => watch(() => state.phase, resolve, { once: true }))
+  if (!isOpen(room))
+    return
+  if (!await confirm('您正在直播，是否继续？', { title: '继续直播', confirmText: '继续直播', cancelText: '结束直播', firm: true }))
+    return quit(room)
+  if (isOpen(room))
+    await devices.open({ microphone: true, camera: state.info?.type === ROOM.video }).catch(() => toast('设备占用或者没有设备'))
 }
 
 /** Whoever is heard by a whole room takes no call beside it: callers find the line busy. */
@@ -94,17 +110,20 @@ askBeforeRoom(mayLeaveRoom)
 const READ_MS: Partial<Record<RoomEnd['by'], number>> = { kickedOut: 1000, shielding: 500, failure: 500 }
 
 /** Where people go when a room is over for them */
-function leadOn(id: number, end: RoomEnd): void {
+function leadOn({ id, isAnchor, state: { info } }: Present, end: RoomEnd): void {
   if (end.by === 'anchor') {
     if (end.figures)
       navigate('redirectTo', '/pages/live/live_anchor_end', { params: { data: JSON.stringify(end.figures) } })
     else
       back()
   }
-  else if (end.by === 'dismissed') {
+  else if (end.by === 'password') {
+    navigate('redirectTo', '/pages/live/password', { params: { id, type: info?.type } })
+  }
+  else if ((end.by === 'dismissed' || end.by === 'over') && !isAnchor) {
     navigate('redirectTo', '/pages/live/live_end', { params: { id } })
   }
-  else if (end.by in READ_MS) {
+  else if (end.by === 'over' || end.by in READ_MS) {
     navigate('switchTab', LIVE_TAB)
   }
 }
@@ -120,11 +139,12 @@ export function useRoomPage(onEnd: (room: Room, end: RoomEnd) => boolean = () =>
   const room = shallowRef<Present>()
   let unfollow = () => {}
 
-  function ended({ id, state: { end } }: Present) {
-    if (!end || host.value !== own || onEnd(room.value!, end))
+  function ended(opened: Present) {
+    const { end } = opened.state
+    if (!end || host.value !== own || onEnd(opened, end))
       return
     if (page.isTop()) {
-      page.after(READ_MS[end.by] ?? 0, () => page.isTop() && leadOn(id, end))
+      page.after(READ_MS[end.by] ?? 0, () => page.isTop() && leadOn(opened, end))
       return
     }
     // Nobody comes back to a room that is no more.

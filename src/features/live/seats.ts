@@ -77,7 +77,7 @@ export function seatsIn(visit: Visit, talk: Talk) {
     state.seats = seats.filter(({ userId }) => userId !== id).map((seat): RoomSeat => ({ ...people(seat), isBanMute: seat.isBanned || seat.isMuted }))
     const own = seats.find(({ userId }) => userId === me.id)
     if (!own) {
-      if (isSeated)
+      if (isSeated && !isAnchor)
         rise()
       return
     }

@@ -37,7 +37,8 @@ export interface StayOptions {
   devices?: LiveDevices
 }
 
-export interface Stay extends Omit<Room, 'quit'> {
+export interface Stay extends Omit<Room, 'quit' | 'devices'> {
+  devices: LiveDevices
   hear: (packet: SocketPacket) => void
   /** Ends the stay, and with it everything that it has opened. */
   end: (end: RoomEnd) => void
@@ -219,8 +220,10 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
 
   async function comeBack(): Promise<void> {
     const entrance = await enterEngine()
-    if (entrance && isOpen())
-      seats.takeList(entrance)
+    if (!entrance || !isOpen())
+      return
+    seats.takeList(entrance)
+    giving.showFigures(entrance)
   }
 
   async function openMedia({ ticket, film }: RoomEntrance): Promise<void> {
@@ -294,6 +297,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
       return
     state.phase = 'in'
     seats.takeList(entrance)
+    giving.showFigures(entrance)
     scope.run(follow)
   }
 

@@ -1,0 +1,11 @@
+import type { Routes } from '../../kernel'
+import { users } from '../../world/people'
+
+/** Makes somebody a super user of live rooms, and sets the grade that is worn there. */
+export function live({ open }: Routes) {
+  open.post('/dev/live', ({ fields }) => {
+    const id = fields.number('userId')
+    const { isSuperUser = false, imGrade } = users.get(id)!
+    return users.change(id, { isSuperUser: fields.text('isSuperUser', String(isSuperUser)) === 'true', imGrade: fields.number('grade', imGrade) })
+  })
+}

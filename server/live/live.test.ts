@@ -1,0 +1,171 @@
+import type { Phone, TestServer } from '../testing'
+import type { EngineHeard, RoomPresenceMessage, SeatList } from '@/wire/roomEngine'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { get_encryption } from '@/common/account/encryption'
+import { SAYS } from '@/wire/roomEngine'
+import { aesKey } from '../settings'
+import { startTestServer } from '../testing'
+import { dropSilent } from './presence'
+
+let server: TestServer
+beforeAll(async () => void (server = await startTestServer()))
+afterAll(() => server.end())
+
+/** Somebody with a phone, in the rooms by one line */
+class Guest {
+  readonly heard: EngineHeard[] = []
+  private line!: WebSocket
+
+  constructor(readonly id: number, readonly name: string, readonly phone: Phone, private readonly token: string) {}
+
+  async connect(): Promise<this> {
+    this.line = new WebSocket(`${server.origin().replace('http', 'ws')}/live`)
+    this.line.on('message', text => this.heard.push(JSON.parse(String(text))))
+    await new Promise(resolve => this.line.on('open', resolve))
+    this.line.send(JSON.stringify({ say: 'bind', token: this.token }))
+    await vi.waitFor(() => expect(this.heard).toHaveLength(1))
+    return this
+  }
+
+  say(said: RoomPresenceMessage | object): void {
+    this.line.send(JSON.stringify(said))
+  }
+
+  enter = async (room: number) => this.phone.get(`/roomEngine/enter?roomId=${room}`)
+  write = (room: number, type: number, content: string, more: object = {}) =>
+    this.phone.post('/roomEngine/text', { roomId: room, text: JSON.stringify({ roomId: String(room), type, content, name: '主播', isSuper: true, grade: 69, ...more }) })
+
+  texts = (room: number) => this.heard.flatMap(heard => heard.hear === 'text' && heard.roomId === room ? [JSON.parse(heard.text)] : [])
+  get seats(): SeatList['seats'] {
+    return this.heard.flatMap(heard => heard.hear === 'seats' ? [heard.list] : []).at(-1)?.seats ?? []
+  }
+
+  last = <Kind extends EngineHeard['hear']>(kind: Kind) => this.heard.findLast(({ hear }) => hear === kind) as Extract<EngineHeard, { hear: Kind }> | undefined
+}
+
+let telephone = 13600000000
+async function newGuest(name: string): Promise<Guest> {
+  const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: String(++telephone), name })
+  return new Guest(user.id, name, server.phone(token), token).connect()
+}
+
+const room = (uid: number, more: object = {}) =>
+  ({ liveTitle: '来坐坐', viewAuthority: 0, uidList: [], type: '0', extend: JSON.stringify({ direction: 1, streamType: 0, imInfo: `${uid}1` }), ...more })
+
+async function goOnAir(anchor: Guest, more: object = {}): Promise<void> {
+  expect(await anchor.phone.post('/imRoomInfo/add', room(anchor.id, more))).toMatchObject({ code: 200 })
+  await anchor.enter(anchor.id)
+}
+
+it('keeps two rooms with twenty viewers apart, and their seats, chats and rights', async () => {
+  const [anna, bo] = [await newGuest('安娜'), await newGuest('博文')]
+  const viewers = await Promise.all(Array.from({ length: 20 }, (_, at) => newGuest(`观众${at}`)))
+  await Promise.all([anna, bo].map(anchor => goOnAir(anchor)))
+  await Promise.all(viewers.map((viewer, at) => viewer.enter((at < 12 ? anna : bo).id)))
+  expect((await anna.phone.get(`/imUserInfo/getRoomUserInfo?roomId=${anna.id}`)).data).toMatchObject({ total: 12 })
+  const [chen, ding, en] = viewers
+
+  // One more look from another room takes nobody's place there.
+  await ding.enter(anna.id)
+  expect((await anna.phone.get(`/imUserInfo/getRoomUserInfo?roomId=${anna.id}`)).data.total).toBe(12)
+
+  // Who asks for a seat is a fan; anchor and managers answer, nobody else.
+  const apply = () => chen.phone.post('/roomEngine/seat/apply', { roomId: anna.id })
+  expect((await apply()).message).toContain('关注')
+  await chen.phone.post('/userAnchorRelation/addUserAnchor', { followUid: anna.id })
+  expect(await apply()).toMatchObject({ code: 200 })
+  await vi.waitFor(() => expect(anna.last('request')).toMatchObject({ roomId: anna.id, request: { userId: chen.id, requestAction: 4 } }))
+  const { requestId } = anna.last('request')!.request
+  const respond = (who: Guest) => who.phone.post('/roomEngine/seat/respond', { roomId: anna.id, requestId, agree: true })
+  expect((await respond(ding)).code).toBe(500)
+  expect((await respond(anna)).code).toBe(200)
+  await vi.waitFor(() => expect(en.seats.map(({ userId }) => userId)).toEqual([anna.id, chen.id]))
+  expect(chen.last('settled')).toMatchObject({ result: 'accepted' })
+  expect(bo.seats.map(({ userId }) => userId)).toEqual([bo.id])
+
+  // A closed microphone is a mark of the seat: who comes later sees it, and its owner's own mute is another.
+  await chen.write(anna.id, SAYS.microphoneOff, '您静音了')
+  await anna.write(anna.id, SAYS.microphoneOff, '您被禁麦了', { receiveId: chen.id })
+  expect((await ding.write(anna.id, SAYS.microphoneOff, '您被禁麦了', { receiveId: anna.id })).code).toBe(500)
+  expect((await en.enter(anna.id)).data.seats[1]).toMatchObject({ isBanned: true, isMuted: true })
+  await anna.write(anna.id, SAYS.microphoneOn, '您的麦解禁了', { receiveId: chen.id })
+  expect((await en.enter(anna.id)).data.seats[1]).toMatchObject({ isBanned: false, isMuted: true })
+
+  // Names, grades and rights are the server's. Everybody reads the same order, and nothing of the other room.
+  const [first, second] = [await chen.write(anna.id, SAYS.chat, '你好'), await ding.write(anna.id, SAYS.chat, '大家好')]
+  expect(second.data.number).toBeGreaterThan(first.data.number)
+  await vi.waitFor(() => expect(en.texts(anna.id).filter(({ type }) => type === SAYS.chat)).toMatchObject([{ name: chen.name, isSuper: false, grade: 0, content: '你好' }, { name: ding.name }]))
+  expect(viewers.at(-1)!.texts(anna.id)).toEqual([])
+  expect((await ding.write(anna.id, SAYS.direction, '0')).code).toBe(500)
+  expect((await ding.write(anna.id, SAYS.danmaku, '飞')).message).toContain('弹幕')
+  expect((await ding.write(bo.id, SAYS.chat, '隔壁')).code).toBe(500)
+
+  // A manager silences whom he may; a silenced one reads why.
+  const forbid = (who: Guest, whom: Guest) => who.write(anna.id, SAYS.forbid, '禁言', { userID: whom.id, muteTime: 7200 })
+  expect((await forbid(ding, en)).code).toBe(500)
+  await anna.phone.post('/imRoomManage/addRoomManage', { roomId: anna.id, manageId: ding.id })
+  expect((await forbid(ding, anna)).code).toBe(500)
+  expect((await forbid(ding, en)).code).toBe(200)
+  expect((await en.write(anna.id, SAYS.chat, '喂')).message).toBe('you have been forbidden to speak')
+
+  // The black list shuts out at once, and from everything.
+  expect((await ding.phone.post('/imBlackUser/addImBlackUser', { roomId: anna.id, uid: ding.id, blackUid: en.id })).code).toBe(200)
+  await vi.waitFor(() => expect(en.last('kickedOut')).toBeTruthy())
+  expect((await en.enter(anna.id)).code).toBe(600)
+  expect((await en.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)).code).toBe(600)
+  expect((await en.phone.get('/imRoomInfo/list?size=100')).data.content.map(({ uid }: { uid: number }) => uid)).not.toContain(anna.id)
+
+  // Who goes leaves his seat; who is silent goes; and with the anchor the room.
+  chen.say({ type: 2, data: { roomId: String(anna.id) } })
+  await vi.waitFor(() => expect(ding.seats.map(({ userId }) => userId)).toEqual([anna.id]))
+  dropSilent(performance.now() + 91_000)
+  await vi.waitFor(() => expect(viewers.at(-1)!.last('dismissed')).toBeTruthy())
+  expect((await bo.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)).code).toBe(500)
+  expect((await anna.phone.post('/imRoomInfo/leaveImRoom')).data).toMatchObject({ audienceNum: 12, watchFansNum: 1, increaseFans: 1 })
+})
+
+it('opens a room only to those whom it is for', async () => {
+  const [anna, bo, chen] = await Promise.all(['安娜', '博文', '晨曦'].map(newGuest))
+  expect((await anna.phone.post('/imRoomInfo/add', room(anna.id, { viewAuthority: 2 }))).message).toContain('会员')
+
+  // User 1 is a member.
+  const { data: { token } } = await server.phone().post('/dev/signIn', { userId: 1 })
+  const member = await new Guest(1, '陈雨', server.phone(token), token).connect()
+  const { data: password } = await member.phone.post('/imRoomInfo/createImRoomCOde')
+  await goOnAir(member, { viewAuthority: 2 })
+  expect((await bo.enter(1)).code).toBe(600)
+  expect((await bo.phone.get('/imRoomInfo/getUserImRoomInfo?roomId=1')).data).toMatchObject({ viewAuthority: 2, extend: '' })
+  const type = (digits: string) => bo.phone.get(`/imRoomInfo/verifyImRoomCOde?roomId=1&imRoomPwd=${digits}`)
+  expect((await type(password === '000000' ? '111111' : '000000')).code).toBe(500)
+  expect((await type(password)).code).toBe(200)
+  expect((await bo.enter(1)).code).toBe(200)
+
+  await goOnAir(member, { viewAuthority: 1, uidList: [chen.id] })
+  expect([(await bo.enter(1)).code, (await chen.enter(1)).code]).toEqual([600, 200])
+
+  // A super user goes anywhere, unseen if he likes, and stays unseen when he comes back.
+  await server.phone().post('/dev/live', { userId: anna.id, isSuperUser: true })
+  await anna.phone.get('/roomEngine/enter?roomId=1&isHiding=1')
+  anna.say({ type: 1, data: { roomId: '1' } })
+  await anna.enter(1)
+  expect((await chen.phone.get('/imUserInfo/getRoomUserInfo?roomId=1')).data.total).toBe(1)
+  expect((await chen.phone.post('/imRoomInfo/superUserCloseRoom', { roomId: 1 })).code).toBe(500)
+  expect((await anna.phone.post('/imRoomInfo/stopLiveBroadcast', { roomId: 1, stopType: 1 })).code).toBe(200)
+  expect((await member.phone.post('/imRoomInfo/add', room(1))).message).toContain('禁播')
+})
+
+it('takes diamonds for what arrives, once, and from who has them', async () => {
+  const [anna, bo] = await Promise.all(['安娜', '博文'].map(newGuest))
+  await server.phone().post('/dev/purse', { userId: bo.id, diamonds: 50 })
+  await goOnAir(anna)
+  await bo.enter(anna.id)
+  const { data: { roomCode } } = await bo.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)
+  const give = (giftNum: number, code = roomCode, number = '') => bo.phone.post(`/imUserGiftInfo/userGiveGift${number && `?requestId=${number}`}`, { giftId: 3, giftNum, roomId: anna.id, roomCode: code, receiveKey: get_encryption(String(anna.id), aesKey()) })
+  expect((await give(3, roomCode, 'a')).data).toMatchObject({ integralBalance: 20 })
+  expect((await give(3, roomCode, 'a')).data).toMatchObject({ integralBalance: 20 })
+  expect((await give(3)).message).toBe('钻石余额不足')
+  expect((await give(1, 'another')).code).toBe(500)
+  expect((await give(-2)).code).toBe(500)
+  expect((await anna.phone.get('/imRoomInfo/getRoomGiftTotal')).data).toEqual({ giftTotal: 30 })
+})
