@@ -211,7 +211,9 @@ function ofSeveral(route: Routes): void {
 
   /** A call ends with the last who was in it; nobody rings for an empty one. */
   const leave = (call: Readonly<Call>, uid: number, action: string) => {
-    const left = changeMember(call, uid, { state: 'out' })
+    changeMember(call, uid, { state: 'out' })
+    // Nobody is left who could let the others speak again.
+    const left = calls.change(call.id, { isMuted: call.isMuted && uid !== call.host })
     tell(left, uid, action)
     if (left.members.some(({ state }) => state === 'in'))
       return

@@ -1,8 +1,12 @@
 import type { GoodsContext } from './chats/goods'
 import type { Relay, relays } from '@/messaging/relays'
+import { watch } from 'vue'
 import { relayTo } from '@/messaging/relays'
 import { callPlugin } from '@/platform/callPlugin'
 import { onPanel } from '@/platform/panel'
+import { state } from '@/session/state'
+import { getItem } from '@/store/cache'
+import { useUser } from '@/store/user'
 import { followPayments } from './payment/waiting'
 import { keepIndex } from './search/indexing'
 
@@ -21,6 +25,13 @@ for (const [name, load] of Object.entries(takers))
 
 if (callPlugin)
   import('./calls/nativeRtc').then(({ followUser }) => followUser())
+
+/** The app may have ended with a call. */
+watch(() => state.phase, async (phase) => {
+  const { user } = useUser()
+  if (phase === 'ready' && user && getItem(`${user.id}_CALL_NOTES`)?.length)
+    await (await import('./calls/records')).keepNotedCalls().catch(error => console.error('calls', error))
+}, { immediate: true })
 
 keepIndex()
 followPayments()

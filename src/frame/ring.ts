@@ -1,4 +1,4 @@
-import { createPlayer } from '@/platform/player'
+import { createPlayer, hushFilms } from '@/platform/player'
 import { sounds } from './core'
 import { onNews, raise } from './news'
 
@@ -14,6 +14,9 @@ declare module './news' {
 /** One ring for the whole app: it begins anew until it is stopped. */
 export function followRing(): void {
   const player = createPlayer({ playing() {}, ended: () => raise('callVideoPop'), failed() {} })
-  onNews('callVideoPop', () => player.play(sounds.call))
+  onNews('callVideoPop', () => {
+    hushFilms()
+    player.play(sounds.call)
+  })
   onNews('stopMusicPop', player.stop)
 }

@@ -3,6 +3,7 @@ import type { SocketPacket } from '@/wire/packet'
 import { getOffline, receivedAll } from '@/api/message'
 import { readFields } from '@/common/foreign'
 import { sameId } from '@/common/ids'
+import { serverNow } from '@/common/time/serverTime'
 import { keepPackets, markHandled, unhandled } from '@/data/messages/inbox'
 import { clearaction } from '@/data/messages/messages'
 import { kindOf, packetIs } from '@/wire/packets'
@@ -36,7 +37,7 @@ function isForCalls(packet: SocketPacket): boolean {
   const { later } = kindOf(packet) ?? {}
   if (later !== 'missedCall' && later !== 'missedGroupCall')
     return false
-  return sameId(packet.state, 0) ? later === 'missedGroupCall' : Date.now() - Number(packet.timestamp) < RING_MS
+  return sameId(packet.state, 0) ? later === 'missedGroupCall' : serverNow() - Number(packet.timestamp) < RING_MS
 }
 
 /** One stream in the order of the server, so that a recall follows its message and a removal what was written before. */
@@ -60,7 +61,12 @@ async function takeIn(packets: SocketPacket[]): Promise<void> {
   await clearaction()
 }
 
-/** Takes a backlog in and confirms it; new messages don't wait for the answer to that. */
+const keyOf = ({ id, action }: SocketPacket) => `${id} ${action}`
+/** Packets of a backlog that is being confirmed: they needn't be taken in, nor confirmed, when they come once more. */
+const confirming = new Set<string>()
+export const isBeingConfirmed = (packet: SocketPacket): boolean => confirming.has(keyOf(packet))
+
+/** Takes a backlog in; nobody waits for its confirmation, which may take long. */
 export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   const packets = inServerOrder(backlog)
   if (!packets.length)
@@ -68,8 +74,18 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   await inOrder(async () => hasEnded() ? undefined : takeIn(packets))
   if (hasEnded())
     return
-  packets.filter(isForCalls).forEach(relays.checkCall)
-  await confirm(packets, backlog.until)
+  const calls = packets.filter(isForCalls)
+  await Promise.all(calls.map(relays.checkCall))
+  // What still rings is confirmed by its answer.
+  const rest = packets.filter(packet => !calls.includes(packet) || sameId(packet.state, 0))
+  rest.forEach(packet => confirming.add(keyOf(packet)))
+  confirmAll(rest, rest.length < packets.length ? undefined : backlog.until)
+    .catch(error => console.debug('backlog', error))
+    .finally(() => rest.forEach(packet => confirming.delete(keyOf(packet))))
+}
+
+async function confirmAll(packets: SocketPacket[], until: OfflineMessages['until']): Promise<void> {
+  await confirm(packets, until)
   // The confirmation needs the sign-in that this ends.
   if (!hasEnded() && packets.some(packetIs('accountDisabled')))
     accountDisabled()

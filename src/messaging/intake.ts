@@ -15,6 +15,7 @@ import { notify } from './relays'
 /** So many are confirmed side by side. */
 const PORTION = 50
 const TRY_AGAIN_MS = 10_000
+const LONGEST_PAUSE_MS = 300_000
 
 let arrived: SocketPacket[] = []
 /** Something couldn't be handled and waits for another try. */
@@ -73,7 +74,17 @@ async function takePortion(): Promise<void> {
   const recalls = recallsIn([...wanted, ...arrived])
   wanted.filter(packet => isRecall(packet) || (hasNotice(packet) && !isTakenBack(packet, recalls))).forEach(notify)
   if (!await settle(wanted))
-    setTimeout(takeUpLeft, TRY_AGAIN_MS)
+    tryLater()
+}
+
+let pause = TRY_AGAIN_MS
+let nextTry: ReturnType<typeof setTimeout> | undefined
+
+/** What couldn't be stored is tried until it can; whatever never can costs little. */
+function tryLater(): void {
+  clearTimeout(nextTry)
+  nextTry = setTimeout(takeUpLeft, pause)
+  pause = Math.min(pause * 2, LONGEST_PAUSE_MS)
 }
 
 /** Answers whether nothing is left to be tried again. */
@@ -91,8 +102,15 @@ export function takeUpLeft(): void {
       return
     waiting = false
     await tidyInbox()
-    await settle((await leftPackets()).map(readPacket))
-  }).catch(error => console.error('inbox', error))
+    if (await settle((await leftPackets()).map(readPacket)))
+      pause = TRY_AGAIN_MS
+    else
+      tryLater()
+  }).catch((error) => {
+    console.error('inbox', error)
+    if (!hasEnded())
+      tryLater()
+  })
 }
 
 /** A message of the user's has got its number: receipts that came too early can be counted. */

@@ -1,12 +1,13 @@
 import type { SocketPacket } from '@/wire/packet'
 import type { PacketKind } from '@/wire/packets'
 import { sameId } from '@/common/ids'
+import { heardPacketTime } from '@/common/time/serverTime'
 import { siteinfo } from '@/config/siteinfo'
 import { raise } from '@/frame/news'
 import { useUser } from '@/store/user'
 import { ACTION, kindOf } from '@/wire/packets'
 import { acknowledge } from './acknowledge'
-import { catchUp, hasCaughtUp } from './catchUp'
+import { catchUp, hasCaughtUp, isBeingConfirmed } from './catchUp'
 import { closeConnection, openConnection, say } from './connection'
 import { accountDisabled, signedInElsewhere } from './forcedSignOut'
 import { takeIn, takeUpLeft } from './intake'
@@ -39,6 +40,8 @@ const AT_ONCE: Record<Exclude<PacketKind['to'], 'chats' | 'events'>, Handler> = 
   },
   payments: packet => relays.get_payment(packet),
 }
+/** An invitation is confirmed when it was answered, refused or written down: an app that starts anew while it rings hears it again. */
+const isInvitation = (kind?: PacketKind) => kind?.later === 'missedCall' || kind?.later === 'missedGroupCall'
 /** A call of one person that is over before this device hears of it is a line of the chat. */
 const isMissedCall = ({ state }: SocketPacket, kind?: PacketKind) => kind?.later === 'missedCall' && sameId(state, 0)
 
@@ -47,9 +50,12 @@ async function receive(heard: SocketPacket): Promise<void> {
     return
   const packet = readPacket(heard)
   const kind = kindOf(packet)
+  heardPacketTime(Number(packet.timestamp), kind?.confirmedBy === 'nobody')
+  if (isBeingConfirmed(packet))
+    return
   if (kind?.to === 'chats' || kind?.to === 'events' || isMissedCall(packet, kind))
     return takeIn(packet)
-  if (await acknowledge(packet) && kind)
+  if ((isInvitation(kind) || await acknowledge(packet)) && kind)
     await AT_ONCE[kind.to](packet)
 }
 

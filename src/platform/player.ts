@@ -14,6 +14,9 @@ export interface Player {
   stop: () => void
 }
 
+/** Whatever films a page plays fall silent; calls show theirs as streams. */
+export const hushFilms = (): void => document.querySelectorAll<HTMLVideoElement>('video[src]').forEach(film => film.pause())
+
 export function createPlayer(listener: PlayerListener): Player {
   const audio = new Audio()
   audio.onplaying = () => listener.playing(true)

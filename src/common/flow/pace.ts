@@ -2,11 +2,11 @@ type Work<Given extends unknown[]> = (...given: Given) => unknown
 
 /** 1: the first call runs at once and the ones within the wait are dropped; 2: one run a wait, at its end. */
 export function throttle<Given extends unknown[]>(work: Work<Given>, wait = 1000, mode: 1 | 2 = 1): (...given: Given) => void {
-  let last = 0
+  let last = -Infinity
   let armed: ReturnType<typeof setTimeout> | undefined
   return (...given) => {
     if (mode === 1) {
-      const now = Date.now()
+      const now = performance.now()
       if (now - last <= wait)
         return
       last = now

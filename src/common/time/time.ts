@@ -1,3 +1,5 @@
+import { serverNow } from './serverTime'
+
 export type Moment = number | string | null | undefined
 
 const MINUTE_S = 60
@@ -9,7 +11,7 @@ const WEEKDAYS = ['周日', '周一', '周二', '周三', '周四', '周五', '�
 /** Milliseconds since the epoch; now when nothing is given. Ten digits are seconds, a date without a zone is China time. */
 export function readMoment(moment: Moment): number {
   if (moment === undefined || moment === null || moment === '')
-    return Date.now()
+    return serverNow()
   const text = String(moment).trim()
   if (/^-?\d+(?:\.\d+)?$/.test(text)) {
     const time = Math.trunc(Number(text))
@@ -27,6 +29,9 @@ const two = (value: number) => String(value).padStart(2, '0')
 /** Writes a moment by a pattern: y year, m month, d day, h hour, M minute, s second; the rest stays as it is. */
 export function formatTime(moment?: Moment, pattern = 'yyyy-mm-dd'): string {
   const date = new Date(readMoment(moment))
+  // What is no time says nothing.
+  if (Number.isNaN(date.getTime()))
+    return ''
   const year = String(date.getFullYear())
   return pattern
     .replace(/y+/, run => run.length === 2 ? year.slice(-2) : year)
@@ -46,7 +51,7 @@ function partOfDay(hour: number): string {
 }
 
 function longAgo(time: number): string {
-  const days = Math.floor((Date.now() - time) / DAY_MS)
+  const days = Math.floor((serverNow() - time) / DAY_MS)
   return days < 365 ? `${Math.max(1, Math.floor(days / 30))}个月前` : `${Math.floor(days / 365)}年前`
 }
 
@@ -57,7 +62,7 @@ function longAgo(time: number): string {
 export function timeFrom(moment?: Moment, pattern: string | false = 'yyyy-mm-dd'): string {
   const time = readMoment(moment)
   const date = new Date(time)
-  const now = new Date()
+  const now = new Date(serverNow())
   const today = new Date(now.getFullYear(), now.getMonth(), now.getDate()).getTime()
   const yesterday = today - DAY_MS
   const clock = formatTime(time, 'hh:MM')
@@ -79,7 +84,7 @@ export function timeFrom(moment?: Moment, pattern: string | false = 'yyyy-mm-dd'
 /** How long ago something was, or its date after a day. */
 export function newTimeFrom(moment?: Moment, pattern = 'yyyy年mm月dd hh:MM'): string {
   const time = readMoment(moment)
-  const seconds = Math.trunc((Date.now() - time) / 1000)
+  const seconds = Math.trunc((serverNow() - time) / 1000)
   if (seconds < 5 * MINUTE_S)
     return '刚刚'
   if (seconds < HOUR_S)

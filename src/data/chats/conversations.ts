@@ -4,6 +4,7 @@ import type { Id } from '@/common/ids'
 import type { Where } from '@/db/conditions'
 import type { Changed } from '@/db/records'
 import { markRaw } from 'vue'
+import { serverNow } from '@/common/time/serverTime'
 import { MessageTable, ReplyTable } from '@/db/messageTables'
 import { remove, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
@@ -153,7 +154,7 @@ export async function setTop(sender: Id, type: string, top: 0 | 1, db = database
 /** Lets the chat with a person stand above the others, also one that hasn't begun. */
 export async function pinPerson(id: Id, top: 0 | 1, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
-    const now = Date.now()
+    const now = serverNow()
     if (!await getReplyBySender(0, id, tx))
       await isReply({ type: 'chat', action: ACTION.message, sender: Number(id), receiver: tx.userId, extra: -1, content: '', messageId: -1, timestamp: now, age: 0 }, tx)
     await setTop(Number(id), 'chat', top, tx)

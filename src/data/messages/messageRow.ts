@@ -3,6 +3,7 @@ import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
 import type { MessageTitle, SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
+import { timeOf } from '@/common/time/serverTime'
 import { IN_LIST, list } from '@/db/conditions'
 import { OfficialTable, UserTable } from '@/db/contactTables'
 import { select } from '@/db/records'
@@ -78,7 +79,7 @@ const numberOr = (value: Id | null | undefined, missing: number): number =>
   value === '' || value === null || value === undefined || Number.isNaN(Number(value)) ? missing : Number(value)
 
 function toRow({ packet, type, title }: Draft, { name, alias }: Author): NewMessage {
-  const timestamp = Number(packet.timestamp || packet.createTime) || Date.now()
+  const timestamp = timeOf(packet.timestamp || packet.createTime)
   return {
     messageId: numberOr(packet.id, 0) || nextMessageId(),
     isLocal: packet.isLocal ?? 0,

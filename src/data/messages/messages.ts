@@ -3,6 +3,7 @@ import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
 import type { Changed } from '@/db/records'
 import type { Action } from '@/wire/packets'
+import { serverNow } from '@/common/time/serverTime'
 import { ChatappendixTable, MessageTable } from '@/db/messageTables'
 import { insert, insertNew, remove, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
@@ -105,12 +106,12 @@ export async function deleteMessage(peer: Id, action: Id, db = database()): Prom
 }
 
 export async function clearMessages(db = database()): Promise<void> {
-  await remove(MessageTable, { type: 'group', timestamp: { below: Date.now() - GROUP_MESSAGES_DAYS * DAY_MS } }, db)
+  await remove(MessageTable, { type: 'group', timestamp: { below: serverNow() - GROUP_MESSAGES_DAYS * DAY_MS } }, db)
 }
 
 /** Who joined and left a group is of interest for some days. */
 export async function clearaction(db = database()): Promise<void> {
-  await remove(MessageTable, { type: 'group', action: { in: [ACTION.memberLeft, ACTION.membersJoined, ACTION.membersRemoved] }, timestamp: { below: Date.now() - GROUP_NOTICES_DAYS * DAY_MS } }, db)
+  await remove(MessageTable, { type: 'group', action: { in: [ACTION.memberLeft, ACTION.membersJoined, ACTION.membersRemoved] }, timestamp: { below: serverNow() - GROUP_NOTICES_DAYS * DAY_MS } }, db)
 }
 
 export const TAKEN_BACK = '撤回了一条消息'

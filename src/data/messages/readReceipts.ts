@@ -1,5 +1,6 @@
 import type { ChatKey, MessageRow, ReadCountRow } from '../types'
 import type { Id } from '@/common/ids'
+import { serverNow } from '@/common/time/serverTime'
 import { IN_LIST, list } from '@/db/conditions'
 import { MessageTable, readCountTable } from '@/db/messageTables'
 import { insert, select } from '@/db/records'
@@ -14,7 +15,7 @@ const numbers = (ids: Id[]) => list(ids.map(Number))
  * Marks as read what others wrote in a chat, from now on counting the life of messages that vanish.
  * Answers the rows, for the receipts that their authors get.
  */
-export async function updateUnReads(peer: Id, action: Id, time = Date.now(), db = database()): Promise<Pick<MessageRow, 'messageId' | 'extra'>[]> {
+export async function updateUnReads(peer: Id, action: Id, time = serverNow(), db = database()): Promise<Pick<MessageRow, 'messageId' | 'extra'>[]> {
   const chat = chatKey(peer, action)
   const { sql, values } = unreadInChat(chat, db.userId)
   const rows = await db.all<Pick<MessageRow, 'messageId' | 'extra'>>(`SELECT messageId, extra FROM Messages WHERE ${sql}`, values)
@@ -27,7 +28,7 @@ export async function updateUnReads(peer: Id, action: Id, time = Date.now(), db 
 }
 
 /** Marks single messages as read. With a reader these are messages that the user wrote to them. */
-export async function updateUnRead(messageIds: Id[], time = Date.now(), reader?: Id, db = database()): Promise<void> {
+export async function updateUnRead(messageIds: Id[], time = serverNow(), reader?: Id, db = database()): Promise<void> {
   const written = reader === undefined ? '' : ` AND type = 'chat' AND sender = ? AND receiver = ?`
   await db.run(
     `UPDATE Messages SET unread = 0, ageBegineTime = ? WHERE unread = 1 AND messageId ${IN_LIST}${written}`,
@@ -36,7 +37,7 @@ export async function updateUnRead(messageIds: Id[], time = Date.now(), reader?:
 }
 
 /** A member has read messages that the user wrote in a group; each member counts once. */
-export function setReadCount(messageIds: Id[], reader: Id, groupId: Id, time = Date.now(), db = database()): Promise<void> {
+export function setReadCount(messageIds: Id[], reader: Id, groupId: Id, time = serverNow(), db = database()): Promise<void> {
   return db.transaction(async (tx) => {
     const written: MessageRow[] = await select(MessageTable, { messageId: { in: messageIds }, type: 'group', sender: groupId, extra: tx.userId }, tx)
     const counted = await select(readCountTable, { uid: reader, messageId: { in: written.map(({ id }) => id) } }, tx)

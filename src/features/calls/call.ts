@@ -1,4 +1,5 @@
 import type { CallEvent, End, Machine, Step } from './machine'
+import type { CallRecord } from './records'
 import type { PictureSize } from '@/features/media/ownMedia'
 import type { SocketPacket } from '@/wire/packet'
 import type { Signal } from '@/wire/signal'
@@ -9,11 +10,14 @@ import { findUser } from '@/data/people/users'
 import { database } from '@/db/session'
 import { OwnDevices } from '@/features/media/ownMedia'
 import { PARTING_MS, Peer } from '@/features/media/peer'
+import { nextChance } from '@/frame/nextChance'
 import { toast } from '@/frame/overlays'
+import { isRefusal } from '@/messaging/isRefusal'
 import { grantOf } from '@/platform/permissions'
 import { useUser } from '@/store/user'
 import { clockText } from './clock'
 import { ENDS, startMachine } from './machine'
+import { keepCall, noteCall } from './records'
 
 export type CallKind = 'voice' | 'video'
 
@@ -34,6 +38,12 @@ export interface CallState {
   /** How it ended */
   end?: End
 }
+
+/** As long as the others would ring */
+const FAREWELL_MS = 60_000
+const AGAIN_MS = 2000
+
+let newest: Call | undefined
 
 /** What the server carries of a candidate */
 const iceText = ({ candidate, sdpMLineIndex, sdpMid }: RTCIceCandidateInit) => JSON.stringify({ candidate, sdpMLineIndex, sdpMid })
@@ -68,11 +78,17 @@ export abstract class Call {
   protected readonly scope = effectScope(true)
   private readonly machine: Machine
   private clock?: ReturnType<typeof setInterval>
+  /** Resolves when what the call leaves behind is written down. */
+  isKept: Promise<void> = Promise.resolve()
+  /** Closed as long as the user hasn't asked for a picture of himself */
+  protected hasCamera: boolean
   /** The invitation or the answer on its way: what is said afterwards must not overtake it. */
   protected underWay: Promise<unknown> = Promise.resolve()
 
   constructor(readonly kind: CallKind, readonly isCaller: boolean, protected readonly me: number, size: PictureSize) {
     this.devices = new OwnDevices(size)
+    this.hasCamera = kind === 'video'
+    newest = this as Call
     this.machine = startMachine(isCaller ? 'opening' : 'ringing', step => this.enter(step), ending => this.end(ENDS[ending]))
   }
 
@@ -83,7 +99,7 @@ export abstract class Call {
   protected abstract accept(): Promise<unknown>
   protected abstract send(uid: number, signal: Signal): Promise<unknown>
   protected abstract part(how: NonNullable<End['tell']>): Promise<unknown>
-  protected abstract keep(result: NonNullable<End['result']>, by: 0 | 1, callTime: string): Promise<void>
+  protected abstract record(result: NonNullable<End['result']>, by: 0 | 1, callTime: string): CallRecord
 
   get isVideo(): boolean {
     return this.kind === 'video'
@@ -97,9 +113,10 @@ export abstract class Call {
     this.underWay.then(() => this.happen('placed'), () => this.happen('notPlaced'))
   }
 
-  async answer(): Promise<void> {
+  async answer(hasCamera = this.isVideo): Promise<void> {
     if (this.state.step !== 'ringing')
       return
+    this.hasCamera = hasCamera && this.isVideo
     this.happen('answer')
     // Who still has to allow the microphone may say no: only then is the other one told.
     const opening = this.openDevices()
@@ -169,7 +186,7 @@ export abstract class Call {
 
   private async openDevices(): Promise<boolean> {
     try {
-      await this.devices.open({ microphone: true, camera: this.isVideo }).catch(error => this.openWithoutCamera(error))
+      await this.devices.open({ microphone: true, camera: this.hasCamera }).catch(error => this.openWithoutCamera(error))
       return true
     }
     catch (error) {
@@ -181,7 +198,7 @@ export abstract class Call {
 
   /** Whoever can't be seen can still talk. */
   private async openWithoutCamera(error: unknown): Promise<void> {
-    if (!this.isVideo || !this.state.step)
+    if (!this.hasCamera || !this.state.step)
       throw error
     await this.devices.open({ microphone: true, camera: false })
     toast('无法打开摄像头')
@@ -191,8 +208,8 @@ export abstract class Call {
     this.state.step = step
     if (step !== 'talking' || this.clock)
       return
-    const start = Date.now()
-    this.clock = setInterval(() => this.state.seconds = Math.round((Date.now() - start) / 1000), 1000)
+    const start = performance.now()
+    this.clock = setInterval(() => this.state.seconds = Math.round((performance.now() - start) / 1000), 1000)
   }
 
   private end(end: End): void {
@@ -207,22 +224,44 @@ export abstract class Call {
       toast(say)
     const failed = (what: string) => (error: unknown) => console.debug(what, error)
     if (tell)
-      this.underWay.catch(() => {}).then(() => this.part(tell)).catch(failed('farewell'))
+      this.underWay.catch(() => {}).then(() => this.sayUntilHeard(() => this.part(tell))).catch(failed('farewell'))
     if (result)
-      this.remember(result, by!).catch(failed('call record'))
+      this.isKept = this.remember(result, by!).catch(failed('call record'))
+  }
+
+  /** The others ring, or wait, until they hear it. A later call has words of its own. */
+  private async sayUntilHeard(say: () => Promise<unknown>): Promise<void> {
+    const until = performance.now() + FAREWELL_MS
+    for (;;) {
+      try {
+        return void await say()
+      }
+      catch (error) {
+        if (isRefusal(error) || performance.now() > until)
+          throw error
+      }
+      await nextChance(AGAIN_MS)
+      if (newest !== this)
+        return
+    }
   }
 
   /** Two who talked keep one length, that of the one who hung up: each begins to count when it hears the other. */
   private async remember(result: NonNullable<End['result']>, by: 0 | 1): Promise<void> {
     const db = database()
     let { seconds } = this.state
+    const write = (length: number) => this.record(result, by, length ? clockText(length) : '')
+    // An app that ends with the call writes it at its next start.
+    const note = noteCall(write(seconds), db.userId)
     if (seconds && by === 1) {
       await new Promise(resolve => setTimeout(resolve, PARTING_MS))
       const [said] = [...this.members.values()].map(({ peer }) => peer?.state.seconds)
       if (said && Math.abs(said - seconds) <= 2)
         seconds = said
     }
-    if (!db.closed)
-      await this.keep(result, by, seconds ? clockText(seconds) : '')
+    if (db.closed)
+      return
+    await keepCall(write(seconds), db)
+    note.forget()
   }
 }

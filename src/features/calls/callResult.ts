@@ -1,4 +1,5 @@
 import type { Id } from '@/common/ids'
+import { serverNow } from '@/common/time/serverTime'
 import { ACTION } from '@/wire/packets'
 
 /** How a one-to-one call ended, and what the chat says of it to the one who ended it and to the other. */
@@ -25,7 +26,7 @@ export interface CallEnd {
 /** The message that records the end of a call in the chat of the two. */
 export function handleRtcMessage({ event, direction, type, callTime = '', userId, peerId }: CallEnd) {
   const { action, texts } = RESULTS[event]
-  const now = Date.now()
+  const now = serverNow()
   return {
     id: now,
     sender: direction === 0 ? userId : peerId,

@@ -1,5 +1,6 @@
 import type { CallKind, CallMember } from './call'
 import type { CallEvent, End } from './machine'
+import type { CallRecord } from './records'
 import type { Devices } from '@/features/media/peer'
 import type { SocketPacket } from '@/wire/packet'
 import type { Signal } from '@/wire/signal'
@@ -8,7 +9,7 @@ import { onScopeDispose, shallowReactive, watch } from 'vue'
 import * as api from '@/api/webrtc'
 import { ACTION } from '@/wire/packets'
 import { Call, readSignal, signalText } from './call'
-import { keepRecord, readNames, tagOf } from './records'
+import { readNames, tagOf } from './records'
 
 const EVENTS: Record<string, CallEvent> = {
   [ACTION.groupCallCancelled]: 'cancelled',
@@ -131,9 +132,9 @@ export class GroupCall extends Call {
     return { cancel: api.cancelCalls, reject: api.rejectCalls, hangup: api.quitCalls, finish: api.finishCalls, timeout: api.timeoutCalls }[how](this.tag)
   }
 
-  protected keep(result: NonNullable<End['result']>, _: 0 | 1, callTime: string) {
+  protected record(result: NonNullable<End['result']>, _: 0 | 1, callTime: string): CallRecord {
     const { tag, host, people, isVideo } = this
-    return keepRecord({ tag, host, people, isVideo }, result, callTime)
+    return { facts: { tag, host, people, isVideo }, result, callTime }
   }
 
   private get code(): CallCode {
@@ -188,7 +189,7 @@ export class GroupCall extends Call {
       if (member.peer)
         continue
       this.settle(member, 'rings')
-      this.timers.set(id, setTimeout(() => member.standing === 'rings' && this.settle(member, 'silent'), ANSWER_MS))
+      this.timers.set(id, setTimeout(() => member.standing === 'rings' && this.depart(member, 'silent'), ANSWER_MS))
     }
   }
 
@@ -200,10 +201,16 @@ export class GroupCall extends Call {
   private depart(member: CallMember, standing: CallMember['standing']): void {
     this.disconnect(member)
     this.settle(member, standing)
+    // Nobody is left who could open the microphones again.
+    if (member.id === this.host)
+      this.devices.silence(false)
     this.followLinks()
   }
 
   protected override followLinks(): void {
+    const members = [...this.members.values()]
+    if (this.state.step === 'calling' && members.every(({ standing }) => standing !== 'rings' && standing !== 'in'))
+      return this.happen('alone')
     for (const member of this.members.values()) {
       const { peer } = member
       if (peer?.state.link === 'gone')

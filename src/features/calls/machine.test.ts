@@ -30,6 +30,7 @@ describe('a call', () => {
     ['goes on after a pause in the network', 'ringing', ['answer', 'connected', 'broken', 'connected'], ['ringing', 'answering', 'talking', 'broken', 'talking']],
     ['ends when the caller hears nothing and takes it back', 'ringing', ['answer', 'connected', 'cancelled'], ['ringing', 'answering', 'talking', 'hungUpThere']],
     ['of several waits for others when everybody has left', 'opening', ['placed', 'connected', 'alone', 'placed', 'connected', 'finish'], ['opening', 'calling', 'talking', 'alone', 'alone', 'talking', 'finishedHere']],
+    ['of several may ring again when all have refused', 'opening', ['placed', 'alone', 'placed', 'connected'], ['opening', 'calling', 'deserted', 'calling', 'talking']],
   ])('%s', (_, first, events, outcomes) => expect(walk(first, ...events)).toEqual(outcomes))
 
   it.each(Object.keys(RULES).filter(step => step !== 'talking') as Step[])('doesn\'t stay at %s for more than about a minute', (step) => {

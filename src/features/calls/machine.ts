@@ -12,6 +12,8 @@ export type Step
     | 'broken'
   /** Everybody else has left a call of several. */
     | 'alone'
+  /** Nobody wants to come into it; the caller may ring again. */
+    | 'deserted'
 
 export type CallEvent
   /** What the user does */
@@ -106,7 +108,8 @@ const awaitsOther: Rules['on'] = {
 
 export const RULES: Record<Step, Rules> = {
   opening: { limitMs: OPEN_MS, on: { ...awaitsOther, placed: 'calling', notPlaced: 'notPlaced', noDevice: 'noDevice', late: 'noDevice' } },
-  calling: { limitMs: CALL_MS, on: { ...awaitsOther, placed: 'calling', late: 'unanswered' } },
+  calling: { limitMs: CALL_MS, on: { ...awaitsOther, placed: 'calling', alone: 'deserted', late: 'unanswered' } },
+  deserted: { limitMs: ALONE_MS, on: { ...awaitsOther, placed: 'calling', late: 'cancelledHere' } },
   connecting: {
     limitMs: CONNECT_MS,
     on: { connected: 'talking', refused: 'refusedThere', hungUp: 'hungUpThere', calledAnew: 'cancelledHere', leave: 'cancelledHere', late: 'noWayThere' },

@@ -1,12 +1,12 @@
 import type { CallKind, CallMember } from './call'
 import type { CallEvent, End } from './machine'
+import type { CallRecord } from './records'
 import type { SocketPacket } from '@/wire/packet'
 import type { Signal } from '@/wire/signal'
 import * as api from '@/api/webrtc'
 import { sameId } from '@/common/ids'
 import { ACTION } from '@/wire/packets'
 import { Call, readSignal, signalText } from './call'
-import { keepInChat } from './records'
 
 const EVENTS: Record<string, CallEvent> = {
   [ACTION.callAccepted]: 'accepted',
@@ -97,14 +97,17 @@ export class PairCall extends Call {
       await api.hangup(id)
   }
 
-  protected keep(result: NonNullable<End['result']>, by: 0 | 1, callTime: string) {
-    return keepInChat({
-      event: result === 'missed' ? 'cancelCall' : result,
-      direction: by,
-      type: this.isCaller ? this.kind : `${this.kind}d`,
-      callTime,
-      userId: this.me,
-      peerId: this.peer.id,
-    }, this.peer.name)
+  protected record(result: NonNullable<End['result']>, by: 0 | 1, callTime: string): CallRecord {
+    return {
+      name: this.peer.name,
+      end: {
+        event: result === 'missed' ? 'cancelCall' : result,
+        direction: by,
+        type: this.isCaller ? this.kind : `${this.kind}d`,
+        callTime,
+        userId: this.me,
+        peerId: this.peer.id,
+      },
+    }
   }
 }

@@ -1,10 +1,12 @@
 import type { CallEnd } from './callResult'
 import type { End } from './machine'
+import type { Id } from '@/common/ids'
 import type { CallRow } from '@/data/types'
 import type { SocketPacket } from '@/wire/packet'
 import type { CallMemberMap } from '@/wire/webrtc'
-import { sameId } from '@/common/ids'
+import { sameId, uniqueName } from '@/common/ids'
 import { readJson } from '@/common/json'
+import { serverNow } from '@/common/time/serverTime'
 import { siteinfo } from '@/config/siteinfo'
 import { isReply } from '@/data/chats/conversations'
 import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
@@ -12,13 +14,13 @@ import { assembleMessage } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
+import { getItem, removeItem, setItem } from '@/store/cache'
 import { ACTION, kindOf } from '@/wire/packets'
 import { isCustomerService } from '../chats/customerService'
 import { handleRtcMessage } from './callResult'
 
 /** How a call between two ended, as a line of their chat. Where the other one isn't known here, that line names the chat. */
-export async function keepInChat(end: CallEnd, peerName = ''): Promise<void> {
-  const db = database()
+export async function keepInChat(end: CallEnd, peerName = '', db = database()): Promise<void> {
   const title = peerName && JSON.stringify({ name: peerName, userType: isCustomerService(Number(end.peerId)) ? '1' : '3' })
   const row = await assembleMessage({ ...handleRtcMessage(end), title }, end.direction === 0 ? 1 : 0, db)
   await insertMessage(row, db)
@@ -48,8 +50,7 @@ export interface GroupCallFacts {
 }
 
 /** One call is one record, also for who left it and came back. */
-export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts, result?: End['result'], callTime = ''): Promise<void> {
-  const db = database()
+export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts, result?: End['result'], callTime = '', db = database()): Promise<void> {
   const record = {
     ...result ? RESULTS[result] : UNKNOWN,
     sender: host,
@@ -60,7 +61,7 @@ export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts,
     format: 0,
     extra: tag,
     callTime,
-    createTime: Date.now(),
+    createTime: serverNow(),
   }
   const known = await findCallRoomTag(tag, db)
   // Who was in it and doesn't come back was in it all the same.
@@ -72,6 +73,38 @@ export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts,
     await inserCall(record, db)
 }
 
+/** What a call leaves behind: a line in the chat of the two, or a record among those of several */
+export type CallRecord = { end: CallEnd, name: string } | { facts: GroupCallFacts, result: End['result'], callTime: string }
+
+declare module '@/store/cache' {
+  interface Stored {
+    /** Of calls that had just ended */
+    [calls: `${Id}_CALL_NOTES`]: (CallRecord & { key: string })[]
+  }
+}
+
+export const keepCall = (record: CallRecord, db = database()): Promise<void> => 'end' in record
+  ? keepInChat(record.end, record.name, db)
+  : keepRecord(record.facts, record.result, record.callTime, db)
+
+/** Notes a record down at once, for writing it into the store takes longer than an app may have. */
+export function noteCall(record: CallRecord, me: number) {
+  const place = `${me}_CALL_NOTES` as const
+  const key = uniqueName()
+  setItem(place, [...getItem(place) ?? [], { ...record, key }])
+  return { forget: () => setItem(place, getItem(place)?.filter(one => one.key !== key)) }
+}
+
+/** Writes what the last run of the app had no time for. */
+export async function keepNotedCalls(): Promise<void> {
+  const db = database()
+  const place = `${db.userId}_CALL_NOTES` as const
+  const noted = getItem(place) ?? []
+  removeItem(place)
+  for (const record of noted)
+    await keepCall(record, db)
+}
+
 /** The tag stands alone in `extra`, or beside what the offering device has. */
 export const tagOf = ({ extra }: SocketPacket): string => readJson<{ tag?: string }>(extra)?.tag ?? String(extra ?? '')
 
@@ -81,9 +114,9 @@ const MISSED = 0
 export const isMissed = ({ state }: SocketPacket): boolean => sameId(state, MISSED)
 
 /** What one person missed stands in the chat; the calls of several have a list of their own. */
-export function keepMissed(packet: SocketPacket): void {
+export async function keepMissed(packet: SocketPacket): Promise<void> {
   if (tagOf(packet) && kindOf(packet)?.later === 'missedGroupCall')
-    keepRecord({ tag: tagOf(packet), host: Number(packet.sender), people: readNames(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed').catch(error => console.error('missed call', error))
+    await keepRecord({ tag: tagOf(packet), host: Number(packet.sender), people: readNames(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed')
 }
 
 const STATUS: Record<string, { text: string, tone: 'good' | 'bad' | 'plain' }> = {

@@ -15,7 +15,8 @@ import { goneAmong } from '@/data/messages/recipients'
 import { findRobot } from '@/data/people/groups'
 import { DatabaseClosed } from '@/db/engine'
 import { database } from '@/db/session'
-import { onNews, raise } from '@/frame/news'
+import { raise } from '@/frame/news'
+import { nextChance } from '@/frame/nextChance'
 import { takeUpEarly } from '@/messaging/intake'
 import { isRefusal } from '@/messaging/isRefusal'
 import { tellWebhook } from '../webhooks/tellWebhook'
@@ -83,14 +84,6 @@ async function findArrived({ uuid, type, sender, receiver, content, format }: Po
   return found && { messageId: Number(found.id), timestamp: Number(found.timestamp) }
 }
 
-/** The network is back, or a while has passed. */
-async function nextChance(pause: number): Promise<void> {
-  let stop = () => {}
-  const isBack = new Promise<void>(resolve => stop = onNews('networkBack', resolve))
-  await Promise.race([isBack, new Promise(resolve => setTimeout(resolve, pause))])
-  stop()
-}
-
 /** Tries until the server has said yes or no, or the patience has ended. */
 async function persist<Answer>(attempt: (isFirst: boolean) => Promise<Answer>, until: number, db: Database, isFirst = true): Promise<Answer> {
   for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
@@ -101,7 +94,7 @@ async function persist<Answer>(attempt: (isFirst: boolean) => Promise<Answer>, u
       return await attempt(isFirst)
     }
     catch (error) {
-      if (isRefusal(error) || db.closed || Date.now() > until)
+      if (isRefusal(error) || db.closed || performance.now() > until)
         throw error
     }
     isFirst = false
@@ -109,8 +102,14 @@ async function persist<Answer>(attempt: (isFirst: boolean) => Promise<Answer>, u
   }
 }
 
+/** A server that gives no answer on what has arrived is asked to take it again: it knows the message by its number. */
+function unlessRefused(error: unknown): undefined {
+  if (!isRefusal(error))
+    throw error
+}
+
 const bring = (row: PostedMessage, until: number, db: Database): Promise<Taken> =>
-  persist(async isFirst => (!isFirst && await findArrived(row, db)) || await send(row, isFirst), until, db, row.fail !== FAILED_BY.sending)
+  persist(async isFirst => (!isFirst && await findArrived(row, db).catch(unlessRefused)) || await send(row, isFirst), until, db, row.fail !== FAILED_BY.sending)
 
 const tellWindows = (row: PostedMessage, changed: number[], db: Database) =>
   raise('updateMessageList', { ...chatOf(row, db.userId), changed })
@@ -154,12 +153,12 @@ function deliverAfterFiles(row: PostedMessage, files: string[], db: Database): P
   const upload = prepareUpload(row.uuid, files)
   return laneOf(row, db, 'files')(async () => {
     try {
-      await persist(upload, Date.now() + PATIENCE_MS, db)
+      await persist(upload, performance.now() + PATIENCE_MS, db)
     }
     catch (error) {
       return fail(row, error, db)
     }
-    await deliver(row, Date.now() + PATIENCE_MS, db)
+    await deliver(row, performance.now() + PATIENCE_MS, db)
   })
 }
 
@@ -172,7 +171,7 @@ export async function postMessage(row: PostedMessage): Promise<void> {
     return
   underWay.add(row.uuid)
   const db = database()
-  const until = Date.now() + PATIENCE_MS
+  const until = performance.now() + PATIENCE_MS
   const files = filesOf(row)
   const delivered = files.length
     ? deliverAfterFiles(row, files, db)

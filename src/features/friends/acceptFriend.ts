@@ -2,6 +2,7 @@ import type { UserRecord } from '@/wire/account'
 import { agreeFriend, FindUserById } from '@/api/friend'
 import { userCustomerInfo } from '@/api/login'
 import { sameId } from '@/common/ids'
+import { serverNow } from '@/common/time/serverTime'
 import { storeMessages } from '@/data/messages/receive'
 import { editApply, findApply, setApplyUnread } from '@/data/people/friendRequests'
 import { findUser, insertFriend, setUserAlias } from '@/data/people/users'
@@ -45,5 +46,5 @@ async function welcome(uid: number, remark: string, since: number): Promise<void
 export async function acceptFriend(uid: number, remark: string): Promise<void> {
   const { timestamp } = await agreeFriend(uid, remark)
   // They are friends now. What fails from here on comes with the server's news of it.
-  await welcome(uid, remark, timestamp ?? Date.now()).catch(error => console.debug('new friend', error))
+  await welcome(uid, remark, timestamp ?? serverNow()).catch(error => console.debug('new friend', error))
 }

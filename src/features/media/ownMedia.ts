@@ -106,6 +106,11 @@ export class OwnDevices {
     return this.once(async () => {
       const { media } = this
       const former = media.facing
+      // One that is closed stays so, and looks the other way when it is opened.
+      if (!this.camera) {
+        media.facing = former === 'user' ? 'environment' : 'user'
+        return
+      }
       this.camera?.stop()
       media.facing = former === 'user' ? 'environment' : 'user'
       try {

@@ -103,8 +103,8 @@ export class Meeting {
     this.room = room
     this.state.step = 'in'
     this.enterTime = formatTime(undefined, 'yyyy-mm-dd hh:MM:ss')
-    const start = Date.now()
-    this.clock = setInterval(() => this.state.seconds = Math.round((Date.now() - start) / 1000), 1000)
+    const start = performance.now()
+    this.clock = setInterval(() => this.state.seconds = Math.round((performance.now() - start) / 1000), 1000)
     this.keep()
     if (Object.keys(invited).length)
       await api.callMeet({ roomTag: number, member: invited }).catch(() => this.forgetAbsent())

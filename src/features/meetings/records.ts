@@ -1,4 +1,5 @@
 import type { CallMemberMap } from '@/wire/webrtc'
+import { serverNow } from '@/common/time/serverTime'
 import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
 import { database } from '@/db/session'
 import { ACTION } from '@/wire/packets'
@@ -49,7 +50,7 @@ export async function createLivekitMessage({ roomTag, uid, name, member, isUnrea
     extra: roomTag,
     enterTime,
     callTime,
-    createTime: Date.now(),
+    createTime: serverNow(),
   }
   if (known)
     await updateCall(known.id, record, db)

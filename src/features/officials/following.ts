@@ -1,6 +1,7 @@
 import type { Id } from '@/common/ids'
 import type { OfficialRecord } from '@/wire/account'
 import { follow as askToFollow, unFollow as askToLeave } from '@/api/officialAccount'
+import { serverNow } from '@/common/time/serverTime'
 import { deleteReply } from '@/data/chats/conversations'
 import { deleteMessage } from '@/data/messages/messages'
 import { storeMessages } from '@/data/messages/receive'
@@ -13,7 +14,7 @@ export async function follow(official: OfficialRecord): Promise<void> {
   const db = database()
   await askToFollow(official.id)
   await insertMicro(official, db)
-  const now = Date.now()
+  const now = serverNow()
   await storeMessages([{ id: now, timestamp: now, action: ACTION.officialMessage, sender: official.id, receiver: db.userId, content: official.greet ?? '', format: 0, isLocal: 1, title: '' }], db)
 }
 

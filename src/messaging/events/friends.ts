@@ -1,6 +1,7 @@
 import type { SocketPacket } from '@/wire/packet'
 import { FindUserById } from '@/api/friend'
 import { sameId } from '@/common/ids'
+import { serverNow } from '@/common/time/serverTime'
 import { setReplyRmove } from '@/data/chats/conversations'
 import { updateRecall } from '@/data/messages/messages'
 import { countReceipt, updateUnRead } from '@/data/messages/readReceipts'
@@ -24,7 +25,7 @@ const changedIn = (peer: number, changed: number[]) => raise('updateMessageList'
 export async function read(packet: SocketPacket): Promise<void> {
   const ids = idsIn(packet)
   const peer = Number(packet.sender)
-  await countReceipt(ids, { type: 'chat', id: peer }, () => updateUnRead(ids, Date.now(), peer))
+  await countReceipt(ids, { type: 'chat', id: peer }, () => updateUnRead(ids, serverNow(), peer))
     .finally(() => changedIn(peer, ids))
 }
 

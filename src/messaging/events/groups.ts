@@ -3,6 +3,7 @@ import type { PacketName } from '@/wire/packets'
 import { FindUserById } from '@/api/friend'
 import { getGroupInfo, getOwnGroup } from '@/api/group'
 import { sameId } from '@/common/ids'
+import { serverNow } from '@/common/time/serverTime'
 import { GetCurrentReply, setReplyRmove } from '@/data/chats/conversations'
 import { readTitle } from '@/data/content/messageTitle'
 import { updateRecall } from '@/data/messages/messages'
@@ -100,7 +101,7 @@ async function read(packet: SocketPacket, group: number): Promise<void> {
 }
 
 async function joined(packet: SocketPacket, group: number): Promise<SocketPacket> {
-  const createtime = Date.now()
+  const createtime = serverNow()
   await groups.joinGroupMember(peopleIn(packet).map(([uid, name]) => ({ groupId: group, uid, name, type: MEMBER, createtime })), group)
   return groupLine(packet)
 }

@@ -2,6 +2,7 @@ import type { Id } from '@/common/ids'
 import { computed, ref } from 'vue'
 import { getOwnGroup } from '@/api/group'
 import { sameId } from '@/common/ids'
+import { serverNow } from '@/common/time/serverTime'
 import { loseGroup } from '@/data/people/forgetGroup'
 import { countMembers, findFirstMembers, findGroup, findMember, joinGroupMember, refreshGroup, setMemberType } from '@/data/people/groups'
 import { useStored } from '@/data/stored'
@@ -36,7 +37,7 @@ export function useGroup(gid: Id) {
   async function keepOwnRank(rank: typeof MEMBER | typeof OWNER | typeof MANAGER, db: ReturnType<typeof database>) {
     const row = await findMember(me.id, gid, db)
     if (!row)
-      await joinGroupMember([{ groupId: Number(gid), uid: me.id, name: me.name, type: rank, createtime: Date.now() }], gid, db)
+      await joinGroupMember([{ groupId: Number(gid), uid: me.id, name: me.name, type: rank, createtime: serverNow() }], gid, db)
     else if (row.type !== rank)
       await setMemberType(me.id, gid, rank, db)
   }

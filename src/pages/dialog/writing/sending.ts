@@ -5,6 +5,7 @@ import type { PostedMessage } from '@/features/chats/posting'
 import type { MessageTitle } from '@/wire/packet'
 import { shallowRef } from 'vue'
 import { uniqueName } from '@/common/ids'
+import { serverNow } from '@/common/time/serverTime'
 import { ownMessage } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
 import { untilGone } from '@/data/messages/untilGone'
@@ -25,7 +26,7 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
   let lastTime = 0
   /** A clock that is slow doesn't put it above what is already there. */
   function timeOfNext(): number {
-    lastTime = Math.max(Date.now(), history.newestTime() + 1, lastTime + 1)
+    lastTime = Math.max(serverNow(), history.newestTime() + 1, lastTime + 1)
     return lastTime
   }
 
