@@ -1,4 +1,5 @@
 import type { Visit } from '../kernel'
+import { wholeText } from '@/common/foreign'
 import { now } from '../clock'
 import { isSigned, sign } from '../world/secret'
 
@@ -21,6 +22,6 @@ export const opens = (bucket: string, name: string, until: number, signature: st
 
 /** Where the app that asks finds a file */
 export const addressOf = (visit: Visit, bucket: string, name: string) =>
-  `${originOf(visit)}/file/${encodeURIComponent(bucket)}/${encodeURIComponent(name)}${isClosed(bucket) ? keyOf(bucket, name) : ''}`
+  `${originOf(visit)}/file/${encodeURIComponent(wholeText(bucket))}/${encodeURIComponent(wholeText(name))}${isClosed(bucket) ? keyOf(bucket, name) : ''}`
 
 export const avatarOf = (visit: Visit, uid: number) => addressOf(visit, 'user-icon', String(uid))

@@ -22,7 +22,15 @@ interface Line {
 /** The open connections, one a device at most */
 const lines = new Map<number, Line>()
 
-const tell = (socket: WebSocket, heard: object) => socket.send(JSON.stringify(heard))
+/** What can't be written keeps nothing else from being sent. */
+function tell(socket: WebSocket, heard: object): void {
+  try {
+    socket.send(JSON.stringify(heard))
+  }
+  catch (error) {
+    console.error('channel', error)
+  }
+}
 
 /** Sends a packet to a device that is there. One that is kept comes in the order of the queue. */
 export function send({ id }: Readonly<Session>, packet: Packet, isKept: boolean): void {

@@ -7,7 +7,7 @@ import { ajax } from './client'
 /** Nothing for who isn't in the group, or when there is no such group */
 export const getGroupInfo = (id: Id, quiet = false) => ajax<GroupInfo>({ url: `/group/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
 
-export const get_member_page = (query: MemberQuery) => ajax<MemberPage>({ url: '/group/member/page', params: { ...query }, needToken: true })
+export const get_member_page = (query: MemberQuery, quiet = false) => ajax<MemberPage>({ url: '/group/member/page', params: { ...query }, needToken: true, quiet })
 
 const MOST_NAMESAKES = 60
 

@@ -7,7 +7,8 @@ const post = <T = unknown>(path: string, data: object = {}, params?: Record<stri
   ajax<T>({ url: `${MEETING}/${path}`, method: 'POST', data, params, isJson: true, needToken: true })
 
 /** Answers the number of a new meeting: a quick one, or one that is booked. */
-export const createMeet = (booking?: Booking) => post<string | undefined>('create', booking)
+export const createMeet = (booking?: Booking) =>
+  ajax<string>({ url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true })
 export const getRoomInfo = (roomTag: string) => ajax<MeetingRoomInfo>({ url: `${MEETING}/room`, params: { roomTag }, needToken: true })
 /** With it the media client enters the meeting's room. */
 export const getRoomToken = (roomTag: string) => ajax<string>({ url: `${MEETING}/token`, params: { roomTag }, needToken: true })

@@ -3,6 +3,9 @@ import { readJson } from './json'
 /** Marks that turn the direction of what follows them: a file "gpj.exe" would read "exe.jpg". */
 const TURNS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g
 
+/** Half a character is none: addresses can't hold it. */
+export const wholeText = (text: string): string => text.replace(/\p{Surrogate}/gu, '')
+
 /** A name as it stands in a line among others; nothing where a server sent none */
 export const plainName = (name: string | null | undefined): string => (name ?? '').replace(TURNS, '')
 
@@ -26,7 +29,7 @@ interface Kinds {
 export type Shape = Record<string, keyof Kinds>
 export type Fields<Of extends Shape> = { [Name in keyof Of]?: Kinds[Of[Name]] }
 
-const toText = (value: unknown) => typeof value === 'string' || typeof value === 'number' ? plainName(String(value).slice(0, LONGEST)) : undefined
+const toText = (value: unknown) => typeof value === 'string' || typeof value === 'number' ? wholeText(plainName(String(value).slice(0, LONGEST))) : undefined
 
 function toNumber(value: unknown): number | undefined {
   const isNumber = typeof value === 'number' || (typeof value === 'string' && value.trim() !== '' && value.length < 30)

@@ -11,7 +11,7 @@ import { acknowledge } from './acknowledge'
 import { accountDisabled } from './forcedSignOut'
 import { handleAll } from './handleAll'
 import { answerTo, hasEnded, inOrder } from './lane'
-import { readPacket } from './readPacket'
+import { isPacket, readPacket } from './readPacket'
 import { isRecall } from './recalls'
 import { notify, relays } from './relays'
 
@@ -46,6 +46,7 @@ function inServerOrder(backlog: OfflineMessages): SocketPacket[] {
   return [...Object.values(lists), ...groupMessageList ?? []]
     .filter(list => Array.isArray(list))
     .flat()
+    .filter(isPacket)
     .map(readPacket)
     .sort((one, other) => Number(one.timestamp ?? 0) - Number(other.timestamp ?? 0) || Number(one.id) - Number(other.id))
 }

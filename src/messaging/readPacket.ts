@@ -14,6 +14,10 @@ function toTime(value: unknown): number | undefined {
   return time > 0 && time <= LAST_MS ? time : undefined
 }
 
+/** One whose number is none can be neither told from another nor confirmed: it is no packet. */
+export const isPacket = ({ id }: SocketPacket): boolean =>
+  id === undefined || id === null || id === '' || (typeof id !== 'object' && Number.isSafeInteger(Number(id)))
+
 /** A packet as everything behind relies on it: an id may come as a number, a record as itself, a time as nothing. */
 export const readPacket = (packet: SocketPacket): SocketPacket => ({
   ...packet,

@@ -12,7 +12,7 @@ import { closeConnection, openConnection, say } from './connection'
 import { accountDisabled, signedInElsewhere } from './forcedSignOut'
 import { takeIn, takeUpLeft } from './intake'
 import { inOrder } from './lane'
-import { readPacket } from './readPacket'
+import { isPacket, readPacket } from './readPacket'
 import { notify, relays } from './relays'
 import './news'
 
@@ -46,7 +46,7 @@ const isInvitation = (kind?: PacketKind) => kind?.later === 'missedCall' || kind
 const isMissedCall = ({ state }: SocketPacket, kind?: PacketKind) => kind?.later === 'missedCall' && sameId(state, 0)
 
 async function receive(heard: SocketPacket): Promise<void> {
-  if (heard.key === 'client_bind')
+  if (heard.key === 'client_bind' || !isPacket(heard))
     return
   const packet = readPacket(heard)
   const kind = kindOf(packet)

@@ -10,9 +10,14 @@ import { get_clientid } from './clientId'
 /** Whether this device has the user's contacts */
 export const isFilled = (userId: number): boolean => getItem(`${userId}_FILLED`) ?? false
 
+const LISTS = ['friendList', 'bothList', 'contactList'] as const
+
 async function fetchAccountData(quiet: boolean) {
   const clientId = await get_clientid()
   const [first, second] = await Promise.all([getData(clientId, quiet), getDataSecond(quiet)])
+  // Without any of the lists that it promises it was no answer: everybody would be nameless for good.
+  if (!LISTS.some(name => first.data?.[name]))
+    throw new ApiError('', 0)
   return { ...first.data, ...second.data }
 }
 

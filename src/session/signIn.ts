@@ -36,12 +36,17 @@ export async function login_call_back({ token, data: account }: SignInReply): Pr
 async function change(token: string, account: CurrentUser): Promise<void> {
   const user = useUser()
   const changed = showLoading(CHANGING)
+  const former = { token: user.token, user: user.user! }
   try {
     await forgetUser()
     user.isChangeAccount = true
     // Nothing of the account that goes stays open.
     navigate('reLaunch', WELCOME_PAGE)
-    await enter(token, account, CHANGING)
+    await enter(token, account, CHANGING).catch(async (error) => {
+      // The former sign-in is as good as before.
+      await enter(former.token, former.user, CHANGING).catch(() => {})
+      throw error
+    })
   }
   finally {
     user.isChangeAccount = false

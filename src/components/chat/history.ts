@@ -147,7 +147,7 @@ export function useHistory(peer: Id, action: Id) {
       show([{ ...row, action, format: 0, content: TAKEN_BACK }])
   }
 
-  /** Shows what the user has just written, before it is kept. */
+  /** Shows what the user has just written, before the store is asked for it. */
   function showWritten(row: NewMessage) {
     if (live.value && !loading && !isKnown(row))
       show([{ ...row, id: -row.messageId, ...UNSTORED }])
@@ -162,11 +162,9 @@ export function useHistory(peer: Id, action: Id) {
       await toNewest()
   }
 
-  const takeBack = (row: NewMessage) => parts.value = takeOut(parts.value, one => keyOf(one) === keyOf(row))
-
   const newestTime = () => newest()?.timestamp ?? 0
 
-  return { parts, complete, live, failed, older, newer, toNewest, openAt, show, lookForNew, refresh, preview, withdraw, showWritten, showKept, takeBack, newestTime }
+  return { parts, complete, live, failed, older, newer, toNewest, openAt, show, lookForNew, refresh, preview, withdraw, showWritten, showKept, newestTime }
 }
 
 export type ChatHistory = ReturnType<typeof useHistory>

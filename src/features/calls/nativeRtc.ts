@@ -116,7 +116,7 @@ export function checkNativeCall(packet: SocketPacket): void {
     return
   }
   if (isMissed(packet))
-    return keepMissed(packet)
+    return void keepMissed(packet)
   // The same person calls again: that app has started anew.
   if (ofOne && sameId(user.callId, sender))
     user.onLine = false

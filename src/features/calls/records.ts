@@ -92,7 +92,7 @@ export function noteCall(record: CallRecord, me: number) {
   const place = `${me}_CALL_NOTES` as const
   const key = uniqueName()
   setItem(place, [...getItem(place) ?? [], { ...record, key }])
-  return { forget: () => setItem(place, getItem(place)?.filter(one => one.key !== key)) }
+  return { forget: () => setItem(place, (getItem(place) ?? []).filter(one => one.key !== key)) }
 }
 
 /** Writes what the last run of the app had no time for. */

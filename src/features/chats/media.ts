@@ -1,11 +1,11 @@
 import type { PictureSize } from '@/platform/pictureSize'
-import { readFields } from '@/common/foreign'
+import { readFields, wholeText } from '@/common/foreign'
 import { siteinfo } from '@/config/siteinfo'
 import { FORMAT } from '@/wire/formats'
 
 /** The server's space for what chats carry */
 export const [BUCKET] = siteinfo.chatImage.split('/').slice(-2)
-export const addressOfFile = (name: string): string => siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(name)
+export const addressOfFile = (name: string): string => siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(wholeText(name))
 
 export interface PictureContent {
   bucket: string

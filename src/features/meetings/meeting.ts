@@ -11,7 +11,9 @@ import { siteinfo } from '@/config/siteinfo'
 import { clockText } from '@/features/calls/clock'
 import { readNames } from '@/features/calls/records'
 import { OwnDevices } from '@/features/media/ownMedia'
+import { nextChance } from '@/frame/nextChance'
 import { confirm, toast } from '@/frame/overlays'
+import { isRefusal } from '@/messaging/isRefusal'
 import { createPlayer } from '@/platform/player'
 import { createLivekitMessage } from './records'
 
@@ -33,6 +35,8 @@ export interface MeetingState {
   step: 'entering' | 'in' | 'over'
   info?: MeetingRoomInfo
   seconds: number
+  /** The line has gone; the user is on the way back. */
+  isLost?: boolean
   /** Somebody wrote while the chat was closed. */
   hasUnread: boolean
   isChatOpen: boolean
@@ -45,6 +49,8 @@ export interface Wish {
 
 const PICTURE = { width: 640, height: 480 }
 const SOUNDS = { joined: '/static/music/livekit/meeting_other_joined.wav', left: '/static/music/livekit/meeting_other_left.wav' }
+const COMES_BACK_MS = 45_000
+const AGAIN_MS = 1500
 export const LONGEST_LINE = 5000
 
 /** One stay in a meeting, from the door to the record of it. However it ends, the devices go off and it is written down once. */
@@ -76,6 +82,12 @@ export class Meeting {
     return this.state.info?.uid === this.me.id
   }
 
+  /** As long as the host is there, who was closed by him may speak only when he lets him. */
+  get isMuted(): boolean {
+    const { info } = this.state
+    return !!info?.muted && !this.isHost && !!this.attendees.get(info.uid)?.person
+  }
+
   get number(): string {
     return this.state.info?.tag ?? ''
   }
@@ -88,19 +100,9 @@ export class Meeting {
     await this.openDevices(wish)
     if (this.isOver)
       return
-    const { data: token } = await api.getRoomToken(number)
-    const open = siteinfo.livekit_host ? (await import('./liveRoom')).enterLive : (await import('./meshRoom')).enterMesh
-    const room = await open({ token, me: this.me.id, own: this.devices.media }, {
-      joined: person => this.joined(person),
-      left: id => this.left(id),
-      news: news => this.hear(news),
-      metadata: text => this.follow(text),
-      lost: () => this.leave('会议连接已断开'),
-    })
-    // The user may have turned back at the door.
+    await this.open(number)
     if (this.isOver)
-      return room.leave()
-    this.room = room
+      return
     this.state.step = 'in'
     this.enterTime = formatTime(undefined, 'yyyy-mm-dd hh:MM:ss')
     const start = performance.now()
@@ -108,6 +110,40 @@ export class Meeting {
     this.keep()
     if (Object.keys(invited).length)
       await api.callMeet({ roomTag: number, member: invited }).catch(() => this.forgetAbsent())
+  }
+
+  private async open(number: string): Promise<void> {
+    const { data: token } = await api.getRoomToken(number)
+    const open = siteinfo.livekit_host ? (await import('./liveRoom')).enterLive : (await import('./meshRoom')).enterMesh
+    const room = await open({ token, me: this.me.id, own: this.devices.media }, {
+      joined: person => this.joined(person),
+      left: id => this.left(id),
+      news: news => this.hear(news),
+      metadata: text => this.follow(text),
+      lost: () => this.comeBack(),
+    })
+    // The user may have turned back at the door.
+    if (this.isOver)
+      return room.leave()
+    this.room = room
+  }
+
+  /** A phone that changes its network loses the line, not the meeting. */
+  private async comeBack(): Promise<void> {
+    const { state } = this
+    state.isLost = true
+    this.attendees.forEach(({ id, person }) => person && this.attendees.delete(id))
+    for (const until = performance.now() + COMES_BACK_MS; state.step === 'in' && state.isLost;) {
+      try {
+        await this.open(this.number)
+        state.isLost = false
+      }
+      catch (error) {
+        if (isRefusal(error) || performance.now() > until)
+          return this.leave('会议连接已断开')
+        await nextChance(AGAIN_MS)
+      }
+    }
   }
 
   leave(say = ''): void {
@@ -192,7 +228,7 @@ export class Meeting {
     const { id, name } = person
     this.attendees.set(id, { id, name, person })
     this.seen[id] = name
-    if (this.state.step === 'in')
+    if (this.state.step === 'in' && !this.state.isLost)
       this.player.play(SOUNDS.joined)
   }
 

@@ -1,4 +1,5 @@
 import type { MomentRow } from '@/data/types'
+import { wholeText } from '@/common/foreign'
 import { readJson } from '@/common/json'
 import { ourPicture } from '@/common/ours'
 import { siteinfo } from '@/config/siteinfo'
@@ -53,7 +54,7 @@ export interface Media {
 const MOST_PICTURES = 9
 const UNKNOWN_PX = 480
 
-const fileAddress = (bucket: unknown, name: unknown) => `${siteinfo.baseUrl}/file/${encodeURIComponent(String(bucket))}/${encodeURIComponent(String(name))}`
+const fileAddress = (bucket: unknown, name: unknown) => `${siteinfo.baseUrl}/file/${encodeURIComponent(wholeText(String(bucket)))}/${encodeURIComponent(wholeText(String(name)))}`
 const pixels = (value: unknown) => Number(value) > 0 ? Number(value) : UNKNOWN_PX
 
 function pictureOf({ bucket, image, tw, th, urlPath }: Record<string, unknown>): Picture {

@@ -15,6 +15,7 @@ import { renewGroupAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { ACTION, kindOf } from '@/wire/packets'
 import { answerTo } from '../lane'
+import { completeMembers } from '../members'
 import { groupLine } from './groupLine'
 import { idsIn, peopleIn } from './packet'
 
@@ -40,6 +41,7 @@ async function takenIn(packet: SocketPacket, group: number): Promise<SocketPacke
   const name = named ?? (await answerTo(FindUserById(packet.extra!))).data?.name
   // Who comes back finds the group as it is now.
   await groups.refreshGroup(data)
+  completeMembers(data).catch(error => console.debug('members', error))
   return groupLine({ ...packet, title: JSON.stringify({ name }) })
 }
 

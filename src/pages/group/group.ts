@@ -8,6 +8,7 @@ import { countMembers, findFirstMembers, findGroup, findMember, joinGroupMember,
 import { useStored } from '@/data/stored'
 import { database } from '@/db/session'
 import { tellFailure } from '@/frame/submit'
+import { completeMembers } from '@/messaging/members'
 import { whenReady } from '@/session/state'
 import { useUser } from '@/store/user'
 
@@ -52,6 +53,8 @@ export function useGroup(gid: Id) {
     await keepOwnRank(sameId(data.uid, me.id) ? OWNER : manages ? MANAGER : MEMBER, db)
     if (data.memberPage)
       others.value = data.memberPage.totalElements - await countMembers(gid, db)
+    if (others.value > 0)
+      completeMembers(data, db).then(() => others.value = 0, error => console.debug('members', error))
   }
   // Opened by its address, a page may be there before the store.
   whenReady().then(load).catch(tellFailure)

@@ -19,11 +19,14 @@ export function useDraft({ type, id }: ChatKey) {
   const place = `${useUser().user!.id}_DRAFTS` as const
   const chat = `${type} ${id}`
   let text = getItem(place)?.[chat] ?? ''
+  /** Texts that have left the field and aren't in the store yet */
+  const leaving = new Set<{ text: string }>()
 
   function keep() {
     const { [chat]: kept = '', ...others } = getItem(place) ?? {}
-    if (text !== kept)
-      setItem(place, text ? { ...others, [chat]: text } : others)
+    const written = [...Array.from(leaving, one => one.text), text].filter(Boolean).join('\n')
+    if (written !== kept)
+      setItem(place, written ? { ...others, [chat]: written } : others)
   }
   const page = usePage()
   page.onHide(keep)
@@ -38,7 +41,15 @@ export function useDraft({ type, id }: ChatKey) {
     else
       keep()
   }
+  /** A text stays a draft until it is stored as a message: the app may end between the two. Call the answer then. */
+  function sending(text: string): () => void {
+    const one = { text }
+    leaving.add(one)
+    keep()
+    return () => leaving.delete(one) && keep()
+  }
+
   /** For a field that comes, or comes back */
   const draft = () => text
-  return { draft, write }
+  return { draft, write, sending }
 }

@@ -1,6 +1,6 @@
 import type { ChatHeader } from '../window/header'
 import type { ChatHistory } from '@/components/chat/history'
-import type { GroupRobotRow, MessageRow, MessageWithFile, NewMessage } from '@/data/types'
+import type { GroupRobotRow, MessageRow, MessageWithFile } from '@/data/types'
 import type { PostedMessage } from '@/features/chats/posting'
 import type { MessageTitle } from '@/wire/packet'
 import { shallowRef } from 'vue'
@@ -42,22 +42,8 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
 
   const post = (row: PostedMessage) => postMessage(row).catch(error => console.error('sending', error))
 
-  /**
-   * Shows the message with the next frame, or with the one after it: a message that is kept by then goes out first,
-   * for drawing would hold it up.
-   */
-  function showSoon(row: NewMessage, kept: Promise<unknown>) {
-    let state: 'pending' | 'kept' | 'lost' = 'pending'
-    kept.then(() => state = 'kept', () => {
-      state = 'lost'
-      history.takeBack(row)
-    })
-    const show = () => state !== 'lost' && history.showWritten(row)
-    requestAnimationFrame(() => state === 'pending' ? requestAnimationFrame(show) : show())
-  }
-
-  /** Shows the message at once. Resolves when it is kept; its way to the server nobody waits for. */
-  async function send(format: number, content: string) {
+  /** Shows the message as soon as it is kept; its way to the server nobody waits for. */
+  async function send(format: number, content: string, isStored = () => {}) {
     const row = ownMessage({
       action,
       sender: isGroup ? peer : me.id,
@@ -74,12 +60,13 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
     const [answered, spokenTo] = [quoted.value, robot.value]
     quoted.value = undefined
     robot.value = undefined
-    showSoon(row, kept)
     const id = await kept.catch((error) => {
       quoted.value ??= answered
       robot.value ??= spokenTo
       throw error
     })
+    isStored()
+    history.showWritten(row)
     post({ ...row, id })
     setItem('isBlackTipShow', false)
     await history.showKept(id)
