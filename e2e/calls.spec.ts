@@ -193,7 +193,9 @@ test('camera, microphone and screen change while two talk, and a refused choice 
   await expect(button(hers, '麦克风')).toHaveAttribute('aria-pressed', 'false')
   await button(hers, '麦克风').click()
   await hears(his)
+  // A slip of the finger ends no talk.
   await panel(his, 'back')
+  await his.getByRole('alertdialog').getByRole('button', { name: '结束' }).click()
   await onPage(hers, 'pages/member/user_info')
 })
 

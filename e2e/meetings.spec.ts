@@ -135,9 +135,12 @@ test('a booked meeting is written down, and joined with what was chosen', async 
   await expect(tile(host, '博文')).toBeVisible()
   await guest.reload()
   await expect(tile(host, '博文')).toBeVisible()
+  // Who changes the network comes back by himself.
   await guest.context().setOffline(true)
-  await onPage(guest, 'pages/index/index')
+  await expect(onTop(guest).getByText('网络不佳，正在重新连接…')).toBeVisible()
   await expect(tile(host, '博文')).toHaveCount(0)
+  await guest.context().setOffline(false)
+  await expect(tile(host, '博文')).toBeVisible()
   await panel(host, 'back')
   await host.getByRole('button', { name: '离开会议' }).click()
   await onPage(host, 'pages/index/index')
