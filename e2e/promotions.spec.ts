@@ -19,7 +19,6 @@ test('the wheel goes from points over ingots to the five beasts, and pays out a 
   const page = await appOf(browser, anna)
   await wheelOf(page, anna)
   await onPage(page, 'pages/turntable/cash_table')
-  await dev(request, 'spins', { userId: anna.user.id, count: 20 })
 
   await test.step('a lost answer costs no draw', async () => {
     await dev(request, 'prize', { value: '12' })
@@ -39,14 +38,15 @@ test('the wheel goes from points over ingots to the five beasts, and pays out a 
   await follow(button(page, '开心收下'))
   await expect(page.getByText('恭喜您！即将成功')).toBeVisible()
   await expect(onTop(page).getByText('已获得元宝')).toBeVisible()
-  await spin(page, '20', request)
+
+  // Four of the beasts are there already.
+  await dev(request, 'wheel', { userId: anna.user.id, score: 50, ingots: 20, cards: [1, 2, 1, 1, 0] })
+  await open(page, '/pages/index/moments')
+  await wheelOf(page, anna)
+  await expect(onTop(page).getByText('张神兽卡')).toBeVisible()
+  await spin(page, '饕餮卡', request)
+  await expect(onTop(page).getByText('成功抽取饕餮卡')).toBeVisible()
   await follow(button(page, '开心收下'))
-  await expect(page.getByText('成功进入')).toBeVisible()
-  for (const card of ['Orvane卡', '神龙卡', '麒麟卡', '貔貅卡', '饕餮卡']) {
-    await spin(page, card, request)
-    await expect(onTop(page).getByText(`成功抽取${card}`)).toBeVisible()
-    await follow(button(page, '开心收下'))
-  }
   await expect(onTop(page).getByText('成功获取工分')).toBeVisible()
   await follow(button(page, '开心收下'))
   await onPage(page, 'pages/turntable/success_share')

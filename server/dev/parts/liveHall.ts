@@ -4,7 +4,7 @@ import { ROOM, SEATS, VIEWERS } from '@/wire/live'
 import { now } from '../../clock'
 import { payAnchor } from '../../live/income'
 import { drawnPicture } from '../../pictures/drawn'
-import { broadcasts, visits } from '../../world/live'
+import { broadcasts, roomOf, visits } from '../../world/live'
 import { users } from '../../world/people'
 
 const room = (uid: number, liveTitle: string, endTime: number) => broadcasts.add({
@@ -41,7 +41,7 @@ export function liveHall({ open }: Routes) {
   })
   /** Rooms on air that the server plays */
   open.post('/dev/liveRooms', ({ fields }) => {
-    const free = users.all().filter(({ id }) => id > 20)
+    const free = users.all().filter(({ id }) => id > 3 && !roomOf(id))
     free.slice(0, fields.number('count')).forEach(({ id }) => room(id, `${fields.text('title', '直播')}${id}`, 0))
   })
 }

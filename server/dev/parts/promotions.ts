@@ -12,6 +12,8 @@ export function promotions({ open }: Routes) {
     const { id, spins } = wheelOf(fields.number('userId'))
     wheels.change(id, { spins: spins + fields.number('count', 10) })
   })
+  /** What somebody has collected so far */
+  open.post('/dev/wheel', ({ fields }) => void wheels.change(wheelOf(fields.number('userId')).id, { score: fields.number('score'), ingots: fields.number('ingots'), cards: fields.list<number>('cards') }))
   open.post('/dev/wheelEnds', ({ fields }) => void wheels.change(wheelOf(fields.number('userId')).id, { until: now() + fields.number('ms', 10_000) }))
   open.post('/dev/advertisements', ({ fields }) => {
     adService.delay = fields.number('delay')
