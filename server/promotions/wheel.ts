@@ -107,8 +107,8 @@ function mustRun(wheel: Readonly<Wheel>): void {
 
 /** What the panel has set comes next, where the stage has it. */
 function choose(slots: Slot[], wanted?: string): { slot: Slot, value: string } {
-  const found = slots.find(({ value }) => value === wanted)
-  const [slot, isAmount] = found ? [found, false] : [anyOf(slots), Number(wanted) > 0]
+  const isAmount = Number(wanted) > 0
+  const slot = slots.find(({ value }) => value === wanted) ?? anyOf(isAmount ? slots.filter(({ level }) => level !== 4) : slots)
   if (slot.type === PRIZE.card)
     return { slot, value: slot.value }
   if (isAmount)
