@@ -95,6 +95,9 @@ const QUERIES: Record<string, string[]> = {
   'pages/merchant/offline_merchant_details': ['id=1&distance=0.35', 'id=99999'],
   'pages/officialAccount/about': ['id=2', 'id=3'],
   'pages/officialAccount/index': ['id=2&action=200'],
+  'pages/live/live_room': ['id=6'],
+  'pages/live/live_swiper_room': ['id=20&type=0&index=1'],
+  'pages/live/voice_room': ['id=4'],
   // These stand only as long as a call or a meeting.
   // Products, orders and lines of the cart of the seeded buyer
   'pages/live_goods/address_info': ['', 'id=1'],
@@ -128,6 +131,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/search/chat_type': ['id=2&type=2&format=5'],
   'pages/search/queryIndex': ['type=4&queryValue=的'],
   'pages/share/index': ['type=0&id=1', 'type=1&id=2'],
+  'pages/share/live': ['id=6&audience=12'],
   'pages/ticket/buyKnow': ['', 'type=1', 'type=2'],
   'pages/ticket/code': ['code=999123'],
   'pages/ticket/detail': ['orderNo=T1'],

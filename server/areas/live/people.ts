@@ -14,7 +14,7 @@ import { tell } from '../../live/lines'
 import { goOut } from '../../live/presence'
 import { Refusal } from '../../refusal'
 import { aesKey } from '../../settings'
-import { broadcasts, findManager, findShutOut, lastChoiceOf, managers, managersOf, roomOf, shutOuts } from '../../world/live'
+import { broadcasts, findManager, findShutOut, findVisit, lastChoiceOf, managers, managersOf, roomOf, shutOuts } from '../../world/live'
 import { friendsOf, nameOf, users } from '../../world/people'
 import { fansOf, findRelation, followedBy } from '../../world/relations'
 
@@ -26,6 +26,14 @@ function inside({ actor, fields }: Call) {
   if (!house?.people.has(actor.id))
     throw new Refusal('您不在该直播间中')
   return { house, broadcast: mayEnter(actor.id, house.anchor) }
+}
+
+/** What somebody tapped in a room belongs to it, even when it arrives after its giver has left. */
+function visited(call: Call): ReturnType<typeof inside> {
+  const { actor, fields } = call
+  const house = houseOf(fields.number('roomId'))
+  const broadcast = house && mayEnter(actor.id, house.anchor)
+  return house && broadcast && findVisit(broadcast.id, actor.id) ? { house, broadcast } : inside(call)
 }
 
 function viewer(call: Call, anchor: number, uid: number, diamonds: number): ImUserInfo {
@@ -47,7 +55,7 @@ function audience(route: Routes): void {
     }
   })
   route.get('/imUserInfo/userGive', (call) => {
-    const { house, broadcast } = inside(call)
+    const { house, broadcast } = visited(call)
     const likes = call.fields.number('giveNumber')
     if (!Number.isSafeInteger(likes) || likes < 1 || likes > MOST_LIKES)
       throw new Refusal('点赞失败')
@@ -83,7 +91,7 @@ function gifts(route: Routes): void {
   route.get('/imGift/list', (call): ImGift[] => GIFTS.map(gift => ({ ...gift, giftImg: `${originOf(call)}/static/live_broadcast/gift/gift-${gift.id}.svg` })))
   route.get('/imUserGiftInfo/userGradeIntegral', ({ actor }): GiftAccount => accountOf(actor.id))
   route.post('/imUserGiftInfo/userGiveGift', (call): GiftAccount => {
-    const { house, broadcast } = inside(call)
+    const { house, broadcast } = visited(call)
     const { actor, fields } = call
     const [giftId, giftNum] = [fields.number('giftId'), fields.number('giftNum')]
     // What was tapped for one broadcast isn't paid to the next.

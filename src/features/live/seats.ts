@@ -188,8 +188,11 @@ export function seatsIn(visit: Visit, talk: Talk) {
       })
     },
     async lookAtApplications() {
+      const before = state.applications
       const { data } = await engine.getSeatApplicationList(id)
-      state.applications = data.map(asApplication)
+      // Who has asked meanwhile may be missing in the answer.
+      const newer = state.applications.filter(one => !before.includes(one) && !data.some(({ requestId }) => requestId === one.requestId))
+      state.applications = [...data.map(asApplication), ...newer]
       state.newApplications = 0
     },
     async accept({ requestId, userName }) {

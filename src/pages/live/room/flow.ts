@@ -17,11 +17,14 @@ export function useFlow<Line>(lines: () => readonly Line[]): Readonly<ShallowRef
 
   watch(lines, (now) => {
     clearInterval(timer)
-    let waiting = shown.value.length ? now.indexOf(shown.value[0]) : 0
+    const known = now.indexOf(shown.value[0])
+    // Where more have come than a list holds, the former lines stay until the new ones are in.
+    const former = known < 0 ? shown.value : []
+    let waiting = known < 0 ? now.length : known
     const step = Math.max(FEW, Math.ceil(waiting / STEPS))
     function letIn(): void {
       waiting = Math.max(0, waiting - step)
-      shown.value = now.slice(waiting)
+      shown.value = [...now.slice(waiting), ...former].slice(0, now.length)
       if (!waiting)
         clearInterval(timer)
     }

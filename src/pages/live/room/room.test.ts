@@ -69,8 +69,10 @@ it('lets a large batch of lines in within a second, few at a time, and a few at 
   expect(shown.value[0]).toBe(43)
   vi.advanceTimersByTime(600)
   expect(shown.value).toEqual(lines.value)
-  lines.value = [200, 199]
+  lines.value = Array.from({ length: 80 }, (_, at) => 500 - at)
   await nextTick()
-  expect(shown.value).toEqual([200, 199])
+  expect([shown.value.length, shown.value[0], shown.value[10]]).toEqual([80, 430, 83])
+  vi.advanceTimersByTime(1000)
+  expect(shown.value).toEqual(lines.value)
   scope.stop()
 })
