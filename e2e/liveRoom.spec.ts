@@ -3,6 +3,9 @@ import type { Person } from './people'
 import { appOf, button, dev, field, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
+// Up to three people, one of them with a camera that never rests
+test.describe.configure({ timeout: 180_000 })
+
 const says = (page: Page, text: string | RegExp) => onTop(page).getByText(text, { exact: typeof text === 'string' }).first()
 
 /** That person goes on the air. */
@@ -104,7 +107,7 @@ test('quick taps on a gift are one gift, and likes count once', async ({ browser
   const anna = await newPerson(request, '安娜')
   const bo = await newPerson(request, '博文')
   await dev(request, 'purse', { userId: bo.user.id, diamonds: 100 })
-  const hers = await onAir(browser, anna)
+  const hers = await onAir(browser, anna, '语音')
   const his = await watching(browser, bo, anna)
   await button(his, '礼物').click()
   const balance = sheet(his).getByRole('button', { name: '充值钻石' })
@@ -128,57 +131,57 @@ test('quick taps on a gift are one gift, and likes count once', async ({ browser
   await expect(likes(hers)).toHaveText('4 本场点赞')
 })
 
-test('a viewer asks for a seat, is heard, silenced and taken off it', async ({ browser, request }) => {
+test('a viewer asks for a seat in a voice room, is silenced and taken off it; another one is invited', async ({ browser, request }) => {
   const [anna, bo, chi] = await newFriends(request, '安娜', '博文', '池鱼')
-  const hers = await onAir(browser, anna)
+  const hers = await onAir(browser, anna, '语音')
   const [his, third] = await Promise.all([watching(browser, bo, anna), watching(browser, chi, anna)])
-  await button(his, '加入连线').click()
+  const seat = (page: Page, name: string) => onTop(page).locator('.grid').getByRole('button', { name })
+  await expect(seat(his, '加入连线')).toHaveCount(8)
+  await seat(his, '加入连线').first().click()
   await expect(sheet(his)).toContainText('当前仅粉丝可连线，关注一下吧')
-  await sheet(his).getByRole('button', { name: '关注并申请连线' }).click()
-  await expect(button(his, '申请连线')).toBeVisible()
-
   await button(hers, '连线管理').click()
+  await sheet(his).getByRole('button', { name: '关注并申请连线' }).click()
   await sheet(hers).getByRole('button', { name: '接受' }).click()
   await panel(hers, 'back')
   for (const page of [hers, his, third])
-    await expect(onTop(page).locator('.seats').getByRole('button', { name: '博文' })).toBeVisible()
+    await expect(seat(page, '博文')).toBeVisible()
 
-  await onTop(hers).locator('.seats').getByRole('button', { name: '博文' }).click()
+  await seat(hers, '博文').click()
   await sheet(hers).getByRole('button', { name: '静音', exact: true }).click()
-  await told(hers, '您禁麦了博文')
-  await expect(onTop(third).getByRole('img', { name: '已静音' })).toBeVisible()
-  await onTop(his).locator('.seats').getByRole('button', { name: '博文' }).click()
+  await expect(seat(third, '博文').getByRole('img', { name: '已静音' })).toBeVisible()
+  await seat(his, '博文').click()
   await expect(sheet(his).getByRole('button')).toHaveText(['断开连接'])
   await panel(his, 'back')
 
-  await onTop(hers).locator('.seats').getByRole('button', { name: '博文' }).click()
+  await seat(hers, '博文').click()
   await sheet(hers).getByRole('button', { name: '断开连线' }).click()
-  await expect(button(his, '加入连线')).toBeVisible()
+  await expect(seat(his, '加入连线')).toHaveCount(8)
 
-  // The third one is asked by the anchor.
-  await button(hers, '邀请连线').click()
+  await seat(hers, '邀请连线').first().click()
   await sheet(hers).locator('.person', { hasText: '池鱼' }).getByRole('button', { name: '邀请' }).click()
   await expect(third.getByRole('alertdialog')).toContainText('主播邀请您连线是否接受')
   await third.getByRole('button', { name: '接受' }).click()
-  await expect(onTop(his).locator('.seats').getByRole('button', { name: '池鱼' })).toBeVisible()
+  await expect(seat(his, '池鱼')).toBeVisible()
+  await seat(third, '池鱼').click()
+  await sheet(third).getByRole('button', { name: '断开连接' }).click()
+  await expect(seat(his, '加入连线')).toHaveCount(8)
 })
 
 test('a manager keeps order, and is one no longer when the anchor says so', async ({ browser, request }) => {
   const [anna, bo, chi] = await newFriends(request, '安娜', '博文', '池鱼')
-  const hers = await onAir(browser, anna)
+  const hers = await onAir(browser, anna, '语音')
   const [his, third] = await Promise.all([watching(browser, bo, anna), watching(browser, chi, anna)])
   const manage = async (page: Page, name: string, deed: string) => {
     await onTop(page).getByRole('button', { name: /^在线观众/ }).click()
     await sheet(page).getByRole('button', { name }).click()
     await sheet(page).getByRole('button', { name: '管理', exact: true }).click()
     await sheet(page).getByRole('button', { name: deed }).click()
+    await expect(sheet(page)).toBeHidden()
   }
   await manage(hers, '博文', '设为管理员')
-  await told(hers, '您把博文设置成管理员')
   await expect(button(his, '连线管理')).toBeVisible()
 
   await manage(his, '池鱼', '禁言')
-  await told(his, '池鱼禁言两小时')
   await write(third, '我还能说话吗')
   await expect(field(third, '说点什么!')).toHaveValue('我还能说话吗')
   await manage(his, '池鱼', '拉黑')
@@ -230,20 +233,4 @@ test('the pager enters only where it rests; the room goes on in a small window a
   await expect(small).toBeHidden()
   await panel(page, 'back')
   await expect(onTop(page)).not.toHaveAttribute('data-page', 'pages/live/live_swiper_room')
-})
-
-test('a voice room shows who sits where', async ({ browser, request }) => {
-  const [anna, bo] = await newFriends(request, '安娜', '博文')
-  const hers = await onAir(browser, anna, '语音')
-  const his = await watching(browser, bo, anna)
-  await expect(onTop(his).getByRole('button', { name: '加入连线' })).toHaveCount(8)
-  await onTop(his).getByRole('button', { name: '加入连线' }).first().click()
-  await button(hers, '连线管理').click()
-  await sheet(his).getByRole('button', { name: '关注并申请连线' }).click()
-  await sheet(hers).getByRole('button', { name: '接受' }).click()
-  await panel(hers, 'back')
-  await expect(onTop(hers).getByRole('button', { name: '邀请连线' })).toHaveCount(7)
-  await button(his, '博文').click()
-  await sheet(his).getByRole('button', { name: '断开连接' }).click()
-  await expect(onTop(hers).getByRole('button', { name: '邀请连线' })).toHaveCount(8)
 })

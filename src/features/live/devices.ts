@@ -21,6 +21,7 @@ export interface RoomDevices {
   readonly quality: Quality
   /** The screen may still be shared in this visit. */
   readonly canShare: boolean
+  setCamera: (on: boolean) => Promise<void>
   turnCamera: () => Promise<void>
   setQuality: (quality: Quality) => Promise<void>
   setBeauty: (beauty: Partial<Beauty>) => void
