@@ -63,7 +63,7 @@ test('picked pictures arrive lighter and in their order', async ({ browser, requ
   expect(await requestsTo(request, '/inner/file/upload')).toHaveLength(3)
 
   await button(page, '上传到商城').click()
-  await expect(stored.first()).toHaveAttribute('src', /\/file\/shop\//)
+  await expect(stored.first()).toHaveAttribute('src', /\/shop\/picture\//)
   const widths = await stored.evaluateAll(images => Promise.all((images as HTMLImageElement[]).map(image => image.decode().then(() => image.naturalWidth))))
   expect(widths).toEqual([1280, 640, 900])
 })

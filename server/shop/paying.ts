@@ -69,4 +69,7 @@ export function openPayment(given: readonly Readonly<Order>[], channel: string, 
   })
 }
 
-paysOrders(GOODS_ORDER, call => answerWith(openPayment(named(call), call.fields.text('paymentType'), call.fields.text('payAmount'))))
+paysOrders(GOODS_ORDER, (call) => {
+  const { fields } = call
+  return answerWith(openPayment(named(call), fields.text('paymentType'), fields.has('payAmount') ? fields.text('payAmount') : undefined))
+})

@@ -14,6 +14,8 @@ export function draw(section, { ask, element, say }) {
   const carrier = Object.assign(field('快递公司', 'wide'), { value: '云鹿快递' })
   const number = field('快递单号', 'wide')
 
+  const pictures = (names, text) => names.map(name => element('a', { href: `/dev/shop/picture/${name}`, target: '_blank', textContent: text }))
+
   function orderRow({ id, buyer, shop, goods, status, payStatus, cash, points, urged, refund }) {
     const buttons = [
       status === 1 && payStatus === 2 && act('发货', 'ship', () => ({ orderId: id, carrier: carrier.value, ...number.value && { trackingNo: number.value } })),
@@ -21,13 +23,12 @@ export function draw(section, { ask, element, say }) {
       refund && act('拒绝退款', 'refund', () => ({ orderId: id }), true),
     ].filter(Boolean)
     const state = payStatus === 3 ? '售后中' : payStatus === 4 ? '已退款' : STATES[status]
-    return element('li', {}, element('div', { className: 'row' }, element('span', { className: 'wide' }, goods, element('small', {}, `#${id} ${buyer} · ${shop} · ¥${cash} + ${points}工分 · ${state}${urged ? ' · 买家催发货' : ''}${refund ? ` · ${refund.reason}` : ''}`)), ...buttons))
+    return element('li', {}, element('div', { className: 'row' }, element('span', { className: 'wide' }, goods, element('small', {}, `#${id} ${buyer} · ${shop} · ¥${cash} + ${points}工分 · ${state}${urged ? ' · 买家催发货' : ''}${refund ? ` · ${refund.reason}` : ''}`)), ...pictures(refund?.pictures ?? [], '凭证'), ...buttons))
   }
 
   function applicationRow({ id, name, title, status, photoFront, photoBack }) {
-    const papers = [photoFront, photoBack].map(photo => element('a', { href: `/dev/shop/picture/${photo}`, target: '_blank', textContent: '证件' }))
     const buttons = status === 1 ? [act('通过', 'application', () => ({ id })), act('拒绝', 'application', () => ({ id }), true)] : []
-    return element('li', {}, element('div', { className: 'row' }, element('span', { className: 'wide' }, `开店申请：${title}`, element('small', {}, `${name} · ${{ 1: '待审核', 2: '已拒绝', 3: '已通过' }[status]}`)), ...papers, ...buttons))
+    return element('li', {}, element('div', { className: 'row' }, element('span', { className: 'wide' }, `开店申请：${title}`, element('small', {}, `${name} · ${{ 1: '待审核', 2: '已拒绝', 3: '已通过' }[status]}`)), ...pictures([photoFront, photoBack], '证件'), ...buttons))
   }
 
   async function show() {
