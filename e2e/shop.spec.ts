@@ -1,0 +1,218 @@
+import type { APIRequestContext, Page } from '@playwright/test'
+import type { Person } from './people'
+import { appOf, button, dev, field, follow, hint, newPerson, onPage, onTop, open, requestsTo } from './people'
+import { expect, test } from './test'
+
+const PLAIN = '高温白瓷马克杯 380ml'
+const FOR_BOTH = '晨光手冲咖啡豆 227克'
+const HOME = '/#/pages/live_goods/index'
+
+const newBuyer = (request: APIRequestContext, name: string, points = 1000): Promise<Person> => newPerson(request, name, [], { points })
+
+/** What the shop would answer another phone of that person */
+async function askShop(request: APIRequestContext, { token }: Person, path: string, data: object = {}) {
+  const { data: { ticket } } = await (await request.get('/shopTicket', { headers: { 'access-token': token } })).json()
+  return (await (await request.post(`/shop/api/${path}`, { data, headers: { 'x-user-ticket': ticket } })).json()).data
+}
+
+const addAddress = (request: APIRequestContext, buyer: Person) =>
+  askShop(request, buyer, 'user/address/create', { consignee: buyer.user.name, mobile: '13800000000', province: '浙江省', city: '杭州市', district: '西湖区', address: '文三路138号', isDefault: 1 })
+
+async function openGoods(page: Page, name: string) {
+  await field(page, '户外背包').fill(name)
+  await follow(button(page, '搜索'))
+  await onPage(page, 'pages/live_goods/goods_search')
+  await follow(onTop(page).getByText(name).first())
+  await expect(onTop(page).getByRole('heading', { name })).toBeVisible()
+}
+
+async function payPoints(page: Page) {
+  await expect(onTop(page).getByText('请输入Quorvel二级密码')).toBeVisible()
+  for (const digit of '123456')
+    await button(page, digit).click()
+}
+
+/** Pays by the cashier that the browser plays */
+async function payMoney(page: Page) {
+  await onTop(page).getByRole('radio', { name: '支付宝支付' }).click()
+  await button(page, '立即支付').click()
+  await page.frameLocator('iframe[title="收银台"]').getByRole('button', { name: '确认付款' }).click()
+}
+
+test('three cups are found, ordered once, paid, sent, received and praised', async ({ browser, request }) => {
+  const buyer = await newBuyer(request, '陈雨')
+  const page = await appOf(browser, buyer, HOME)
+  await openGoods(page, PLAIN)
+  await follow(button(page, '加入购物车'))
+  await expect(onTop(page).getByText('请选择地址')).toBeVisible()
+  await button(page, '增加').click()
+  await button(page, '增加').click()
+  await button(page, '立即购买').click()
+  await hint(page, '请选择收货地址')
+
+  await addAddress(request, buyer)
+  await follow(onTop(page).getByText('请选择地址'))
+  await follow(onTop(page).getByText('文三路138号'))
+  await onPage(page, 'pages/live_goods/purchase_popup')
+  await follow(button(page, '立即购买'))
+  await expect(onTop(page).getByText('合计:')).toContainText('59.7')
+  // A finger that is in a hurry makes one order.
+  await button(page, '去支付').dblclick()
+  await payMoney(page)
+  await expect(onTop(page).getByRole('heading', { name: '待发货' })).toBeVisible()
+  expect((await requestsTo(request, '/shop/api/order/create')).length).toBe(1)
+
+  const { records: [{ orderId }] } = await askShop(request, buyer, 'order/list', { type: 1, page: 1, size: 10 })
+  await dev(request, 'shop/ship', { orderId, carrier: '云鹿快递', trackingNo: 'YL123456' })
+  await open(page, `/pages/live_goods/order_detail?orderId=${orderId}`)
+  await expect(onTop(page).getByRole('heading', { name: '待收货' })).toBeVisible()
+  await expect(onTop(page).getByText('云鹿快递 YL123456')).toBeVisible()
+  await follow(button(page, '查看物流'))
+  await expect(onTop(page).getByText('运输中')).toBeVisible()
+  await follow(button(page, '返回'))
+
+  await button(page, '确认订单').click()
+  await page.getByRole('button', { name: '确定', exact: true }).click()
+  await expect(onTop(page).getByRole('heading', { name: '已签收' })).toBeVisible()
+  await follow(button(page, '去评价'))
+  await onTop(page).getByRole('radio', { name: '5星' }).click()
+  await field(page, '感觉怎么样，跟大家分享一下吧～').fill('每天早上都用它喝咖啡')
+  await button(page, '发布').click()
+  await hint(page, '评价成功')
+  await expect(onTop(page).getByRole('heading', { name: '已签收' })).toBeVisible()
+  await expect(button(page, '去评价')).toBeHidden()
+})
+
+test('points come first, then money, and both come back with the refund', async ({ browser, request }) => {
+  const buyer = await newBuyer(request, '林夏')
+  await addAddress(request, buyer)
+  const page = await appOf(browser, buyer, HOME)
+  await openGoods(page, FOR_BOTH)
+  await follow(button(page, '加入购物车'))
+  await follow(button(page, '立即购买'))
+  await follow(button(page, '去支付'))
+  await onPage(page, 'pages/live_goods/checkstand')
+  await button(page, '去支付').click()
+  await hint(page, '请先完成工分兑换')
+  await button(page, '去兑换').click()
+  await payPoints(page)
+  await expect(onTop(page).getByText('已兑换200工分')).toBeVisible()
+  // The order remembers it, also through a new start of the app.
+  await page.reload()
+  await expect(onTop(page).getByText('已兑换200工分')).toBeVisible()
+  await button(page, '去支付').click()
+  await payMoney(page)
+  await expect.poll(async () => (await askShop(request, buyer, 'order/list', { type: 3 })).total).toBe(1)
+
+  const { records: [{ orderId }] } = await askShop(request, buyer, 'order/list', { type: 3 })
+  await open(page, `/pages/live_goods/order_detail?orderId=${orderId}`)
+  await follow(button(page, '申请退款'))
+  await follow(onTop(page).getByText('我要退款（无需退货）'))
+  await field(page, '补充描述，有助于商家更好的处理售后问题').fill('买多了')
+  await button(page, '提交').click()
+  await expect(onTop(page).getByText('请等待卖家处理')).toBeVisible()
+  await dev(request, 'shop/refund', { orderId })
+  await open(page, `/pages/live_goods/refund_detail?orderId=${orderId}`)
+  await expect(onTop(page).getByText('退款已原路返回至您的账户中')).toBeVisible()
+  expect(Number((await dev(request, `purse?userId=${buyer.user.id}`)).points)).toBe(1000)
+})
+
+test('a cart over two shops is exact, and what is sold no more leaves it', async ({ browser, request }) => {
+  const buyer = await newBuyer(request, '何悦')
+  await addAddress(request, buyer)
+  const search = async (word: string) => {
+    const { data: { ticket } } = await (await request.get('/shopTicket', { headers: { 'access-token': buyer.token } })).json()
+    return (await (await request.get(`/shop/api/product/product/list?size=1&keyword=${encodeURIComponent(word)}`, { headers: { 'x-user-ticket': ticket } })).json()).data.records[0]
+  }
+  const [cup, bag] = [await search(PLAIN), await search('户外背包')]
+  for (const { productId } of [cup, bag])
+    await askShop(request, buyer, 'cart/cart/addToCart', { productId, skuId: productId * 100 + 1, quantity: 1 })
+
+  const page = await appOf(browser, buyer, HOME)
+  await follow(onTop(page).getByRole('button', { name: '购物车，2件' }))
+  await onTop(page).getByRole('checkbox', { name: '全部', exact: true }).click()
+  await expect(onTop(page).getByText('合计：')).toContainText(String((Number(cup.productPrice) * 100 + Number(bag.productPrice) * 100) / 100))
+
+  await dev(request, 'shop/sale', { productId: bag.productId, on: false })
+  await follow(button(page, '去结算'))
+  await expect(onTop(page).getByText('没有加载出来')).toBeVisible()
+  await follow(button(page, '返回'))
+  await expect(onTop(page).getByText('合计：')).toContainText('19.9')
+  await button(page, '1件商品已下架，去清理').click()
+  await onTop(page).getByRole('checkbox', { name: bag.productName }).click()
+  await button(page, '清理(1)').click()
+  await hint(page, '删除成功')
+  await expect(onTop(page).getByText('没有失效的商品')).toBeVisible()
+})
+
+test('a seller is refused, applies again, gets a shop, and explains goods: the third stands first and stays number three', async ({ browser, request }) => {
+  const seller = await newBuyer(request, '周明远')
+  const page = await appOf(browser, seller, '/#/pages/live_goods/open_sell_goods')
+  await page.context().grantPermissions(['geolocation'])
+  await page.context().setGeolocation({ latitude: 30.2766, longitude: 120.1506 })
+  const paper = { name: 'card.png', mimeType: 'image/png', buffer: await (await request.get('/file/goods/notebook-1-0-1.png')).body() }
+  async function addPapers() {
+    for (const name of ['身份证正面', '身份证反面']) {
+      const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, name).click()])
+      await chooser.setFiles(paper)
+    }
+    await expect(onTop(page).getByText('已加密处理')).toHaveCount(2)
+  }
+  const decide = async (answer: object) => {
+    const { applications: [{ id }] } = await dev(request, 'shop')
+    await dev(request, 'shop/application', { id, ...answer })
+  }
+
+  await expect(onTop(page).getByText('未满足')).toHaveCount(2)
+  await button(page, '立即开通').click()
+  await hint(page, '请先开通Quorvel')
+  await follow(button(page, '去开通'))
+  await onTop(page).getByRole('checkbox').click()
+  await follow(button(page, '立即入驻').first())
+  await onPage(page, 'pages/live_goods/register_merchant')
+  await button(page, '提交审核').click()
+  await hint(page, '请上传身份证正面')
+  await addPapers()
+  await field(page, '请填写商户名称').fill('明远手作')
+  await follow(button(page, '店铺地址'))
+  await expect(onTop(page).getByRole('radio').first()).toBeChecked()
+  await follow(button(page, '确认选点'))
+  await field(page, '请填写商户电话').fill('13800000003')
+  await field(page, '请输入店铺介绍').fill('木头做的小东西')
+  await button(page, '提交审核').click()
+  await expect(onTop(page).getByText('资料审核中')).toBeVisible()
+
+  await decide({ reason: '证件照片不清晰' })
+  await follow(button(page, '返回'))
+  await follow(button(page, '去开通'))
+  await expect(onTop(page).getByText('证件照片不清晰')).toBeVisible()
+  await follow(button(page, '重新提交'))
+  await expect(field(page, '请填写商户名称')).toHaveValue('明远手作')
+  await addPapers()
+  await button(page, '提交审核').click()
+  await expect(onTop(page).getByText('资料审核中')).toBeVisible()
+  await decide({})
+
+  await dev(request, 'shop/fans', { userId: seller.user.id, count: 99 })
+  await follow(button(page, '返回'))
+  await expect(onTop(page).getByText('当前粉丝 99')).toBeVisible()
+  await expect(onTop(page).getByText('未满足')).toHaveCount(1)
+  await dev(request, 'shop/fans', { userId: seller.user.id, count: 100 })
+  await button(page, '立即开通').click()
+  await hint(page, '开通成功')
+
+  await open(page, '/pages/live_goods/anchor_goods')
+  await follow(button(page, '添加商品'))
+  await onTop(page).getByRole('tab', { name: '商品' }).click()
+  for (const at of [0, 1, 2])
+    await onTop(page).locator('[data-scroller]').getByRole('checkbox').nth(at).click()
+  await expect(onTop(page).getByText('已选3/100')).toBeVisible()
+  await button(page, '添加').click()
+  const goods = onTop(page).getByRole('article')
+  await expect(goods).toHaveCount(3)
+  await goods.nth(2).getByRole('button', { name: '讲解' }).click()
+  await expect(goods.first().getByText('讲解中')).toBeVisible()
+  await expect(goods.locator('.look b')).toHaveText(['3', '1', '2'])
+  await goods.first().getByRole('button', { name: '取消' }).click()
+  await expect(onTop(page).getByText('讲解中')).toBeHidden()
+})

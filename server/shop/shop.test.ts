@@ -1,0 +1,279 @@
+import type { Phone, TestServer } from '../testing'
+import type { CartItem, CreatedOrder, Product, ShopOrder } from '@/wire/shop'
+import Big from 'big.js'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { get_encryption } from '@/common/account/encryption'
+import { AFTER_SALE, GOODS_ORDER, ORDER, PAID } from '@/wire/shop'
+import { moneyLinesOf } from '../bank/payments'
+import { aesKey } from '../settings'
+import { startTestServer } from '../testing'
+
+const MINUTE = 60_000
+const DAY = 24 * 60 * MINUTE
+const POINTS = 100_000
+
+let server: TestServer
+let lastNumber = 13_400_000_000
+
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.end())
+
+interface Buyer {
+  id: number
+  phone: Phone
+  addressId: number
+}
+
+async function newBuyer(name = '买家'): Promise<Buyer> {
+  const phone = server.phone()
+  const { data: { user, token } } = await phone.post('/dev/user', { telephone: String(++lastNumber), name, points: POINTS })
+  phone.token = token
+  await phone.enterShop()
+  await phone.post('/shop/api/user/address/create', { consignee: name, mobile: '13800000000', province: '浙江省', city: '杭州市', district: '西湖区', address: '文三路1号', isDefault: 1 })
+  const { data } = await phone.get('/shop/api/user/address/list?page=1&size=10')
+  return { id: user.id, phone, addressId: data.records[0].addressId }
+}
+
+/** Tickets last for minutes, and the clock is moved by days. */
+async function ask({ phone }: Buyer, path: string, body?: object) {
+  const once = () => phone.ask(body ? 'POST' : 'GET', `/shop/api/${path}`, body)
+  const reply = await once()
+  if (reply.code !== 401)
+    return reply
+  await phone.enterShop()
+  return once()
+}
+const shop = async <T = any>(buyer: Buyer, path: string, body?: object): Promise<T> => {
+  const { code, data, message } = await ask(buyer, path, body)
+  expect(code, `${path}: ${message}`).toBe(0)
+  return data
+}
+const codeOf = async (buyer: Buyer, path: string, body: object) => (await ask(buyer, path, body)).code
+const later = (ms: number) => server.phone().post('/dev/clock', { ms })
+
+const find = async (buyer: Buyer, keyword: string): Promise<Product> =>
+  (await shop(buyer, `product/product/list?page=1&size=1&productStatus=1&keyword=${encodeURIComponent(keyword)}`)).records[0]
+const [PLAIN, FOR_BOTH, FOR_POINTS] = ['高温白瓷马克杯', '晨光手冲咖啡豆', '茉莉绿茶 随身罐']
+
+async function order(buyer: Buyer, keyword: string, purchaseQuantity = 1): Promise<number> {
+  const { productId } = await find(buyer, keyword)
+  const { orderId } = await shop<CreatedOrder>(buyer, 'order/create', { productId, skuId: productId * 100 + 1, purchaseQuantity, userAddressId: buyer.addressId })
+  return orderId
+}
+const read = (buyer: Buyer, orderId: number) => shop<ShopOrder>(buyer, 'order/detail', { orderId })
+
+const balance = async ({ id }: Buyer): Promise<string> => (await server.phone().get(`/dev/purse?userId=${id}`)).data.points
+
+async function payPoints({ phone }: Buyer, orderIds: number[], price: number) {
+  const { data: { gfPriceEnd } } = await phone.get(`/kvt/getGfServiceRate?gfPrice=${price}`)
+  return phone.post('/kvt/payGoodsOrder', { orderIds, gfPricePay: gfPriceEnd, payPassword: get_encryption('123456', aesKey()) })
+}
+
+/** The user is at the cashier: what he does there comes later. */
+async function openCashier({ phone }: Buyer, orderIds: number[]): Promise<((way: string) => Promise<unknown>) | undefined> {
+  const { code, data } = await phone.post('/aliPay/createPayOrder', { orderType: GOODS_ORDER, orderIds, paymentType: 'alipay' })
+  const secret = new URLSearchParams(data).get('order')
+  return code === 200 ? way => phone.post('/dev/charge', { order: secret, way }) : undefined
+}
+const payMoney = async (buyer: Buyer, orderIds: number[]) => (await openCashier(buyer, orderIds))!('pay')
+
+it('knows who buys by the ticket alone, and shows nobody what is another\'s', async () => {
+  const [anna, bo] = [await newBuyer('安娜'), await newBuyer('博文')]
+  const orderId = await order(anna, PLAIN)
+  const { productId } = await find(anna, PLAIN)
+  await shop(anna, 'cart/cart/addToCart', { productId, skuId: productId * 100 + 1, quantity: 1 })
+  const [line] = Object.values((await shop(anna, 'cart/cart/list', { page: 1, size: 50 })).data as Record<string, CartItem[]>).flat()
+
+  const stranger = await server.phone(anna.phone.token).get('/shop/api/cart/cart/getCount')
+  expect(stranger.status).toBe(401)
+
+  for (const [path, body] of [
+    ['order/detail', { orderId }],
+    ['order/cancel', { orderId }],
+    ['order/delete', { orderId }],
+    ['order/updateAddress', { orderId, addressId: bo.addressId }],
+    ['order/return', { orderId, refundType: 2, refundReason: '不想要了' }],
+    ['order/getAfterDetails', { orderId }],
+    ['cart/cart/updateItem', { cartId: line.cartId, skuId: line.skuId, quantity: 5 }],
+    ['order/cartOrder', { ids: [line.cartId], userAddressId: bo.addressId }],
+    ['user/address/update', { addressId: anna.addressId, consignee: '别人', mobile: '13800000000', province: '浙江省', address: '1号' }],
+    ['order/create', { productId, skuId: productId * 100 + 1, purchaseQuantity: 1, userAddressId: anna.addressId }],
+  ] as const)
+    expect(await codeOf(bo, path, body), path).not.toBe(0)
+  await shop(bo, 'cart/cart/removeItem', { cartIds: [line.cartId] })
+  await shop(bo, 'user/address/del', { id: anna.addressId })
+  expect(await shop(anna, 'cart/cart/getCount')).toBe(1)
+  expect((await shop(anna, 'user/address/list')).total).toBe(1)
+  expect((await payPoints(bo, [orderId], 10)).code).not.toBe(200)
+  expect(await openCashier(bo, [orderId])).toBeUndefined()
+  expect((await shop(bo, 'order/list', { type: 1, page: 1, size: 10 })).total).toBe(0)
+})
+
+it('sells only what there is, in whole pieces and at the price that was seen', async () => {
+  const buyer = await newBuyer()
+  const { productId } = await find(buyer, PLAIN)
+  const wanted = { productId, skuId: productId * 100 + 1, purchaseQuantity: 3, userAddressId: buyer.addressId }
+  for (const wrong of [{ purchaseQuantity: -1 }, { purchaseQuantity: 0 }, { purchaseQuantity: 1.5 }, { purchaseQuantity: 1e9 }, { skuId: 0 }, { skuId: 1 }])
+    expect(await codeOf(buyer, 'order/create', { ...wanted, ...wrong }), JSON.stringify(wrong)).not.toBe(0)
+
+  const { orderId } = await shop<CreatedOrder>(buyer, 'order/create', { ...wanted, totalAmount: '59.7', scorePrice: '0', shippingFee: '0' })
+  await server.phone().post('/dev/shop/price', { productId, price: '25', scorePrice: '0' })
+  expect(await codeOf(buyer, 'order/create', { ...wanted, totalAmount: '59.7', scorePrice: '0', shippingFee: '0' })).toBe(409)
+  expect(await read(buyer, orderId)).toMatchObject({ totalAmount: '59.7', skuAmount: '19.9' })
+
+  await server.phone().post('/dev/shop/sale', { productId, on: false })
+  expect(await codeOf(buyer, 'order/create', wanted)).not.toBe(0)
+  await server.phone().post('/dev/shop/sale', { productId, on: true })
+  await server.phone().post('/dev/shop/price', { productId, price: '19.9', scorePrice: '0' })
+})
+
+it('puts the same specification together in the cart, and makes an order of each line, paid for at once', async () => {
+  const buyer = await newBuyer()
+  for (const keyword of [PLAIN, FOR_BOTH, PLAIN]) {
+    const { productId } = await find(buyer, keyword)
+    await shop(buyer, 'cart/cart/addToCart', { productId, skuId: productId * 100 + 1, quantity: 2 })
+  }
+  const lines = Object.values((await shop(buyer, 'cart/cart/list', { page: 1, size: 50 })).data as Record<string, CartItem[]>).flat()
+  expect(lines.map(({ quantity }) => quantity).sort()).toEqual([2, 4])
+
+  const created = await shop<CreatedOrder[]>(buyer, 'order/orderBatch', { ids: lines.map(({ cartId }) => String(cartId)), userAddressId: buyer.addressId })
+  expect(created).toHaveLength(2)
+  expect(await shop(buyer, 'cart/cart/getCount')).toBe(0)
+  const ids = created.map(({ orderId }) => orderId)
+  expect(await openCashier(buyer, ids), 'points come first').toBeUndefined()
+  expect((await payPoints(buyer, ids, 400)).code).toBe(200)
+  expect((await payPoints(buyer, ids, 400)).code, 'asked again').toBe(200)
+  expect(Number(await balance(buyer))).toBe(POINTS - 404)
+  await payMoney(buyer, ids)
+  for (const id of ids)
+    expect(await read(buyer, id)).toMatchObject({ orderStatus: ORDER.paid, payStatus: PAID.yes })
+})
+
+it('gives the points of an order that nobody paid back after a day, fee included, and late money at once', async () => {
+  const buyer = await newBuyer()
+  const orderId = await order(buyer, FOR_BOTH)
+  await payPoints(buyer, [orderId], 200)
+  const pay = (await openCashier(buyer, [orderId]))!
+  expect(Number(await balance(buyer))).toBe(POINTS - 202)
+  await later(31 * MINUTE)
+  expect((await read(buyer, orderId)).orderStatus).toBe(ORDER.cancelled)
+  await pay('pay')
+  expect((await read(buyer, orderId)).orderStatus).toBe(ORDER.cancelled)
+  expect(Number(await balance(buyer))).toBe(POINTS - 202)
+  await later(DAY)
+  expect(Number(await balance(buyer))).toBe(POINTS)
+})
+
+it('pays a refund once: when the seller agrees, or is silent for a day', async () => {
+  const buyer = await newBuyer()
+  const orderId = await order(buyer, FOR_POINTS)
+  await payPoints(buyer, [orderId], 200)
+  await payMoney(buyer, [orderId])
+  const file = () => codeOf(buyer, 'order/return', { orderId, refundType: 2, refundReason: '不想要了', refundAmount: '0', refundImg: '' })
+  const state = async () => (await shop(buyer, 'order/getAfterDetails', { orderId })).status
+
+  expect(await file()).toBe(0)
+  expect(await file(), 'twice').not.toBe(0)
+  await shop(buyer, 'order/cancelApply', { orderId })
+  expect(await state()).toBe(AFTER_SALE.revoked)
+  expect(await file()).toBe(0)
+  await server.phone().post('/dev/shop/refund', { orderId, reason: '商品已发出' })
+  expect(await shop(buyer, 'order/getAfterDetails', { orderId })).toMatchObject({ status: AFTER_SALE.refused, refuseReason: '商品已发出' })
+  expect(await read(buyer, orderId)).toMatchObject({ payStatus: PAID.yes, hasAfterSale: true })
+
+  expect(await file()).toBe(0)
+  await later(DAY + MINUTE)
+  expect(await state()).toBe(AFTER_SALE.refunded)
+  expect(await codeOf(buyer, 'order/cancelApply', { orderId })).not.toBe(0)
+  expect(await file()).not.toBe(0)
+  expect(Number(await balance(buyer))).toBe(POINTS)
+})
+
+/** The same numbers in every run */
+function chance(seed: number) {
+  let state = seed
+  return (below: number) => {
+    state = (state * 48271) % 2147483647
+    return Math.floor(state / 4096) % below
+  }
+}
+
+it('loses neither points nor money, whatever is paid, cancelled, refunded and asked twice in whatever order', async () => {
+  const dice = chance(20270101)
+  const buyers = [await newBuyer('安娜'), await newBuyer('博文')]
+  const orders: { buyer: Buyer, id: number }[] = []
+  const cashiers: ((way: string) => Promise<unknown>)[] = []
+  const pick = <T>(list: readonly T[]): T => list[dice(list.length)]
+  let last = 0
+  /** An answer was lost: the app asks again under the same number. */
+  const twice = async (ask: (query: string) => Promise<unknown>) => {
+    const query = `?requestId=random-${++last}`
+    await ask(query)
+    if (dice(3) === 0)
+      await ask(query)
+  }
+
+  const steps: (() => Promise<unknown>)[] = [
+    async () => {
+      const buyer = pick(buyers)
+      orders.push({ buyer, id: await order(buyer, pick([PLAIN, FOR_BOTH, FOR_POINTS]), 1 + dice(3)) })
+    },
+    async () => {
+      const { buyer, id } = pick(orders)
+      const { scorePrice } = await read(buyer, id)
+      if (scorePrice === '0')
+        return
+      const { data: { gfPriceEnd } } = await buyer.phone.get(`/kvt/getGfServiceRate?gfPrice=${scorePrice}`)
+      await twice(query => buyer.phone.post(`/kvt/payGoodsOrder${query}`, { orderIds: [id], gfPricePay: gfPriceEnd, payPassword: get_encryption('123456', aesKey()) }))
+    },
+    async () => {
+      const { buyer, id } = pick(orders)
+      const others = orders.filter(one => one.buyer === buyer && dice(4) === 0).map(one => one.id)
+      const cashier = await openCashier(buyer, [...new Set([id, ...others])]) ?? await openCashier(buyer, [id])
+      if (cashier)
+        cashiers.push(cashier)
+    },
+    async () => cashiers.length && pick(cashiers)(pick(['pay', 'pay', 'pay', 'cancel', 'fail', 'late'])),
+    async () => {
+      const { buyer, id } = pick(orders)
+      await twice(query => buyer.phone.post(`/shop/api/order/cancel${query}`, { orderId: id }))
+    },
+    async () => {
+      const { buyer, id } = pick(orders)
+      await twice(query => buyer.phone.post(`/shop/api/order/return${query}`, { orderId: id, refundType: 2, refundReason: '不想要了' }))
+    },
+    async () => server.phone().post('/dev/shop/refund', { orderId: pick(orders).id, ...dice(3) === 0 && { reason: '已发货' } }),
+    async () => server.phone().post('/dev/shop/ship', { orderId: pick(orders).id }),
+    async () => {
+      if (dice(3) === 0)
+        await later((5 + dice(20)) * MINUTE)
+      await Promise.all(buyers.map(({ phone }) => phone.enterShop()))
+    },
+  ]
+  /** Some know what they want. */
+  async function buy() {
+    const buyer = pick(buyers)
+    const id = await order(buyer, FOR_BOTH)
+    orders.push({ buyer, id })
+    await payPoints(buyer, [id], 200)
+    await payMoney(buyer, [id])
+  }
+  await steps[0]()
+  for (let step = 0; step < 140; step++)
+    await pick([buy, steps[0], ...steps, steps[1], steps[2], steps[3], steps[3]])()
+  await later(31 * MINUTE)
+  await later(2 * DAY)
+
+  for (const buyer of buyers) {
+    const own = await Promise.all(orders.filter(one => one.buyer === buyer).map(({ id }) => read(buyer, id)))
+    const bought = own.filter(({ payStatus }) => payStatus === PAID.yes)
+    expect(own.every(({ orderStatus }) => orderStatus !== ORDER.unpaid)).toBe(true)
+    expect(bought.length).toBeGreaterThan(0)
+    const money = moneyLinesOf(buyer.id).reduce((sum, { type, sum: one }) => type === 1 ? sum.plus(one) : type === 2 ? sum.minus(one) : sum, new Big(0))
+    expect(money.toFixed(2)).toBe(bought.reduce((sum, { totalAmount, shippingFee }) => sum.plus(totalAmount).plus(shippingFee), new Big(0)).toFixed(2))
+    const points = bought.reduce((sum, { scorePrice }) => sum.plus(scorePrice), new Big(0))
+    expect(new Big(POINTS).minus(await balance(buyer)).toFixed(2)).toBe(points.times(1.01).toFixed(2))
+  }
+}, 120_000)
