@@ -41,6 +41,7 @@ const badFetch = (good: typeof fetch): typeof fetch => async (address, options) 
 beforeAll(async () => {
   server = await startTestServer()
   vi.stubEnv('VITE_BASE_URL', server.origin())
+  vi.stubEnv('VITE_SHOP_URL', `${server.origin()}/shop`)
   vi.stubGlobal('fetch', badFetch(fetch))
   vi.stubGlobal('setTimeout', (work: () => void, ms = 0, ...given: unknown[]) => soon(work, ms / FASTER, ...given as []))
   const deliver = channel.deliver
@@ -93,8 +94,8 @@ it(`takes money and points once, and gives what was paid for, whatever breaks (F
   }
 
   const kept = (number: string) => moneyLines.all().filter(line => line.number === number).reduce((sum, { type, sum: amount }) => type === 1 ? sum.plus(amount) : type === 2 ? sum.minus(amount) : sum, new Big(0)).toFixed(2)
-  for (const { number, state, sum } of payments.all())
-    expect([number, kept(number)]).toEqual([number, state === 'paid' ? sum : '0.00'])
+  for (const { number, state, sum, returned } of payments.all())
+    expect([number, kept(number)]).toEqual([number, state === 'paid' ? new Big(sum).minus(returned).toFixed(2) : '0.00'])
   expect(payments.all().filter(({ state }) => state === 'paid').length).toBeGreaterThan(PAYMENTS / 10)
   for (const [uid, payer] of payers) {
     const moved = pointsLinesOf(uid).reduce((sum, line) => sum.plus(line.sum), new Big(POINTS))
