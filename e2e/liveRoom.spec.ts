@@ -28,7 +28,8 @@ async function watching(browser: Browser, viewer: Person, { user }: Person): Pro
 }
 
 const chat = (page: Page) => onTop(page).getByRole('log', { name: '聊天' })
-const sheet = (page: Page) => onTop(page).getByRole('dialog')
+/** The one that comes, while another still moves away */
+const sheet = (page: Page) => onTop(page).getByRole('dialog').and(page.locator(':not(.rise-leave-active)'))
 const told = (page: Page, text: string) => expect(page.locator('.toast').getByText(text)).toBeVisible()
 
 async function write(page: Page, text: string) {
