@@ -7,6 +7,9 @@ import { BlockList, isIP } from 'node:net'
 import process from 'node:process'
 import { Refusal } from '../refusal'
 
+/** Marks what a user's webhook makes the server ask: it may lead back here, but not to the panel. */
+export const FROM_WEBHOOK = 'x-from-webhook'
+
 const PATIENCE_MS = 10_000
 const LONGEST_ANSWER = 64 * 1024
 
@@ -45,7 +48,7 @@ export function postToWebhook(address: string, body: object): Promise<string> {
     const fail = () => reject(new Refusal('webhook没有响应'))
     const asked = (url.protocol === 'https:' ? secure : plain)(url, {
       method: 'POST',
-      headers: { 'content-type': 'application/json', 'content-length': Buffer.byteLength(text) },
+      headers: { 'content-type': 'application/json', [FROM_WEBHOOK]: '1', 'content-length': Buffer.byteLength(text) },
       // A line that is open already would be used without a look at where it leads.
       agent: false,
       lookup: lookupOutside,

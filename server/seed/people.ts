@@ -31,6 +31,8 @@ export const telephoneOf = (place: number) => `+86${FIRST_TELEPHONE + place}`
 /** Other hands than the first ten fill the big groups. */
 const NEIGHBOURS = [...SURNAMES].map((surname, at) => `${surname}${GIVEN[(at * 7) % GIVEN.length]}`)
 
+const OF_WOMEN = /佳怡|梓萱|雅琴|诗雨|欣然|梦琪|慧敏|若曦|小曼|丽华|芳|子涵|晨曦/
+
 const MOTTOS = ['', '平安喜乐', '种花养草，读书喝茶', '', '热爱可抵岁月漫长', '在路上', '早睡早起', '', '努力生活中', '一期一会', '', '认真吃饭']
 
 let password: ReturnType<typeof verifierOf> | undefined
@@ -49,7 +51,7 @@ export async function seedPeople(): Promise<void> {
   for (const [name, gender, motto, more] of FOUNDERS)
     await seedPerson({ name, gender, motto, ...more })
   for (const [at, name] of NEIGHBOURS.entries())
-    await seedPerson({ name, gender: at % 2, motto: MOTTOS[(at * 5) % MOTTOS.length] })
+    await seedPerson({ name, gender: OF_WOMEN.test(name) ? WOMAN : MAN, motto: MOTTOS[(at * 5) % MOTTOS.length] })
   FOUNDERS.forEach((_, at) => FOUNDERS.slice(0, at).forEach((_, other) => befriend(at + 1, other + 1)))
   befriend(1, 12)
   befriend(1, 20, '花店老板')

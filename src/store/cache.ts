@@ -1,4 +1,5 @@
 import type { Id } from '@/common/ids'
+import type { RelationCount } from '@/wire/dynamics'
 import type { CurrentUser, KvtUser, KvtVipUser, QvVip, RegisteredUser } from '@/wire/user'
 import { getStorage, removeStorage, setStorage, storedKeys } from '@/platform/storage'
 
@@ -35,6 +36,8 @@ export interface Stored {
   userRegister: Owned<RegisteredUser>
   [avatarVersion: `avatar_${Id}` | `group_${Id}`]: number
   [filled: `${Id}_FILLED`]: boolean
+  /** Whom the user follows and who follows him, as last counted */
+  [relations: `${Id}_RELATIONS`]: RelationCount
 }
 
 export interface Owned<T> {

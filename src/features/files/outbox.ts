@@ -91,6 +91,17 @@ export async function packParcels(names: string[]): Promise<Kept[]> {
   return [...packed.values()]
 }
 
+/** So long a window may go on showing what has just left. */
+const SHOWN_MS = 60_000
+
+/** From now on the server's copy is shown. */
+function letGo(name: string): void {
+  const address = addresses.get(name)
+  addresses.delete(name)
+  if (address)
+    URL.revokeObjectURL(address)
+}
+
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
 /** Brings packed files to the server. What has arrived needn't go again, whatever becomes of the others. */
@@ -105,6 +116,8 @@ export async function sendParcels(bucket: string, parcels: Kept[], progress?: (s
       },
     })
     await (parcel.stays ? put([{ ...parcel, sent: true }]) : drop([parcel.name]))
+    if (!parcel.stays)
+      setTimeout(letGo, SHOWN_MS, parcel.name)
   }))
   const failed = sent.find(one => one.status === 'rejected')
   if (failed)
