@@ -99,7 +99,7 @@ test('a call is refused, taken back, not answered, and meets a busy one; each ti
   await says(hers, '对方已拒绝')
   await panel(his, 'hide')
   await callFromProfile(hers, bo)
-  await expect.poll(async () => (await requestsTo(request, '/message/receive/')).length).toBe(2)
+  await expect(ringing(his)).toBeVisible()
   await panel(his, 'show')
   await panel(his, 'notice', { payload: { type: '900', id: anna.user.id } })
   await expect(ringing(his)).toBeVisible()

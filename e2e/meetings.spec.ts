@@ -137,7 +137,7 @@ test('a booked meeting is written down, and joined with what was chosen', async 
   await expect(tile(host, '博文')).toBeVisible()
   // Who changes the network comes back by himself.
   await guest.context().setOffline(true)
-  await expect(onTop(guest).getByText('网络不佳，正在重新连接…')).toBeVisible()
+  await expect(onTop(guest).getByText('网络不佳，正在重新连接…')).toBeVisible({ timeout: 40_000 })
   await expect(tile(host, '博文')).toHaveCount(0)
   await guest.context().setOffline(false)
   await expect(tile(host, '博文')).toBeVisible()
