@@ -20,12 +20,15 @@ import { fansOf, findRelation, followedBy } from '../../world/relations'
 
 const MOST_LIKES = 1000
 
-/** The open room that the request names, with the one who asks in it */
+/** The open room that the request names. Who asks is in it, or has been: what was tapped last there still counts. */
 function inside({ actor, fields }: Call) {
   const house = houseOf(fields.number('roomId'))
-  if (!house?.people.has(actor.id))
+  if (!house)
+    throw new Refusal('直播已结束')
+  const broadcast = mayEnter(actor.id, house.anchor)
+  if (!house.people.has(actor.id) && !findVisit(broadcast.id, actor.id))
     throw new Refusal('您不在该直播间中')
-  return { house, broadcast: mayEnter(actor.id, house.anchor) }
+  return { house, broadcast }
 }
 
 /** What somebody tapped in a room belongs to it, even when it arrives after its giver has left. */

@@ -107,7 +107,7 @@ export async function mayLeaveRoom(): Promise<boolean> {
 
 askBeforeRoom(mayLeaveRoom)
 
-const READ_MS: Partial<Record<RoomEnd['by'], number>> = { kickedOut: 1000, shielding: 500, failure: 500 }
+const READ_MS: Partial<Record<RoomEnd['by'], number>> = { kickedOut: 1000, shielding: 500, failure: 500, elsewhere: 500 }
 
 /** Where people go when a room is over for them */
 function leadOn({ id, isAnchor, state: { info } }: Present, end: RoomEnd): void {

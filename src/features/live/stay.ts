@@ -192,6 +192,9 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
 
   async function refuse(error: unknown): Promise<void> {
     const code = error instanceof ApiError ? error.code : 0
+    // The server has heard nothing of this anchor for too long.
+    if (code === ROOM_OVER && isAnchor && state.phase === 'in')
+      return closed()
     if (code === ROOM_OVER) {
       const user = await getUserInfo(id).then(({ data }) => data, () => undefined)
       end({ by: 'over', anchor: user && { name: user.name, avatar: getAvatar(id) } })
@@ -270,8 +273,10 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
         visit.after(hasBeenThere ? 0 : PATIENCE_MS, () => state.isAnchorAway = !isThere.value)
       hasBeenThere ||= there
     }, { immediate: true })
-    if (isAnchor)
+    if (isAnchor) {
       watch(() => devices.media.isSharing, isSharing => order.note({ streamType: isSharing ? STREAM.screen : STREAM.camera }))
+      watch(() => devices.media.isMicrophoneOn, isOn => order.note({ isBanMute: !isOn }))
+    }
 
     // Sound goes on whatever page is open.
     const user = useUser()
