@@ -29,8 +29,11 @@ async function pack({ file, name }: LocalFile, kind: UploadKind): Promise<{ name
   return { name: uniqueName() + ending, file: packed }
 }
 
-/** A file that the server holds already, told as an upload tells it */
-function known({ url }: StoredFile): UploadResult {
+/** A file that the server holds already, told as an upload tells it. One of an earlier try keeps its name: what is sent again must be the same. */
+function known(file: StoredFile): UploadResult {
+  if ('min_url' in file)
+    return file as UploadResult
+  const { url } = file
   const [bucket = '', name = ''] = new URL(url, siteinfo.baseUrl).pathname.split('/').slice(-2)
   return { kind: 'stored', url, bucket, name, min_url: `/${bucket}/${name}` }
 }

@@ -50,7 +50,6 @@ export const useRoot = defineStore('root', {
     leave_used_chat_show: false,
 
     /** What one page prepares and another draws or sends */
-    merchant_img_list: [] as string[],
     auditIdea: '',
     vq_web_view: '',
     visible_content: {} as Record<string, unknown>,

@@ -21,6 +21,14 @@ function application(visit: Visit, store: Readonly<Store>) {
 
 export function merchants({ open }: Routes) {
   open.get('/dev/merchants', visit => stores.all().filter(({ state }) => state === STORE_STATE.waiting).map(store => application(visit, store)))
+  /** Gives a city as many more merchants, side by side with the first one. */
+  open.post('/dev/merchants/fill', ({ fields }) => {
+    const { id, ...first } = stores.all().find(({ cityname }) => cityname === fields.text('city'))!
+    for (let turn = 1; turn <= fields.number('count'); turn++) {
+      const [angle, away] = [turn * 2.4, 0.002 * Math.sqrt(turn)]
+      stores.add({ ...first, uid: 0, storeName: `${first.storeName}${turn}店`, lat: first.lat + away * Math.sin(angle), lng: first.lng + away * Math.cos(angle) })
+    }
+  })
   /** Lets an application in, or refuses it with a reason. */
   open.post('/dev/merchants', ({ fields }) => {
     const store = stores.get(fields.number('id'))

@@ -77,20 +77,28 @@ export function check(texts: Texts, pictures: Pictures): Partial<Record<Part, st
   return wrong
 }
 
+/** What the server gave goes back as it came; what was uploaded just now goes by its path. */
+const addressOf = (file: AnyFile) => 'min_url' in file ? String(file.min_url) : file.url
+
+async function stored(files: AnyFile[]): Promise<AnyFile[]> {
+  const sent = await upload_file(files, 'storeOffline')
+  return files.map((file, index) => file.kind === 'stored' ? file : sent[index])
+}
+
 /** Sends what the server doesn't have yet. What it has got once isn't sent again with the next try: `keep` takes it. */
 export async function uploadPictures(pictures: Pictures, nature: number, keep: (sent: Partial<Pictures>) => void) {
   async function send(name: Exclude<keyof Pictures, 'photoAlbumList'>): Promise<string> {
     const file = pictures[name]
     if (!file || (name === 'businessLicense' && nature !== STORE_NATURE.enterprise))
       return ''
-    const [sent] = await upload_file([file], 'storeOffline')
+    const [sent] = await stored([file])
     releaseFiles([file])
     keep({ [name]: sent })
-    return sent.min_url
+    return addressOf(sent)
   }
   const [avatarImg, cardImgFront, cardImgReverse, businessLicense] = [await send('avatarImg'), await send('cardImgFront'), await send('cardImgReverse'), await send('businessLicense')]
-  const photoAlbumList = await upload_file(pictures.photoAlbumList, 'storeOffline')
+  const photoAlbumList = await stored(pictures.photoAlbumList)
   releaseFiles(pictures.photoAlbumList)
   keep({ photoAlbumList })
-  return { avatarImg, cardImgFront, cardImgReverse, businessLicense, photoAlbumList: photoAlbumList.map(({ min_url }) => min_url) }
+  return { avatarImg, cardImgFront, cardImgReverse, businessLicense, photoAlbumList: photoAlbumList.map(addressOf) }
 }

@@ -1,0 +1,58 @@
+import type { Page } from '@playwright/test'
+import type { BuiltApp, Person } from './builtApp'
+import type { Measure } from './run'
+import { withBuiltApp } from './builtApp'
+import { compare } from './compare'
+
+const MANY = 1000
+const ROUNDS = 5
+
+/** Drags the map to and fro, and answers how long the page's own thread worked for it. */
+async function dragging(page: Page): Promise<number> {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Performance.enable')
+  const worked = async () => (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
+  const before = await worked()
+  for (const way of [1, -1]) {
+    await page.mouse.move(200, 300)
+    await page.mouse.down()
+    await page.mouse.move(200 + way * 60, 300 + way * 90, { steps: 20 })
+    await page.mouse.up()
+    await page.waitForTimeout(700)
+  }
+  const took = await worked() - before
+  await devtools.detach()
+  return took
+}
+
+async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
+  await dev('/dev/merchants/fill', { city: '成都市', count: MANY })
+  /** The map of a city, reached by two taps from the country */
+  async function cityWith(label: string, userId: number): Promise<Page> {
+    const context = await browserOf(await dev<Person>('/dev/signIn', { userId }))
+    await context.grantPermissions(['geolocation'])
+    await context.setGeolocation({ latitude: 30.2741, longitude: 120.1505 })
+    const page = await context.newPage()
+    await page.goto('/')
+    await page.locator('[role=tabpanel] li').first().waitFor()
+    await page.locator('.mask[aria-busy]').waitFor({ state: 'hidden' })
+    await page.goto('/?map#/pages/merchant/merchant_gps')
+    for (const _ of ['province', 'city']) {
+      await page.locator('.marker', { hasText: label }).first().click()
+      await page.waitForTimeout(1500)
+    }
+    await page.locator('.marker img[src*=store_pin]').first().waitFor()
+    return page
+  }
+  const few = await cityWith('7 个商户', 1)
+  const many = await cityWith(`${MANY + 4} 个商户`, 4)
+  const measured = await compare(ROUNDS, async () => {
+    await few.bringToFront()
+    const yardstick = await dragging(few)
+    await many.bringToFront()
+    return [yardstick, await dragging(many)]
+  })
+  return [{ name: 'moving a map of 1000 merchants, beside one of 7', ...measured, limit: 3 }]
+}
+
+export default (): Promise<Measure[]> => withBuiltApp(measure)
