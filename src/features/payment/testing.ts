@@ -44,6 +44,7 @@ const load = async () => ({
   goodsPayment: await import('@/api/goodsPayment'),
   address: await import('@/api/shop/address'),
   order: await import('@/api/shop/order'),
+  travel: await import('@/api/travel'),
   goPay: await import('./goPay'),
   results: await import('./results'),
   waiting: await import('./waiting'),
