@@ -53,6 +53,6 @@ export function nameColour(name: string): string {
   if (name.includes('失败'))
     return 'var(--danger-text)'
   if (name.includes('取消'))
-    return '#8a8d94'
+    return 'var(--text-hint)'
   return name.includes('中') ? '#a85600' : 'inherit'
 }
