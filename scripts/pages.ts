@@ -98,16 +98,12 @@ const QUERIES: Record<string, string[]> = {
   'pages/live/live_room': ['id=6'],
   'pages/live/live_swiper_room': ['id=20&type=0&index=1'],
   'pages/live/voice_room': ['id=4'],
-  // These stand only as long as a call or a meeting.
-  // Products, orders and lines of the cart of the seeded buyer
   'pages/live/encryption': ['type=found'],
   'pages/live/live_anchor_end': [`data=${encodeURIComponent('{"startRoomTime":1798800300000,"endRoomTime":1798806000000,"gainDiamond":1314,"increaseFans":12,"audienceNum":208,"watchFansNum":66,"giveGiftUserNum":9,"likeNum":5200}')}`],
   'pages/live/live_end': ['id=6'],
-  'pages/live/live_room': ['id=6'],
-  'pages/live/live_swiper_room': ['id=6'],
   'pages/live/maskPage': ['id=6&type=0'],
   'pages/live/password': ['id=6&type=0'],
-  'pages/live/voice_room': ['id=4'],
+  // Products, orders and lines of the cart of the seeded buyer
   'pages/live_goods/address_info': ['', 'id=1'],
   'pages/live_goods/apply_service': ['orderId=3'],
   'pages/live_goods/apply_service_detail': ['orderId=3&type=1', 'orderId=3&type=2'],
@@ -125,6 +121,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/live_goods/refund_detail': ['orderId=3'],
   'pages/live_goods/review_merchant': ['', 'status=2&applyId=1&tipsText=证件照片不清晰'],
   'pages/live_goods/shop_detail': ['shopId=1'],
+  // These stand only as long as a call or a meeting.
   'pages/livekit/metting': [],
   'pages/member/webView': ['url=ORIGIN%2Fsite%2Fnews'],
   // These stand only as long as a call.
