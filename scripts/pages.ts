@@ -37,6 +37,9 @@ const inAddress = (record: object) => encodeURIComponent(JSON.stringify(record))
 const INFOS = inAddress({ ...TRAIN, postTime: '2027-12-01' })
 const TRIP = inAddress({ startDate: '2027-12-01', endDate: '2027-12-03', comeItem: TRAIN, backItem: { ...TRAIN, fromStation: '北京南', toStation: '上海虹桥' }, startTitle: '12月01日 周三', endTitle: '12月03日 周五' })
 
+/** An entry of a log, as its list hands it to its page */
+const bill = (entry: object) => encodeURIComponent(JSON.stringify(entry))
+
 /**
  * What pages are opened with that need to know something; each way counts as a page of its own, and
  * those without any are part of something longer, such as a call: an address can't open them.
@@ -66,6 +69,10 @@ const QUERIES: Record<string, string[]> = {
   'pages/dynamics/parameter_list': ['uid=1&type=1', 'uid=2&type=2'],
   'pages/dynamics/user_dynamics': ['uid=2&momentId=22&total=8&menu=0'],
   'pages/friend/apply': ['uid=30'],
+  'pages/gongfen_mall/detail': ['couponId=1', 'couponId=5', 'couponId=1&type=1'],
+  'pages/gongfen_mall/recharge_completed': ['type=success&navtitle=兑换'],
+  'pages/gongfen_mall/record_detail': [`item=${bill({ businessName: '火车票5元代金券', status: 0, payGf: '20.20', payState: 0, createTime: '2027-01-02 09:30:00', orderSn: '20270102093000' })}`],
+  'pages/gongfen_mall/transaction_detail': [`item=${bill({ businessName: '年度会员', payType: 'alipay', type: 2, tradeAmount: '99.00', orderType: 4, mvrxOrderNo: '20270102093000', createTime: '2027-01-02 09:30:00' })}`],
   'pages/group/detail': ['gid=2', 'gid=3'],
   'pages/group/group_members': ['gid=3', 'gid=2&state=delete'],
   'pages/group/manage': ['gid=2'],
@@ -129,6 +136,8 @@ const QUERIES: Record<string, string[]> = {
   'pages/rtc/index': [],
   'pages/rtc/invite': ['type=voices&id=1'],
   'pages/people_nearby/say_hello': ['userKey=1&gender=0'],
+  'pages/red_envelope/rob_details': [],
+  'pages/red_envelope/send_out': ['id=1&action=3'],
   'pages/search/chat_calendar': ['id=2&type=2'],
   'pages/search/chat_content': ['id=1&type=1'],
   'pages/search/chat_person': ['id=1'],

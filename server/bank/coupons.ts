@@ -29,10 +29,10 @@ export interface Coupon extends Stored {
   kind: number
   until: number
   used?: boolean
-  seen?: boolean
 }
 
 const DAY_MS = 86_400_000
+const NEW_MS = 3 * DAY_MS
 
 export const couponKinds = collection<CouponKind>('couponKinds')
 export const coupons = collection<Coupon>('coupons')
@@ -41,8 +41,9 @@ const couponsOf = coupons.index(({ uid }) => uid)
 const useOf = ({ used, until }: Readonly<Coupon>) => used ? 1 : until <= now() ? 2 : 0
 
 function shown(coupon: Readonly<Coupon>): UserCoupon {
-  const { name, type, couponType, price, reach } = couponKinds.get(coupon.kind)!
-  return { id: coupon.id, couponId: coupon.kind, couponName: name, type, couponType, price, reachPrice: reach, expTime: chinaTime(coupon.until), isUse: useOf(coupon), new: !coupon.seen }
+  const { name, type, couponType, price, reach, days } = couponKinds.get(coupon.kind)!
+  const isNew = now() - (coupon.until - days * DAY_MS) < NEW_MS
+  return { id: coupon.id, couponId: coupon.kind, couponName: name, type, couponType, price, reachPrice: reach, expTime: chinaTime(coupon.until), isUse: useOf(coupon), new: isNew }
 }
 
 /** What somebody has, the newest first */

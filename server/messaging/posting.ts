@@ -5,6 +5,7 @@ import type { Session } from '../world/sessions'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
 import { FORMAT } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
+import { markPosted, truePacket } from '../bank/redPackets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
@@ -58,10 +59,12 @@ function mayWriteInto(uid: number, groupId: number): void {
     throw new Refusal('全员禁言')
 }
 
-function checked(letter: Letter, readers: () => number[]): Letter {
+function checked(letter: Letter, author: number, readers: () => number[], groupId = 0): Letter {
   // It stands in the chat as a line of the app's own, which no person writes.
   if (letter.format === FORMAT.redPacketTaken)
     throw new Refusal('无法发送该消息')
+  if (letter.format === FORMAT.redPacket && !findSent(author, letter.uuid ?? ''))
+    return { ...letter, content: truePacket(letter.content, author, groupId) }
   return letter.format === FORMAT.dynamic ? { ...letter, content: trueCard(letter.content, readers()) } : letter
 }
 
@@ -78,7 +81,7 @@ function keepOnce(action: string, sender: number, receiver: number, letter: Lett
 
 export function writeTo({ actor, session }: Author, peer: number, written: Letter): Readonly<Message> {
   mayWriteTo(actor.id, peer)
-  const letter = checked(written, () => [peer])
+  const letter = checked(written, actor.id, () => [peer])
   const [own, other] = [String(actor.id), String(peer)]
   return keepOnce(ACTION.message, actor.id, peer, letter, (sent) => {
     channel.deliver(peer, { action: ACTION.message, sender: own, receiver: other, ...sent, title: titleWith(letter.title, actor) })
@@ -88,9 +91,11 @@ export function writeTo({ actor, session }: Author, peer: number, written: Lette
 
 export function writeInto({ actor, session }: Author, groupId: number, unsigned: Letter): Readonly<Message> {
   mayWriteInto(actor.id, groupId)
-  const letter = { ...checked(unsigned, () => membersOf(groupId).map(({ uid }) => uid)), title: titleWith(unsigned.title, actor, true) }
+  const letter = { ...checked(unsigned, actor.id, () => membersOf(groupId).map(({ uid }) => uid), groupId), title: titleWith(unsigned.title, actor, true) }
   const [sender, extra] = [String(groupId), String(actor.id)]
   return keepOnce(ACTION.groupMessage, actor.id, groupId, letter, (sent) => {
+    if (letter.format === FORMAT.redPacket)
+      markPosted(letter.content)
     for (const { uid } of membersOf(groupId)) {
       if (uid === actor.id)
         channel.deliver(uid, { action: ACTION.ownGroupMessage, sender, receiver: extra, extra, ...sent }, session)

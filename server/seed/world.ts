@@ -1,4 +1,5 @@
 import { clearWorld } from '../world/collection'
+import { seedCoupons } from './coupons'
 import { seedCustomerService } from './customerService'
 import { seedDynamics } from './dynamics'
 import { seedEmoticons } from './emoticons'
@@ -18,7 +19,7 @@ import { seedStores } from './stores'
 import { seedTrains } from './trains'
 
 /** What each subject begins with, in the order in which one needs another */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas, seedStores, seedShop, seedLive, seedTrains]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCoupons, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas, seedStores, seedShop, seedLive, seedTrains]
 
 /** Empties the world and fills it anew. */
 export async function seedWorld(): Promise<void> {

@@ -1,6 +1,8 @@
 import type { GoodsContext } from './chats/goods'
 import type { Relay, relays } from '@/messaging/relays'
 import { watch } from 'vue'
+import { current } from '@/db/session'
+import { onNews } from '@/frame/news'
 import { relayTo } from '@/messaging/relays'
 import { callPlugin } from '@/platform/callPlugin'
 import { onPanel } from '@/platform/panel'
@@ -36,6 +38,11 @@ watch(() => state.phase, async (phase) => {
 keepIndex()
 followPayments()
 onPanel('goods', async ({ context }) => (await import('./chats/goods')).chatAboutGoods(context as GoodsContext))
+
+/** What was paid for before the app was closed */
+const lookForPackets = async () => (await import('./redPackets/post')).postForgotten().catch(error => console.debug('red packets', error))
+watch(current, db => db && lookForPackets(), { immediate: true })
+onNews('networkBack', lookForPackets)
 
 /** When the app has nothing better to do */
 const TIDY_AFTER_MS = 60_000

@@ -1,5 +1,5 @@
 import type { ApiEnvelope } from './envelope'
-import type { Read } from '@/common/read'
+import type { Read, Reader } from '@/common/read'
 import { flag, id, key, list, longText, maybe, number, oneOf, record, sum, text } from '@/common/read'
 
 /** What points were moved for; the places of the tabs in their log */
@@ -90,3 +90,18 @@ export type RechargedUser = Read<typeof rechargedUser>
 
 /** One line of an order for several people */
 export const rechargeEntry = record({ uid: id, mealId: id })
+
+/** A movement of points. `status` 0: spent, else earned; `payState` 0: it succeeded */
+export const pointsLogEntry = record({ businessName: text, status: number, payGf: sum, payState: number, createTime: text, orderSn: key })
+export type PointsLogEntry = Read<typeof pointsLogEntry>
+
+/** A payment in money. `type`: `PAID`, `RETURNED` or `FAILED` */
+export const moneyLogEntry = record({ businessName: text, payType: text, type: number, tradeAmount: sum, orderType: number, mvrxOrderNo: key, createTime: text })
+export type MoneyLogEntry = Read<typeof moneyLogEntry>
+
+/** One month of a log: "2027-01" */
+export const monthOf = <Of extends Reader>(entry: Of) => record({ time: key, gfLogVoList: list(entry) })
+export interface Month<Entry> {
+  time: string
+  gfLogVoList: Entry[]
+}

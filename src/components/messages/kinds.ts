@@ -18,6 +18,7 @@ import MerchantMessage from './MerchantMessage.vue'
 import PictureMessage from './PictureMessage.vue'
 import PlaceMessage from './PlaceMessage.vue'
 import RecordMessage from './RecordMessage.vue'
+import RedPacketMessage from './RedPacketMessage.vue'
 import SharedMessage from './SharedMessage.vue'
 import TextMessage from './TextMessage.vue'
 import VideoMessage from './VideoMessage.vue'
@@ -44,6 +45,7 @@ const kinds: Partial<Record<FormatName, Component<MessageProps>>> = {
   goods: GoodsMessage,
   order: GoodsMessage,
   record: RecordMessage,
+  redPacket: RedPacketMessage,
   charity: SharedMessage,
   wheel: SharedMessage,
   hotel: SharedMessage,

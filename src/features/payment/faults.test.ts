@@ -7,6 +7,7 @@ import { moneyLines, payments } from '../../../server/bank/payments'
 import { pointsLinesOf, pointsOf } from '../../../server/bank/points'
 import { channel } from '../../../server/channel'
 import { startTestServer } from '../../../server/testing'
+import { members } from '../../../server/world/groups'
 import { choices, Payer } from './testing'
 
 const PAYMENTS = 1000
@@ -71,6 +72,8 @@ it(`takes money and points once, and gives what was paid for, whatever breaks (F
     payers.set(data.user.id, payer)
     await payer.start()
   }
+  const people = [...payers.keys()]
+  people.forEach(uid => members.add({ groupId: 1, uid, type: 0, alias: '', createtime: 0 }))
   calm = false
   await Promise.all([...payers.values()].map(async (payer) => {
     for (let count = 0; count < PAYMENTS / PEOPLE; count++) {
@@ -86,7 +89,8 @@ it(`takes money and points once, and gives what was paid for, whatever breaks (F
   }))
 
   calm = true
-  await phone.post('/dev/clock', { ms: 60 * 60_000 })
+  // Until the last share has arrived, and what nobody took is back
+  await phone.post('/dev/clock', { ms: 49 * 3600_000 })
   for (const payer of payers.values()) {
     payer.app.news.raise('appShow')
     for (const trial of trials)

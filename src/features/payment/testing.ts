@@ -45,6 +45,8 @@ const load = async () => ({
   address: await import('@/api/shop/address'),
   order: await import('@/api/shop/order'),
   travel: await import('@/api/travel'),
+  redPacket: await import('@/api/redPacket'),
+  message: await import('@/api/message'),
   goPay: await import('./goPay'),
   results: await import('./results'),
   waiting: await import('./waiting'),

@@ -6,11 +6,13 @@ import CardIcon from '~icons/mingcute/idcard-line'
 import PlaceIcon from '~icons/mingcute/location-line'
 import VoiceCallIcon from '~icons/mingcute/phone-line'
 import PictureIcon from '~icons/mingcute/pic-line'
+import PacketIcon from '~icons/mingcute/red-packet-line'
 import VideoCallIcon from '~icons/mingcute/video-camera-line'
 import VideoIcon from '~icons/mingcute/video-line'
 import { positionOf } from '@/features/map/places'
-import { askPage } from '@/frame/navigation'
+import { askPage, jump_url } from '@/frame/navigation'
 import { FORMAT } from '@/wire/formats'
+import { ACTION } from '@/wire/packets'
 import { useMedia } from './media'
 
 export function useTools({ peer, isGroup }: ChatHeader, send: (format: number, content: string) => Promise<void>): Tool[] {
@@ -43,5 +45,6 @@ export function useTools({ peer, isGroup }: ChatHeader, send: (format: number, c
     { name: '文件', icon: FileIcon, open: sendFile },
     { name: '位置', icon: PlaceIcon, open: sendPlace },
     { name: '名片', icon: CardIcon, open: sendPeople },
+    ...isGroup ? [{ name: '工分红包', icon: PacketIcon, open: () => jump_url('/pages/red_envelope/send_out', { id: peer, action: ACTION.groupMessage }) }] : [],
   ]
 }

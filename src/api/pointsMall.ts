@@ -1,0 +1,25 @@
+import { list, record } from '@/common/read'
+import { mallCoupon, userCoupon } from '@/wire/bank'
+import { ajax } from './client'
+
+/** What points buy: everything, or what is good for 1 trains, 2 planes, 3 hotels */
+export const getCouponList = (type: number | '') =>
+  ajax({ url: '/coupon/getCouponList', params: { type }, needToken: true, reads: record({ content: list(mallCoupon) }) })
+
+export const getCouponDetails = (couponId: string) =>
+  ajax({ url: '/coupon/getCouponDetails', params: { couponId }, needToken: true, reads: mallCoupon })
+
+export interface Exchange {
+  couponId: string
+  payPassword: string
+  /** Points, without and with the fee */
+  num: string
+  totalNum: string
+}
+
+export const changeCouponDetails = (exchange: Exchange) =>
+  ajax({ url: '/coupon/exchangeCoupon', method: 'POST', data: exchange, isJson: true, needToken: true, purchase: `coupon ${exchange.couponId}`, mayBeEmpty: true })
+
+/** The user's own coupons. `type` 0: all; `isUse` 0 unused, 1 used, 2 expired */
+export const getOwnCoupons = (type: number, isUse: number) =>
+  ajax({ url: '/coupon/userCouponList', method: 'POST', data: { type, isUse }, isJson: true, needToken: true, reads: record({ content: list(userCoupon) }) })

@@ -1,0 +1,34 @@
+import { id, list } from '@/common/read'
+import { redPacketDetail as detail, groupSize, packetState, redPacketDraws, unpostedPacket } from '@/wire/redPacket'
+import { ajax } from './client'
+
+export const groupMemberCount = (groupId: number) => ajax({ url: '/group/member/groupMemberCount', params: { groupId }, needToken: true, reads: groupSize })
+
+export interface NewRedPacket {
+  type: number
+  packetNum: string
+  /** Points, without and with the fee */
+  gfPrice: string
+  gfPricePay: string
+  /** The group */
+  businessId: number
+  remark: string
+  payPassword: string
+}
+
+/** Answers the packet's id. */
+export function sendRedPacket(packet: NewRedPacket) {
+  const { type, packetNum, gfPrice, businessId, remark } = packet
+  return ajax({ url: '/redPacket/sendRedPacket', method: 'POST', data: packet, isJson: true, needToken: true, purchase: `packet ${[type, packetNum, gfPrice, businessId, remark]}`, reads: id })
+}
+
+/** What was paid for and stands in no chat yet; not every server tells. */
+export const unpostedPackets = () => ajax({ url: '/redPacket/unposted', needToken: true, quiet: true, reads: list(unpostedPacket) })
+
+export const getRedIsOver = (redPacketId: number) => ajax({ url: '/redPacket/getRedIsOver', params: { redPacketId }, needToken: true, reads: packetState })
+export const getRedPacket = (redPacketId: number, businessId: number) =>
+  ajax({ url: '/redPacket/getRedPacket', method: 'POST', data: { redPacketId, businessId }, isJson: true, needToken: true, mayBeEmpty: true })
+
+export const redPacketDetail = (redPacketId: number) => ajax({ url: '/redPacket/redPacketDetail', params: { redPacketId }, needToken: true, reads: detail })
+export const redPacketDetailList = (redPacketId: number, currentPage: number) =>
+  ajax({ url: '/redPacket/redPacketDetailList', params: { redPacketId, currentPage }, needToken: true, reads: redPacketDraws })
