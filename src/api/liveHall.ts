@@ -36,8 +36,8 @@ export interface BillQuery {
   /** 1 income, 0 withdrawals, '' both */
   changeType: 0 | 1 | ''
   currentPage: number
-  timeYear?: number
-  timeMonth?: number
+  timeYear?: string
+  timeMonth?: string
 }
 export const imAccountLogList = (query: BillQuery) => get('/imUserAccountLog/imAccountLogList', liveBill, { ...query, currencyType: 0, size: 20 })
 
