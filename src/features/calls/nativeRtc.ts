@@ -1,3 +1,4 @@
+import type { Line } from '../media/line'
 import type { CallKind } from './call'
 import type { CallEnd } from './callResult'
 import type { PluginEvent } from '@/platform/callPlugin'
@@ -14,8 +15,9 @@ import { jump_url } from '@/frame/navigation'
 import { sendBufferTag } from '@/messaging/connection'
 import { callPlugin } from '@/platform/callPlugin'
 import { state } from '@/session/state'
-import { NO_CALL, useUser } from '@/store/user'
+import { useUser } from '@/store/user'
 import { ACTION, kindOf } from '@/wire/packets'
+import { takeLine } from '../media/line'
 import { createLivekitMessage } from '../meetings/records'
 import { clockText } from './clock'
 import { isMissed, keepInChat, keepMissed, keepRecord, readNames } from './records'
@@ -41,17 +43,21 @@ async function contacts(): Promise<Contact[]> {
 
 const tell = (work: Promise<unknown>) => void work.catch(error => console.error('call plug-in', error))
 
-/** A call that the plug-in doesn't begin leaves the line free. */
-async function take(from: number, begin: () => Promise<unknown>): Promise<void> {
-  const user = useUser()
-  user.onLine = true
-  user.callId = from
+/** What the plug-in does on the line */
+let line: Line | undefined
+function free(): void {
+  line?.release()
+  line = undefined
+}
+
+/** A call or a meeting that the plug-in doesn't begin leaves the line free. */
+export async function take(from: number, begin: () => Promise<unknown>): Promise<void> {
+  line = takeLine(from)
   try {
     await begin()
   }
   catch (error) {
-    user.onLine = false
-    user.callId = NO_CALL
+    free()
     sendBufferTag('')
     throw error
   }
@@ -112,14 +118,14 @@ export function checkNativeCall(packet: SocketPacket): void {
     if (to === 'calls')
       tell(callPlugin!.onWebrtcEventMessage(signal))
     if (action === ACTION.callCancelled && sameId(user.callId, sender))
-      user.onLine = false
+      free()
     return
   }
   if (isMissed(packet))
     return void keepMissed(packet)
   // The same person calls again: that app has started anew.
   if (ofOne && sameId(user.callId, sender))
-    user.onLine = false
+    free()
   if (user.onLine) {
     (ofOne ? busyCall(sender) : busyCalls(String(extra))).catch(error => console.debug('busy', error))
     return
@@ -161,23 +167,22 @@ export async function handleListenNative({ key, data }: PluginEvent): Promise<vo
     sendBufferTag(String(data))
   }
   else if (key === 'ACTION_START_ROOM_CALLING') {
-    user.onLine = true
+    line ??= takeLine()
   }
   else if (key === 'ACTION_CALL_FINISHED') {
-    user.onLine = false
-    user.callId = NO_CALL
+    free()
     const event = EVENTS[data.state]
     if (event && me)
       await keepInChat({ event, direction: data.role === 0 ? 0 : 1, type: data.type === 0 ? 'voice' : 'video', callTime: clockText(seconds(data.duration)), userId: me, peerId: data.uid })
   }
   else if (key === 'ACTION_ROOM_CALL_FINISHED') {
-    user.onLine = false
+    free()
     sendBufferTag('')
     const result = RESULTS[data.state]
     await keepRecord({ tag: data.tag, host: data.uid, people: readNames(data.member), isVideo: data.type === 11 }, result, result === 'hangup' ? clockText(seconds(data.duration)) : '')
   }
   else if (key === 'ACTION_MEETING_FINISHED' || key === 'ACTION_MEETING_RING') {
-    user.onLine = false
+    free()
     const isOver = key === 'ACTION_MEETING_FINISHED'
     const { tag, uid, name, members, title, description, dueTime, duration } = data
     await createLivekitMessage({

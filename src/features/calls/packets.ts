@@ -9,7 +9,7 @@ import { useUser } from '@/store/user'
 import { ACTION, kindOf, packetIs } from '@/wire/packets'
 import { GroupCall } from './group'
 import { PairCall } from './pair'
-import { openCallPage, present, takeLine } from './present'
+import { begin, openCallPage, present } from './present'
 import { isMissed, keepMissed, readNames, tagOf } from './records'
 
 const INVITATIONS: Record<string, { kind: 'voice' | 'video', ofSeveral: boolean }> = {
@@ -70,7 +70,7 @@ function invitedByOne(packet: SocketPacket, kind: Call['kind'], me: number): Cal
   if (useUser().onLine)
     return refuse(busyCall(from))
   const next = new PairCall(kind, false, me, from)
-  takeLine(next)
+  begin(next)
   // The camera opens only for who has asked for it.
   if (areMeeting)
     next.answer(call.isVideo)
@@ -85,7 +85,7 @@ function invitedToSeveral(packet: SocketPacket, kind: Call['kind'], me: { id: nu
   if (useUser().onLine)
     return refuse(busyCalls(tag))
   const next = new GroupCall({ kind, isCaller: false, me, tag, host: Number(packet.sender), people: readNames(packet.content) })
-  takeLine(next)
+  begin(next)
   openCallPage(next)
   return next
 }

@@ -8,7 +8,8 @@ import { sendBufferTag } from '@/messaging/connection'
 import { whenClosing } from '@/platform/life'
 import { createPlayer } from '@/platform/player'
 import { state } from '@/session/state'
-import { NO_CALL, useUser } from '@/store/user'
+import { useUser } from '@/store/user'
+import { takeLine } from '../media/line'
 import { GroupCall } from './group'
 import { PairCall } from './pair'
 
@@ -24,26 +25,29 @@ function ringWhile(call: Call): void {
     player.play(sounds.msg)
 }
 
-/** Other features see by the store that the line is taken, and by whom. */
-function show(call: Call): void {
-  const user = useUser()
-  const { step } = call.state
-  const isPair = call instanceof PairCall
-  user.onLine = !step ? false : !isPair || ['opening', 'calling', 'ringing'].includes(step) ? true : 2
-  user.callId = step && isPair ? call.peer.id : NO_CALL
-  user.specia = step === 'ringing' && isPair ? { type: call.kind, id: call.peer.id, show: true } : { show: false }
+const UNANSWERED = ['opening', 'calling', 'ringing']
+
+/** A call between two that comes in stands above every page. */
+function announce(call: Call): void {
+  const isShown = call.state.step === 'ringing' && call instanceof PairCall
+  useUser().specia = isShown ? { type: call.kind, id: call.peer.id, show: true } : { show: false }
 }
 
 /** From now on this call has the line, until it ends. */
-export function takeLine(call: Call): void {
+export function begin(call: Call): void {
+  const line = takeLine(call instanceof PairCall ? call.peer.id : undefined)
   present.value = call
   if (call instanceof GroupCall)
     sendBufferTag(call.tag)
   const unfollow = watch(() => call.state.step, (step) => {
     ringWhile(call)
-    show(call)
-    if (step)
+    announce(call)
+    if (step) {
+      if (call instanceof PairCall && !UNANSWERED.includes(step))
+        line?.connect()
       return
+    }
+    line?.release()
     queueMicrotask(() => unfollow())
     const { by, say } = call.state.end ?? {}
     if (by === 0 && !say)

@@ -6,11 +6,11 @@ import { findMembers } from '@/data/people/groups'
 import { jump_url } from '@/frame/navigation'
 import { CARD, hidePermissionCard, storage_space_text } from '@/frame/permissions'
 import { useUser } from '@/store/user'
+import { isLineFree } from '../media/line'
 import { GroupCall } from './group'
-import { isLineFree } from './line'
 import { callMulti, callSingle, handleGroupMetting, isUIKitEnable, recallRoom } from './nativeRtc'
 import { PairCall } from './pair'
-import { openCallPage, takeLine } from './present'
+import { begin, openCallPage } from './present'
 
 const quietly = (work: Promise<void>) => void work.catch(error => console.error('call plug-in', error))
 
@@ -23,7 +23,7 @@ export function callPerson(id: Id, kind: CallKind): void {
   if (isUIKitEnable())
     return quietly(callSingle(Number(id), kind))
   const call = new PairCall(kind, true, user.id, Number(id))
-  takeLine(call)
+  begin(call)
   openCallPage(call)
   call.place()
 }
@@ -36,7 +36,7 @@ export function callPeople(people: CallMemberMap, kind: CallKind, gid?: number, 
   if (isUIKitEnable())
     return quietly(recallRoom(people, kind))
   const call = new GroupCall({ kind, isCaller: true, me: user, tag: uniqueName(), host: user.id, people, gid })
-  takeLine(call)
+  begin(call)
   openCallPage(call, method)
   call.place()
 }

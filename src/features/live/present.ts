@@ -1,9 +1,11 @@
 import type { LiveDevices } from './devices'
 import type { Room, RoomEnd } from './room'
 import type { Stay } from './stay'
+import type { Line } from '@/features/media/line'
 import type { OpenPage } from '@/frame/stack'
 import { computed, inject, shallowRef, watch } from 'vue'
 import { leaveImRoom } from '@/api/live'
+import { takeLine } from '@/features/media/line'
 import { jump_url } from '@/frame/navigation'
 import { confirm, toast, whileLoading } from '@/frame/overlays'
 import { pageKey, usePage } from '@/frame/page'
@@ -12,7 +14,6 @@ import { stayAwake } from '@/platform/awake'
 import { whenClosing } from '@/platform/life'
 import { askBeforeRoom } from '@/session/jumpLive'
 import { state as session } from '@/session/state'
-import { useUser } from '@/store/user'
 import { ROOM } from '@/wire/live'
 import { stayIn } from './stay'
 
@@ -65,12 +66,15 @@ async function resume(room: Present): Promise<void> {
 
 /** Whoever is heard by a whole room takes no call beside it: callers find the line busy. */
 function holdLine(room: Present): void {
-  const user = useUser()
-  let isHeld = false
+  let line: Line | undefined
   const unfollow = watch(() => [isOpen(room), room.isAnchor || room.state.ownSeat === 2], ([goesOn, isHeardByAll]) => {
-    const holds = goesOn && isHeardByAll
-    if (holds !== isHeld)
-      user.onLine = isHeld = holds
+    if (goesOn && isHeardByAll) {
+      line ??= takeLine()
+    }
+    else {
+      line?.release()
+      line = undefined
+    }
     if (goesOn)
       return
     queueMicrotask(() => unfollow())

@@ -5,6 +5,7 @@ import { navigate, pages } from '@/frame/stack'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
+import { take } from '../calls/nativeRtc'
 
 declare module '@/frame/news' {
   interface News {
@@ -17,22 +18,17 @@ const SETTLED: Record<string, string> = { [ACTION.meetingJoinedElsewhere]: 'å·²ç
 const RING_PAGE = 'pages/livekit/playing'
 
 function ring({ sender, action, content, timestamp }: SocketPacket): void {
-  const user = useUser()
   const tag = String(content ?? '')
   const isShown = pages.some(({ route, query }) => route.path === RING_PAGE && query.tag === tag)
-  if (user.onLine || !tag || isShown)
+  if (useUser().onLine || !tag || isShown)
     return
   if (!callPlugin) {
     if (navigate('navigateTo', `/${RING_PAGE}`, { params: { tag } }))
       dropQuestions()
     return
   }
-  user.onLine = true
-  user.callId = Number(sender)
-  callPlugin.onReceiveMeetingRing({ sender, action, content, timestamp }).catch((error) => {
-    console.error('call plug-in', error)
-    user.onLine = false
-  })
+  take(Number(sender), () => callPlugin!.onReceiveMeetingRing({ sender, action, content, timestamp }))
+    .catch(error => console.error('call plug-in', error))
 }
 
 /** Takes the packets of meetings. What happens inside of one comes by its room. */

@@ -3,7 +3,7 @@ import type { CallMemberMap } from '@/wire/webrtc'
 import { getRoomInfo } from '@/api/livekit'
 import { navigate } from '@/frame/stack'
 import { callPlugin } from '@/platform/callPlugin'
-import { isLineFree } from '../calls/line'
+import { isLineFree } from '../media/line'
 
 /** What the room page is opened with: people to ring for a new meeting, or what to switch on in one that there is */
 export interface Entrance {
