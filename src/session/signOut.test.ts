@@ -20,7 +20,7 @@ it('empties every store, a feature\'s own too, and leaves the device what is its
   useUser().SET_TOKEN('secret')
   useUser().SET_USER(me)
   useUser().replyList.push(me)
-  useRoot().dynamics_user_obj = { ...me }
+  useRoot().known_account = { username: me.name, area_code: '+86' }
   wallet.cards.push('林夏')
   wallet.balance = '林夏'
   setItem('qv_vip', { flag: true })

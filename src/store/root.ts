@@ -1,4 +1,3 @@
-import type { Id } from '@/common/ids'
 import type { KvtUser, KvtVipUser } from '@/wire/user'
 import { defineStore } from 'pinia'
 import { siteinfo } from '@/config/siteinfo'
@@ -45,24 +44,12 @@ export const useRoot = defineStore('root', {
     index_long_press_show: false,
     plusCircleIndex_show: false,
 
-    /** The chat window and what it hands on. */
-    leave_used_chat_obj: {} as Record<string, unknown>,
-    leave_used_chat_show: false,
-
     /** What one page prepares and another draws or sends */
-    auditIdea: '',
     vq_web_view: '',
-    visible_content: {} as Record<string, unknown>,
-    follow_us_obj: {} as Record<string, unknown>,
     /** What a person is asked who has to show that he is one: a text, or the name of a picture at `q_val_url` */
     q_val: '',
     q_val_url: siteinfo.questionUrl,
-    dynamics_user_obj: {} as Record<string, unknown>,
-    payment_method_obj: {} as Record<string, unknown>,
-    kvt_login_obj: {} as Record<string, unknown>,
     /** The number that somebody has just registered, or set a new password for; the sign-in page takes it up. */
     known_account: undefined as undefined | { username: string, area_code: string },
-    /** The password sign-in that waits for the check of an unfamiliar device. */
-    uso_emergencial_obj: { telephone: '', area_code: '+86', sent_to: '', version: '' as Id, cid: '' },
   }),
 })

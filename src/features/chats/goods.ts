@@ -1,9 +1,9 @@
 import type { Id } from '@/common/ids'
 import type { OpenPage } from '@/frame/stack'
+import { defineStore } from 'pinia'
 import { sameId } from '@/common/ids'
 import { jump_url } from '@/frame/navigation'
 import { pages, topPage } from '@/frame/stack'
-import { useRoot } from '@/store/root'
 import { ACTION } from '@/wire/packets'
 
 /** What the idle-goods service hands to a chat: something that is sold, or an order */
@@ -19,6 +19,11 @@ export interface GoodsContext {
   chatName: string
   [field: string]: unknown
 }
+
+/** What the user has come to talk about, until it is sent or put away */
+export const useOfferedGoods = defineStore('offeredGoods', {
+  state: () => ({ about: undefined as GoodsContext | undefined }),
+})
 
 const GOODS = 1
 const NOTHING = 3
@@ -42,8 +47,5 @@ export function chatAboutGoods(context: GoodsContext, close?: () => void): void 
     close()
   else
     jump_url(`/${CHAT_PAGE}`, { id: chatId, action: ACTION.message, user_name: chatName, userType: CUSTOMER_SERVICE }, isChat ? 'redirectTo' : 'navigateTo')
-  // A chat that was left has put its own card away.
-  const root = useRoot()
-  root.leave_used_chat_obj = context
-  root.leave_used_chat_show = Number(context.type) !== NOTHING
+  useOfferedGoods().about = Number(context.type) === NOTHING ? undefined : context
 }

@@ -2,12 +2,14 @@ import type { GoodsContext } from '@/features/chats/goods'
 import { readFields } from '@/common/foreign'
 import { MINI_PROGRAMS } from '@/common/miniPrograms'
 import { chatAboutGoods } from '@/features/chats/goods'
+import { billOfProgram } from '@/features/payment/programBills'
 import { jump_url } from '@/frame/navigation'
 import { raise } from '@/frame/news'
 import { get_kvt_user } from '@/session/records'
 import { getAvatar } from '@/store/avatars'
 import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
+import { SPECIES } from '@/wire/bank'
 
 declare module '@/frame/news' {
   interface News {
@@ -20,19 +22,14 @@ type Data = Record<string, unknown>
 /** `close` ends the service that speaks. */
 type Answer = (data: Data, close: () => void) => unknown
 
-const HOTEL_ORDER = 2
-const IDLE_GOODS_ORDER = 5
-
 /** What goes into an address is one short value each. */
 const known = (data: Data) => readFields(data, { type: 'text', payAmount: 'number', finalPrice: 'number', money: 'number', chatId: 'number' }) ?? {}
 
 const share = (page: string): Answer => data => jump_url(`/pages/share/${page}`, {}, undefined, data)
 
-/** The order itself waits in the store: it stands in no address and no log. */
-function pay(order: Data, params: { species: number, money?: number, type?: string }): void {
-  useRoot().payment_method_obj = order
-  jump_url('/pages/choose_payment/choose_payment', params)
-}
+/** The order itself is handed over: it stands in no address and no log. */
+const pay = (order: Data, params: { species: typeof SPECIES.hotel | typeof SPECIES.idleGoods, money?: number, type?: string }): void =>
+  jump_url('/pages/choose_payment/choose_payment', params, undefined, billOfProgram(params.species, order))
 
 async function registered(close: () => void): Promise<void> {
   if ((await get_kvt_user(true)).kvtUsername)
@@ -56,13 +53,13 @@ const EVENTS: Record<string, Record<string, Answer>> = {
     voucher: () => jump_url(useRoot().kvt_user.kvtUsername ? '/pages/gongfen_mall/index' : '/pages/welfare/kvt_user_box'),
     useVoucher: data => jump_url('/pages/ticket/index', { CouponType: known(data).type }),
     manageBank: data => jump_url('/pages/bank_card/index', { type: known(data).type }),
-    pay: data => pay(data, { species: HOTEL_ORDER, money: known(data).payAmount }),
+    pay: data => pay(data, { species: SPECIES.hotel, money: known(data).payAmount }),
   },
   [MINI_PROGRAMS.idleGoods]: {
     delMiniProgram,
     share: share('leave_unused'),
-    pay: data => pay(data, { species: IDLE_GOODS_ORDER, money: known(data).finalPrice }),
-    withdrawal: data => pay(data, { type: 'withdrawal', species: IDLE_GOODS_ORDER, money: known(data).money }),
+    pay: data => pay(data, { species: SPECIES.idleGoods, money: known(data).finalPrice }),
+    withdrawal: data => pay(data, { type: 'withdrawal', species: SPECIES.idleGoods, money: known(data).money }),
     chat: (data, close) => known(data).chatId && chatAboutGoods(data as GoodsContext, close),
   },
   [MINI_PROGRAMS.pointsMall]: {

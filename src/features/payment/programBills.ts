@@ -2,25 +2,20 @@ import type { Bill } from './pay'
 import { createAliPayOrderExternalPay, hotelCreateAliPayOrder } from '@/api/payment'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/miniProgram'
 import { topPage } from '@/frame/stack'
-import { useRoot } from '@/store/root'
 import { SPECIES } from '@/wire/bank'
 
 /** A second step at once would be taken for a double tap. */
 const AFTER_STEP_MS = 150
 
-/** Services in the app leave their order in the store; it is created by a request of each service's own. */
+/** The order of a service in the app is created by a request of its own. */
 const ORDERS = { [SPECIES.hotel]: hotelCreateAliPayOrder, [SPECIES.idleGoods]: createAliPayOrderExternalPay }
 const PROGRAMS = { [SPECIES.hotel]: MINI_PROGRAMS.hotel, [SPECIES.idleGoods]: MINI_PROGRAMS.idleGoods }
 
 const isOfProgram = (species: number): species is keyof typeof ORDERS => species in ORDERS
 
-/** What a service wants paid; nothing where none has asked */
-export function billOfProgram(species: number): Pick<Bill, 'order'> | undefined {
-  const prepared = useRoot().payment_method_obj
-  if (!isOfProgram(species) || !Object.keys(prepared).length)
-    return undefined
-  return { order: paymentType => ORDERS[species]({ ...prepared, paymentType }) }
-}
+/** What a service wants paid */
+export const billOfProgram = (species: keyof typeof ORDERS, prepared: Record<string, unknown>): Pick<Bill, 'order'> =>
+  ({ order: paymentType => ORDERS[species]({ ...prepared, paymentType }) })
 
 /** The service goes on where it was left, whatever came of the payment. It may have been closed for it. */
 export function returnToProgram(species: number): void {
