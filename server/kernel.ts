@@ -4,6 +4,7 @@ import type { Session } from './world/sessions'
 import type { ApiEnvelope } from '@/wire/envelope'
 import process from 'node:process'
 import { Fields } from './fields'
+import { plainServer } from './messaging/plain'
 import { once } from './once'
 import { Refusal } from './refusal'
 import { sessionOfTicket } from './shop/ticket'
@@ -60,7 +61,7 @@ export interface Manner {
 /** Names a request that may come again because its answer was lost. */
 function numberOf({ request }: Visit, actor: number): string | undefined {
   const { requestId } = request.query as { requestId?: unknown }
-  return typeof requestId === 'string' ? `${actor} ${request.method} ${request.url.split('?')[0]} ${requestId}` : undefined
+  return typeof requestId === 'string' && !plainServer.on ? `${actor} ${request.method} ${request.url.split('?')[0]} ${requestId}` : undefined
 }
 
 function declare<Given extends Visit & Partial<Call>>(server: FastifyInstance, success: number, meet: (visit: Visit) => Given): Declare<Given> {

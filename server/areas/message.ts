@@ -8,7 +8,7 @@ import { channel } from '../channel'
 import { now } from '../clock'
 import { avatarOf } from '../files/addresses'
 import { withFields } from '../kernel'
-import { plainBacklogs } from '../messaging/plain'
+import { plainServer } from '../messaging/plain'
 import { mayWriteTo, mustBeMember, takeBack, writeInto, writeTo } from '../messaging/posting'
 import { confirm, confirmBacklog, handOut } from '../messaging/queues'
 import { titleWith } from '../messaging/titles'
@@ -104,12 +104,12 @@ export function message(route: Routes) {
       groupMessageList: byGroup(of(ACTION.groupMessage, ACTION.robotMessage)),
       officialMessageList: of(ACTION.officialMessage),
       actionMessageList: packets.filter(({ action }) => !LISTED.includes(action)),
-      ...!plainBacklogs.on && { until: backlog.at(-1)?.id ?? 0 },
+      ...!plainServer.on && { until: backlog.at(-1)?.id ?? 0 },
     }
   })
   /** What came after the backlog was handed out isn't confirmed with it. */
   route.post('/message/receive/all', ({ session, fields }): void =>
-    confirmBacklog(session, plainBacklogs.on ? Infinity : fields.has('until') ? fields.number('until') : undefined))
+    confirmBacklog(session, plainServer.on ? Infinity : fields.has('until') ? fields.number('until') : undefined))
   route.post('/message/receive/:id', ({ session, fields }): void => confirm(session, fields.text('action', ''), fields.number('id')))
 
   route.post('/message/read', ({ actor, fields }) => {

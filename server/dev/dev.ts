@@ -11,7 +11,7 @@ import { channel } from '../channel'
 import { now } from '../clock'
 import { clearFiles } from '../files/store'
 import { hangUp } from '../messaging/lines'
-import { plainBacklogs } from '../messaging/plain'
+import { plainServer } from '../messaging/plain'
 import { withdraw } from '../messaging/queues'
 import { forgetAnswers } from '../once'
 import { Refusal } from '../refusal'
@@ -52,7 +52,7 @@ export function dev({ open }: Routes) {
 
   open.post('/dev/reset', async () => {
     faults.length = received.length = sentCodes.length = 0
-    plainBacklogs.on = false
+    plainServer.on = false
     clearFiles()
     forgetAllTries()
     forgetAnswers()
@@ -116,7 +116,7 @@ export function dev({ open }: Routes) {
     })
   })
   open.post('/dev/plain', ({ fields }) => {
-    plainBacklogs.on = fields.text('on') === 'true'
+    plainServer.on = fields.text('on') === 'true'
   })
   open.get('/dev/requests', ({ fields }) => received
     .filter(({ path }) => path.startsWith(fields.text('path', '')))

@@ -21,7 +21,7 @@ export function setPermissionTargetId(method: 'POST' | 'DELETE', userId: number 
 }
 
 export const robotCreate = (robot: { groupId: number, name: string, webhook: string }) => post<RobotRecord>('/group/robot', robot)
-export const robotDel = (id: number) => ajax({ url: `/group/robot/${id}`, method: 'DELETE', needToken: true })
+export const robotDel = (id: number) => ajax({ url: `/group/robot/${id}`, method: 'DELETE', needToken: true, isGone: async () => true })
 export const robotDisable = (id: number) => post(`/group/robot/disable/${id}`)
 export const robotEnable = (id: number) => post(`/group/robot/enable/${id}`)
 

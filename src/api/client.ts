@@ -29,6 +29,11 @@ export interface AjaxOptions extends Request {
   mayBeEmpty?: boolean
   /** Costs something: names what is bought, which then happens once however often it is asked for. */
   purchase?: string
+  /**
+   * Says whether what the request takes away is gone. When its first answer got lost, a server that doesn't know
+   * repetitions refuses the second: it is done all the same.
+   */
+  isGone?: () => Promise<boolean>
   /** `data` is a list: null is one in which nothing stands. */
   isList?: boolean
 }
@@ -40,6 +45,10 @@ export class ApiError extends Error {
     this.name = 'ApiError'
   }
 }
+
+/** The server answers, and knows nothing of it. */
+export const isMissing = (asked: Promise<{ data: unknown }>): Promise<boolean> =>
+  asked.then(({ data }) => !data, error => error instanceof ApiError && error.code !== 0)
 
 export const NO_CONNECTION = '网络连接失败，请稍后重试'
 export const MAINTENANCE = '系统维护中...'
@@ -142,5 +151,7 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
       raise('tokenRefused', token)
     throw new ApiError(body?.message ?? '', EXPIRED)
   }
+  if (body?.code && reply.isRepeated && await options.isGone?.().catch(() => false))
+    return { code: 200, message: '', data: undefined }
   return fail(body?.message || MAINTENANCE, Number(body?.code) || reply.status, body?.data)
 }

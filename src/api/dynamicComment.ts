@@ -1,9 +1,7 @@
 import type { Id } from '@/common/ids'
 import type { DynamicComment, NewComment } from '@/wire/dynamicComment'
-import { ajax } from './client'
+import { ajax, isMissing } from './client'
 import { listed } from './dynamics'
-
-const get = async <T>(url: string, params: Record<string, unknown>): Promise<T> => (await ajax<T>({ url, params, needToken: true })).data
 
 /** Pages count from 1. */
 export const commentList = (momentId: Id, currentPage: number) => listed<DynamicComment>('/momentCommentNew/commentList', { momentId, currentPage })
@@ -12,7 +10,15 @@ export const commentChildList = (parentId: Id, currentPage: number) => listed<Dy
 /** Both answer how many comments the post has now. */
 export const publishComment = async (comment: NewComment): Promise<number> =>
   (await ajax<number>({ url: '/momentCommentNew/publishComment', method: 'POST', data: comment, isJson: true, needToken: true })).data
-export const momentCommentNewDelComment = (commentId: Id) => get<number>('/momentCommentNew/delComment', { commentId })
+export const momentCommentNewDelComment = async (commentId: Id): Promise<number | undefined> => (await ajax<number>({
+  url: '/momentCommentNew/delComment',
+  params: { commentId },
+  needToken: true,
+  once: true,
+  mayBeEmpty: true,
+  isGone: () => isMissing(ajax({ url: '/momentCommentNew/commentChildList', params: { parentId: commentId, currentPage: 1 }, needToken: true, quiet: true })),
+})).data
 
 /** Turns the user's like, and answers how many the comment has now. */
-export const momentCommentLikeGiveLike = (commentId: Id) => get<number>('/momentCommentLike/giveLike', { commentId })
+export const momentCommentLikeGiveLike = async (commentId: Id): Promise<number> =>
+  (await ajax<number>({ url: '/momentCommentLike/giveLike', params: { commentId }, needToken: true, once: true })).data

@@ -1,7 +1,7 @@
 import type { Id } from '@/common/ids'
 import type { CountedPage } from '@/frame/pager'
 import type { DynamicCounts, DynamicListPage, DynamicPost, FollowRelation, NewDynamic, RelationCount } from '@/wire/dynamics'
-import { ajax } from './client'
+import { ajax, isMissing } from './client'
 
 export async function listed<T>(url: string, params: Record<string, unknown>): Promise<CountedPage<T>> {
   const { data } = await ajax<DynamicListPage<T>>({ url, params, needToken: true })
@@ -45,7 +45,7 @@ export const momentNewCityWideList = (cityName: string, place: FeedPlace) => cit
 export const momentNewFriendList = feed('/momentNew/friendList')
 export const momentNewFollowList = feed('/momentNew/followList')
 
-const ofPost = <T>(url: string) => async (momentId: Id): Promise<T> => (await ajax<T>({ url, params: { momentId }, needToken: true })).data
+const ofPost = <T>(url: string, once = false) => async (momentId: Id): Promise<T> => (await ajax<T>({ url, params: { momentId }, needToken: true, once })).data
 const details = ofPost<DynamicPost>('/momentNew/dynamicDetails')
 export const momentNewDynamicDetails = async (momentId: Id): Promise<DynamicPost[]> => readPosts([await details(momentId)])
 
@@ -54,11 +54,17 @@ export const dynamicOperateSeveral = async (momentId: Id): Promise<DynamicCounts
   (await ajax<DynamicCounts>({ url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet: true })).data
 
 /** Each turns the user's mark, and answers how many there are now. */
-export const momentNewLikeGiveLike = ofPost<number>('/momentNewLike/giveLike')
-export const momentNewCollectCollect = ofPost<number>('/momentNewCollect/collect')
+export const momentNewLikeGiveLike = ofPost<number>('/momentNewLike/giveLike', true)
+export const momentNewCollectCollect = ofPost<number>('/momentNewCollect/collect', true)
 /** Counts that the post was handed on. */
-export const transpond = ofPost<number>('/momentTranspond/transpond')
-export const momentNewDelMomentNew = (momentId: Id) => ajax({ url: '/momentNew/delMomentNew', params: { momentId }, needToken: true })
+export const transpond = ofPost<number>('/momentTranspond/transpond', true)
+export const momentNewDelMomentNew = (momentId: Id) => ajax({
+  url: '/momentNew/delMomentNew',
+  params: { momentId },
+  needToken: true,
+  once: true,
+  isGone: () => isMissing(ajax({ url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet: true })),
+})
 
 export const publishDynamic = (dynamic: NewDynamic) => ajax({ url: '/momentNew/publishDynamic', method: 'POST', data: dynamic, isJson: true, needToken: true })
 

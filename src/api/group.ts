@@ -2,7 +2,7 @@ import type { Id } from '@/common/ids'
 import type { GroupInfo, GroupLimit, GroupMember, MemberPage, MemberQuery } from '@/wire/group'
 import { sameId } from '@/common/ids'
 import { useUser } from '@/store/user'
-import { ajax } from './client'
+import { ajax, isMissing } from './client'
 
 /** Nothing for who isn't in the group, or when there is no such group */
 export const getGroupInfo = (id: Id, quiet = false) => ajax<GroupInfo>({ url: `/group/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
@@ -49,8 +49,9 @@ export const allowed = (id: Id) => call('POST', `/group/allowed/${id}`)
 export const notAllowed = (id: Id) => call('DELETE', `/group/allowed/${id}`)
 /** Makes a member the owner. */
 export const transfer = (groupId: Id, uid: Id) => call('POST', `/group/transfer/${groupId}`, { uid })
-export const quitGroup = (id: Id) => call('DELETE', `/group/member/quit/${id}`)
-export const disbandGroup = (id: Id) => call('DELETE', `/group/${id}`)
+const part = (url: string) => (id: Id) => ajax({ url: url + id, method: 'DELETE', isJson: true, needToken: true, isGone: () => isMissing(getGroupInfo(id, true)) })
+export const quitGroup = part('/group/member/quit/')
+export const disbandGroup = part('/group/')
 
 export const removeGroupMember = (groupId: Id, idList: Id[]) => post('/group/member/delete', { idList, groupId })
 /** The name that the user goes by in the group */

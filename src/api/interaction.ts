@@ -5,4 +5,4 @@ import { listed } from './dynamics'
 
 /** `type` 0 asks for all. */
 export const interactList = (type: number, currentPage: number) => listed<InteractionNotice>('/messageInteract/interactList', { type, currentPage })
-export const interactDel = (interactId: Id) => ajax({ url: '/messageInteract/interactDel', params: { interactId }, needToken: true })
+export const interactDel = (interactId: Id) => ajax({ url: '/messageInteract/interactDel', params: { interactId }, needToken: true, once: true, isGone: async () => true })

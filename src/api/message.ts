@@ -22,7 +22,7 @@ export const messageForward = (request: ForwardRequest) => post<Forwarded[]>('/m
 
 export async function revokeMsg(id: Id, action: Id): Promise<void> {
   if (id)
-    await ajax({ url: `/message/revoke/${id}`, method: 'DELETE', params: { action }, needToken: true })
+    await ajax({ url: `/message/revoke/${id}`, method: 'DELETE', params: { action }, needToken: true, isGone: async () => true })
 }
 
 /** Read receipts: nobody waits for them or hears of their failure. */

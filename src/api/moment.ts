@@ -1,6 +1,6 @@
 import type { Id } from '@/common/ids'
 import type { Entered, MomentComment, MomentPage, MomentPost, NewComment, NewMoment } from '@/wire/moment'
-import { ajax } from './client'
+import { ajax, isMissing } from './client'
 
 const listed = (url: string) => ajax<MomentPost[]>({ url, needToken: true, quiet: true, isList: true }) as Promise<MomentPage>
 
@@ -12,11 +12,11 @@ export const getFzD = (id: Id) => ajax<MomentPost>({ url: `/moment/${id}`, needT
 export const getFzCom = (id: Id) => ajax<MomentComment>({ url: `/comment/${id}`, needToken: true, quiet: true, mayBeEmpty: true })
 
 export const postPubFz = (moment: NewMoment) => ajax({ url: '/moment', method: 'POST', data: moment, isJson: true, needToken: true })
-export const delPubFz = (id: Id) => ajax({ url: `/moment/${id}`, method: 'DELETE', needToken: true })
+export const delPubFz = (id: Id) => ajax({ url: `/moment/${id}`, method: 'DELETE', needToken: true, isGone: () => isMissing(getFzD(id)) })
 
 export const sendFzCom = (comment: NewComment) =>
   ajax<number>({ url: '/comment', method: 'POST', data: comment, isJson: true, needToken: true }) as Promise<Entered>
 /** Takes a comment, a reply or a like back. */
-export const delFzCom = (id: Id) => ajax({ url: `/comment/${id}`, method: 'DELETE', needToken: true })
+export const delFzCom = (id: Id) => ajax({ url: `/comment/${id}`, method: 'DELETE', needToken: true, isGone: () => isMissing(getFzCom(id)) })
 export const praiseFzCom = (momentId: Id) =>
   ajax<number>({ url: `/comment/praise/${momentId}`, method: 'POST', data: { momentId }, needToken: true }) as Promise<Entered>

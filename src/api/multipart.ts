@@ -1,6 +1,8 @@
 export interface Reply {
   status: number
   text: string
+  /** The request had been sent before, and no answer came. */
+  isRepeated?: boolean
 }
 
 export interface Parcel {

@@ -4,5 +4,5 @@ import { ajax } from './client'
 
 export const collect = (message: Pick<Favourite, 'format' | 'content' | 'extra'>) =>
   ajax({ url: '/note/copy', method: 'POST', data: message, isJson: true, needToken: true })
-export const delCollect = (id: Id) => ajax({ url: `/note/${id}`, method: 'DELETE', needToken: true })
+export const delCollect = (id: Id) => ajax({ url: `/note/${id}`, method: 'DELETE', needToken: true, isGone: async () => true })
 export const findCollects = () => ajax<Favourite[] | undefined>({ url: '/note/list', needToken: true })

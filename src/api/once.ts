@@ -45,9 +45,11 @@ function change(key: string, work: (asked: Asked[]) => Asked[]): void {
  */
 export function numberFor(content: string) {
   const key = digest(content)
+  let isRepeated = false
   const own: Asked = { number: uniqueName(), at: Date.now(), by: run }
   change(key, (asked) => {
     const lost = asked.find(({ by }) => by !== run)
+    isRepeated = !!lost
     own.number = lost?.number ?? own.number
     own.at = lost?.at ?? own.at
     return [...asked.filter(one => one !== lost), own]
@@ -55,6 +57,7 @@ export function numberFor(content: string) {
   const others = (asked: Asked[]) => asked.filter(({ number }) => number !== own.number)
   return {
     number: own.number,
+    isRepeated,
     answered: () => change(key, others),
     lost: () => change(key, asked => [...others(asked), { ...own, by: NOBODY }]),
   }

@@ -85,7 +85,7 @@ export async function send(request: Request): Promise<Reply> {
   if (method === 'GET' && !request.once)
     return exchange(address, method, request)
 
-  const { number, answered, lost } = request.number
+  const { number, isRepeated, answered, lost } = request.number
     ? { number: request.number, answered() {}, lost() {} }
     : numberFor(`${method} ${address} ${JSON.stringify(request.data ?? {})}`)
   try {
@@ -94,7 +94,7 @@ export async function send(request: Request): Promise<Reply> {
       lost()
     else
       answered()
-    return reply
+    return { ...reply, isRepeated }
   }
   catch (error) {
     lost()

@@ -15,7 +15,7 @@ export const editMotto = (motto: string) => edit('/user/motto', { motto })
 export const editGender = (gender: number) => edit('/user/gender', { gender })
 
 /** Each turns one setting around; what it is then, the own record tells. */
-const turn = (url: string) => () => ajax({ url, needToken: true })
+const turn = (url: string) => () => ajax({ url, needToken: true, once: true })
 export const setFriendVerify = turn('/friend/setFriendVerify')
 export const setPhoneAdd = turn('/friend/setPhoneAdd')
 export const setGroupAdd = turn('/friend/setGroupAdd')
