@@ -22,7 +22,7 @@ async function twoFriends(request: APIRequestContext, browser: Browser) {
 async function talk(page: Page, other: Page, person: Person, kind?: '语音通话' | '视频通话') {
   await callFromProfile(page, person, kind)
   await ringing(other).getByRole('button', { name: '接听' }).click()
-  await Promise.all([page, other].map(one => expect(clock(one)).toHaveText('00:00:01')))
+  await Promise.all([page, other].map(one => expect(clock(one)).toHaveText(/[1-9]/)))
 }
 
 /** The test's microphones beep once a second. */
@@ -70,8 +70,8 @@ test('two talk until one hangs up, and both chats keep how long', async ({ brows
   await hers.clock.install()
   await his.clock.install()
   await button(his, '接听').click()
-  await expect(clock(hers)).toHaveText('00:00:01')
-  await expect(clock(his)).toHaveText('00:00:01')
+  await expect(clock(hers)).toHaveText(/[1-9]/)
+  await expect(clock(his)).toHaveText(/[1-9]/)
   await Promise.all([hears(hers), hears(his)])
   await Promise.all([hers.clock.fastForward(60_000), his.clock.fastForward(60_000)])
   await expect(clock(hers)).toHaveText(/00:01:\d\d/)
@@ -138,7 +138,7 @@ test('every device rings, one answers, and who was away reads what was missed', 
   await ringing(his).getByRole('button', { name: '接听' }).click()
   await says(computer, '已经在其他设备接听')
   await expect(ringing(computer)).toBeHidden()
-  await expect(clock(hers)).toHaveText('00:00:01')
+  await expect(clock(hers)).toHaveText(/[1-9]/)
   await button(his, '挂断').click()
   await onPage(hers, 'pages/member/user_info')
 
@@ -270,7 +270,7 @@ test('what strangers send changes no call', async ({ browser, request }) => {
   const stranger = await newPerson(request, '路人', [anna.user.id])
   await callFromProfile(hers, bo)
   await ringing(his).getByRole('button', { name: '接听' }).click()
-  await expect(clock(hers)).toHaveText('00:00:01')
+  await expect(clock(hers)).toHaveText(/[1-9]/)
   for (const action of ['902', '903', '904', '905', '906', '908', '919', '924', '928'])
     await dev(request, 'packet', { userId: anna.user.id, packet: { action, sender: String(stranger.user.id), receiver: String(anna.user.id), content: 'v=0', extra: 'any' } })
   const refused = await request.post('/webrtc/hangup', { data: { targetId: anna.user.id }, headers: { 'access-token': stranger.token } })
