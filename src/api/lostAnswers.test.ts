@@ -1,4 +1,5 @@
 import type { TestServer } from '../../server/testing'
+import type { NewDynamic } from '@/wire/dynamics'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { Device, startServerForApps } from '@/messaging/testing'
 import { VISIBLE } from '@/wire/dynamics'
@@ -30,7 +31,7 @@ async function somebody(number: number) {
   const chat = () => read('/message/lookup/p2p?id=2')
   const comments = async (id: number) => (await read(`/momentCommentNew/commentList?momentId=${id}&currentPage=1`)).content
 
-  const dynamic = { text: '山顶', content: [], type: 'arr', visibleType: VISIBLE.everybody, userList: [], lng: '', lat: '', address: '', addressName: '', cityName: '' } as const
+  const dynamic: NewDynamic = { text: '山顶', content: [], type: 'arr', visibleType: VISIBLE.everybody, userList: [], lng: '', lat: '', address: '', addressName: '', cityName: '' }
   const moment = { type: MOMENT_TYPE.text, text: '早安', metadata: '{}', visibleType: ALL_FRIENDS } as const
   await api.dynamics.publishDynamic(dynamic)
   await api.moments.postPubFz(moment)
