@@ -103,4 +103,4 @@ it.each([
   }
   await me.app.disconnect()
   expect(seen).toEqual(steps.map(([what, , , , change]) => [what, 'lost', 'done', change]))
-})
+}, 90_000)

@@ -65,7 +65,7 @@ export function read<Of extends Reader>(of: Of, value: unknown): Read<Of> | unde
 }
 
 /** May be missing */
-export const maybe = <Of extends Reader>(of: Of) => optional(pipe(unknown(), transform(value => read(of, value))))
+export const maybe = <Of extends Reader>(of: Of) => optional(pipe(unknown(), transform(value => value === null ? undefined : read(of, value))))
 
 /** Drops what can't be read; nothing is an empty list. */
 export const list = <Of extends Reader>(of: Of): Reader<Read<Of>[]> =>
