@@ -1,26 +1,28 @@
-import type { AccountData, MomentRuleRecord, NewVersion, RobotRecord } from '@/wire/account'
+import type { AccountData } from '@/wire/account'
+import { list } from '@/common/read'
+import { initialCommunities, initialContacts, momentRuleRecord, newVersion, robotRecord } from '@/wire/account'
 import { ajax } from './client'
 
 /** The first half. It also tells the server where the push notices of this device go. */
 export function getData(clientId: string, quiet = false): Promise<AccountData> {
-  return ajax({ url: '/account/data', params: { clientId }, needToken: true, quiet })
+  return ajax({ reads: initialContacts, url: '/account/data', params: { clientId }, needToken: true, quiet })
 }
 
 export function getDataSecond(quiet = false): Promise<AccountData> {
-  return ajax({ url: '/account/data/second', needToken: true, quiet })
+  return ajax({ reads: initialCommunities, url: '/account/data/second', needToken: true, quiet })
 }
 
-const post = <T>(url: string, data: object = {}) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true })
+const post = (url: string, data: object = {}) => ajax({ url, method: 'POST', data, isJson: true, needToken: true })
 
-export const getVersion = (key: string) => ajax<NewVersion>({ url: `/config/map/${key}`, needToken: true })
+export const getVersion = (key: string) => ajax({ reads: newVersion, url: `/config/map/${key}`, needToken: true })
 
-export const permissionTargetId = (userId: number | string) => ajax<MomentRuleRecord[]>({ url: `/moment/rule/${userId}`, needToken: true, isList: true })
+export const permissionTargetId = (userId: number | string) => ajax({ reads: list(momentRuleRecord), url: `/moment/rule/${userId}`, needToken: true })
 
 export function setPermissionTargetId(method: 'POST' | 'DELETE', userId: number | string, type: 0 | 1) {
   return ajax({ url: `/moment/rule/${userId}/${type}`, method, needToken: true })
 }
 
-export const robotCreate = (robot: { groupId: number, name: string, webhook: string }) => post<RobotRecord>('/group/robot', robot)
+export const robotCreate = (robot: { groupId: number, name: string, webhook: string }) => ajax({ reads: robotRecord, url: '/group/robot', method: 'POST', data: robot, isJson: true, needToken: true })
 export const robotDel = (id: number) => ajax({ url: `/group/robot/${id}`, method: 'DELETE', needToken: true, isGone: async () => true })
 export const robotDisable = (id: number) => post(`/group/robot/disable/${id}`)
 export const robotEnable = (id: number) => post(`/group/robot/enable/${id}`)

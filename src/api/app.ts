@@ -1,4 +1,4 @@
-import type { AppVersion } from '@/wire/app'
+import { appVersion } from '@/wire/app'
 import { ajax } from './client'
 
-export const getAppVersion = () => ajax<AppVersion>({ url: '/app/getAppVersion', quiet: true })
+export const getAppVersion = () => ajax({ reads: appVersion, url: '/app/getAppVersion', quiet: true })

@@ -1,4 +1,4 @@
-import type { AppletInfo } from '@/wire/appletInfo'
+import { appletInfo } from '@/wire/appletInfo'
 import { ajax } from './client'
 
-export const getAppletInfo = (appId: string) => ajax<AppletInfo>({ url: '/appletInfo/getAppletInfo', params: { appId }, needToken: true })
+export const getAppletInfo = (appId: string) => ajax({ reads: appletInfo, url: '/appletInfo/getAppletInfo', params: { appId }, needToken: true })

@@ -1,8 +1,9 @@
-import type { CaptchaPassed, CaptchaPuzzle } from '@/wire/captcha'
+import type { CaptchaPuzzle } from '@/wire/captcha'
+import { captchaPassed, captchaPuzzle } from '@/wire/captcha'
 import { ajax } from './client'
 
 export async function getCaptcha(): Promise<CaptchaPuzzle> {
-  return (await ajax<CaptchaPuzzle>({ url: '/captcha', quiet: true })).data
+  return (await ajax({ reads: captchaPuzzle, url: '/captcha', quiet: true })).data
 }
 
 /**
@@ -10,6 +11,6 @@ export async function getCaptcha(): Promise<CaptchaPuzzle> {
  * A puzzle has one try: after a refusal ask for a new one.
  */
 export async function verifyCaptcha(id: string, left: number): Promise<string> {
-  const { data } = await ajax<CaptchaPassed>({ url: '/captcha/verify', method: 'POST', isJson: true, data: { id, left } })
+  const { data } = await ajax({ reads: captchaPassed, url: '/captcha/verify', method: 'POST', isJson: true, data: { id, left } })
   return data.captchaVerifyParam
 }

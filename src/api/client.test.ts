@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
+import { flag, id, list, maybe, number, record, text } from '@/common/read'
 import { overlays } from '@/frame/overlays'
 import { ajax, ApiError } from './client'
 import '@/data/testAccount'
@@ -35,16 +36,14 @@ it.each([
 })
 
 it('reads the same in whatever way a server writes it', async () => {
-  answer('{"code":"200","data":{"name":"12","telephone":"13800000001","list":null,"rows":[{"id":"7","groupId":"8","state":"0","type":"arr","orderId":"12345678901234567890","list":null}]}}')
-  expect(await outcome(ask())).toEqual({ name: '12', telephone: '13800000001', rows: [{ id: 7, groupId: 8, state: 0, type: 'arr', orderId: '12345678901234567890' }] })
-})
-
-it('takes null for a list in which nothing stands, but no answer without one', async () => {
-  const list = async () => (await ajax<object[]>({ url: 'http://localhost/list', isList: true })).data
+  const member = record({ id, state: number, name: text, alias: maybe(text), isVip: flag })
+  const members = async () => (await ajax({ url: 'http://localhost/list', reads: list(member) })).data
+  answer('{"code":"200","data":[{"id":"7","state":"1","name":12,"alias":null,"isVip":1,"more":{}},{"name":"nobody"},{"id":8,"state":{},"name":null}]}')
+  expect(await outcome(members)).toEqual([{ id: 7, state: 1, name: '12', isVip: true }, { id: 8, state: 0, name: '', isVip: false }])
   answer('{"code":200,"data":null}')
-  expect(await outcome(list)).toEqual([])
+  expect(await outcome(members)).toEqual([])
   answer('{"code":200}')
-  expect(await outcome(list)).toBe('refused: 系统维护中...')
+  expect(await outcome(members)).toBe('refused: 系统维护中...')
 })
 
 it('lets an answer without data be the yes of a server that was only told something', async () => {

@@ -34,8 +34,6 @@ export interface AjaxOptions extends Request {
    * repetitions refuses the second: it is done all the same.
    */
   isGone?: () => Promise<boolean>
-  /** `data` is a list: null is one in which nothing stands. */
-  isList?: boolean
 }
 
 /** A call that didn't end in success. `code` is the server's, 0 when no answer came. */
@@ -63,34 +61,17 @@ const headerOf = ({ header, needToken }: AjaxOptions, token: string): Record<str
   ...needToken && { 'access-token': token },
 })
 
-const WHOLE_NUMBER = /^(?:0|-?[1-9]\d{0,14})$/
-/** Fields that hold a number in every answer that has them, unless they hold a word */
-const OF_NUMBERS = /^(?:[fmu]?id|type|state|format|gender|verify|sort|total|until|timestamp|create[Tt]ime|eachOther|groupAdd|phoneAdd|allowjoin)$|(?:Id|Uid|Num|Count|Del|Page|Pages|Elements|[a-z]Type|[a-z]State)$/
-
-/** Servers write the same in several ways: null where they have nothing, also in place of an empty list, and numbers as texts. */
-function straighten(value: object): void {
-  const fields = value as Record<string, unknown>
-  const isList = Array.isArray(value)
-  for (const name of Object.keys(fields)) {
-    const one = fields[name]
-    if (one !== null && typeof one === 'object')
-      straighten(one)
-    else if (!isList && one === null)
-      fields[name] = undefined
-    else if (!isList && typeof one === 'string' && WHOLE_NUMBER.test(one) && OF_NUMBERS.test(name))
-      fields[name] = Number(one)
-  }
-}
+/** Numbers that stand beside the data */
+const BESIDE = ['timestamp', 'countPage']
 
 function read(text: string, reads?: Reader): Partial<ApiEnvelope> | undefined {
   try {
     const body = JSON.parse(text)
     if (body === null || typeof body !== 'object')
       return {}
-    if (!reads)
-      straighten(body)
-    else if ('data' in body)
-      body.data = readBy(reads, body.data)
+    if ('data' in body)
+      body.data = reads ? readBy(reads, body.data) : body.data ?? undefined
+    BESIDE.filter(name => name in body).forEach(name => body[name] = Number(body[name]))
     return body
   }
   catch {
@@ -138,8 +119,7 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
   const body = read(reply.text, options.reads)
   const answered = reply.status >= 200 && reply.status < 300
   if (answered && (!body || Number(body.code) === 200)) {
-    const data = options.isList && body && 'data' in body ? body.data ?? [] : body?.data
-    const envelope: ApiEnvelope = { message: '', ...body, code: 200, data }
+    const envelope: ApiEnvelope = { message: '', ...body, code: 200, data: body?.data }
     if (envelope.data !== undefined || options.mayBeEmpty)
       purchase?.done()
     else

@@ -1,20 +1,20 @@
 import type { Id } from '@/common/ids'
+import type { Read, Reader } from '@/common/read'
 import type { CountedPage } from '@/frame/pager'
-import type { DynamicCounts, DynamicListPage, DynamicPost, FollowRelation, NewDynamic, RelationCount } from '@/wire/dynamics'
+import type { DynamicCounts, DynamicPost, NewDynamic } from '@/wire/dynamics'
+import { count } from '@/common/read'
+import { dynamicCounts, dynamicPost, followRelation, pageOf, relationCount } from '@/wire/dynamics'
 import { ajax, isMissing } from './client'
 
-export async function listed<T>(url: string, params: Record<string, unknown>): Promise<CountedPage<T>> {
-  const { data } = await ajax<DynamicListPage<T>>({ url, params, needToken: true })
-  return { content: data.content ?? [], totalElements: data.totalElements ?? 0 }
-}
+export const listed = async <Of extends Reader>(url: string, of: Of, params: Record<string, unknown>): Promise<CountedPage<Read<Of>>> =>
+  (await ajax({ url, params, reads: pageOf(of), needToken: true })).data
 
 const KINDS = ['arr', 'image', 'video']
-/** A server may leave out a list that is empty, and mix in what only its advertising service could draw. */
-const readPosts = (posts: DynamicPost[] = []): DynamicPost[] =>
-  posts.filter(({ type }) => KINDS.includes(type)).map(post => ({ ...post, text: post.text ?? '', content: post.content ?? [] }))
+/** A server may mix in what only its advertising service could draw. */
+const readPosts = (posts: DynamicPost[]): DynamicPost[] => posts.filter(({ type }) => KINDS.includes(type))
 
 async function listedPosts(url: string, params: Record<string, unknown>): Promise<CountedPage<DynamicPost>> {
-  const page = await listed<DynamicPost>(url, params)
+  const page = await listed(url, dynamicPost, params)
   return { ...page, content: readPosts(page.content) }
 }
 
@@ -34,8 +34,8 @@ export interface FeedPage extends FeedPlace {
 const FULL_PAGE = 20
 
 const feed = (url: string) => async ({ currentPage, total }: FeedPlace, params: Record<string, unknown> = {}): Promise<FeedPage> => {
-  const { data } = await ajax<DynamicListPage<DynamicPost>>({ url, params: { ...params, currentPage, total }, needToken: true })
-  const { content = [], totalElements = 0 } = data
+  const { data } = await ajax({ url, params: { ...params, currentPage, total }, reads: pageOf(dynamicPost), needToken: true })
+  const { content, totalElements } = data
   return { posts: readPosts(content), last: content.length < FULL_PAGE, currentPage: data.currentPage, total: totalElements }
 }
 
@@ -45,19 +45,19 @@ export const momentNewCityWideList = (cityName: string, place: FeedPlace) => cit
 export const momentNewFriendList = feed('/momentNew/friendList')
 export const momentNewFollowList = feed('/momentNew/followList')
 
-const ofPost = <T>(url: string, once = false) => async (momentId: Id): Promise<T> => (await ajax<T>({ url, params: { momentId }, needToken: true, once })).data
-const details = ofPost<DynamicPost>('/momentNew/dynamicDetails')
+const ofPost = <Of extends Reader>(url: string, reads: Of, once = false) => async (momentId: Id): Promise<Read<Of>> => (await ajax({ url, params: { momentId }, reads, needToken: true, once })).data
+const details = ofPost('/momentNew/dynamicDetails', dynamicPost)
 export const momentNewDynamicDetails = async (momentId: Id): Promise<DynamicPost[]> => readPosts([await details(momentId)])
 
 /** How a post fares now; nobody waits for it. */
 export const dynamicOperateSeveral = async (momentId: Id): Promise<DynamicCounts> =>
-  (await ajax<DynamicCounts>({ url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet: true })).data
+  (await ajax({ reads: dynamicCounts, url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet: true })).data
 
 /** Each turns the user's mark, and answers how many there are now. */
-export const momentNewLikeGiveLike = ofPost<number>('/momentNewLike/giveLike', true)
-export const momentNewCollectCollect = ofPost<number>('/momentNewCollect/collect', true)
+export const momentNewLikeGiveLike = ofPost('/momentNewLike/giveLike', count, true)
+export const momentNewCollectCollect = ofPost('/momentNewCollect/collect', count, true)
 /** Counts that the post was handed on. */
-export const transpond = ofPost<number>('/momentTranspond/transpond', true)
+export const transpond = ofPost('/momentTranspond/transpond', count, true)
 export const momentNewDelMomentNew = (momentId: Id) => ajax({
   url: '/momentNew/delMomentNew',
   params: { momentId },
@@ -79,7 +79,7 @@ const follow = (url: string) => (followUid: Id) => ajax({ url, method: 'POST', d
 export const userAnchorRelationAddUserAnchor = follow('/userAnchorRelation/addUserAnchor')
 export const userAnchorRelationDelUserAnchor = follow('/userAnchorRelation/delUserAnchor')
 
-export const userAnchorRelationRelationCount = () => ajax<RelationCount>({ url: '/userAnchorRelation/relationCount', needToken: true, quiet: true })
+export const userAnchorRelationRelationCount = () => ajax({ reads: relationCount, url: '/userAnchorRelation/relationCount', needToken: true, quiet: true })
 
 export interface FollowQuery {
   uid: Id
@@ -88,7 +88,7 @@ export interface FollowQuery {
   currentPage: number
 }
 
-const follows = (url: string) => ({ uid, name, currentPage }: FollowQuery) => listed<FollowRelation>(url, { name, uid, currentPage })
+const follows = (url: string) => ({ uid, name, currentPage }: FollowQuery) => listed(url, followRelation, { name, uid, currentPage })
 export const userAnchorRelationMutualFollowList = follows('/userAnchorRelation/mutualFollowList')
 export const userAnchorRelationFollowList = follows('/userAnchorRelation/followList')
 export const userAnchorRelationFansList = follows('/userAnchorRelation/fansList')

@@ -1,4 +1,5 @@
 import type { UploadSign } from '@/wire/upload'
+import { uploadSign } from '@/wire/upload'
 import { ajax } from './client'
 
 export interface SignedUpload {
@@ -9,7 +10,7 @@ export interface SignedUpload {
 }
 
 export async function getUploadSign(bucket: string, name: string, token?: string): Promise<UploadSign> {
-  const { data } = await ajax<UploadSign>({ url: '/file/upload/sign', params: { bucket, name }, needToken: true, token })
+  const { data } = await ajax({ reads: uploadSign, url: '/file/upload/sign', params: { bucket, name }, needToken: true, token })
   return data
 }
 

@@ -1,4 +1,5 @@
-import type { FollowedPlace } from '@/wire/followUs'
+import { list } from '@/common/read'
+import { followedPlace } from '@/wire/followUs'
 import { ajax } from './client'
 
-export const getGroupManage = () => ajax<FollowedPlace[]>({ url: '/followUs/list', isJson: true, needToken: true, isList: true })
+export const getGroupManage = () => ajax({ reads: list(followedPlace), url: '/followUs/list', isJson: true, needToken: true })

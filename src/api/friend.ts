@@ -1,9 +1,11 @@
 import type { Id } from '@/common/ids'
-import type { UserRecord } from '@/wire/account'
-import type { Agreed, BlackLists, FoundUser, FriendApplicationForm } from '@/wire/friend'
+import type { Agreed, FriendApplicationForm } from '@/wire/friend'
+import { id } from '@/common/read'
+import { userRecord } from '@/wire/account'
+import { blackLists, foundUser } from '@/wire/friend'
 import { ajax } from './client'
 
-export const getBlackList = () => ajax<BlackLists>({ url: '/friend/getBlackList', needToken: true, quiet: true })
+export const getBlackList = () => ajax({ reads: blackLists, url: '/friend/getBlackList', needToken: true, quiet: true })
 
 /** Out of the user's life, and in again */
 export const addBlackList = (id: Id) => ajax({ url: `/friend/blacklist/${id}`, method: 'DELETE', needToken: true })
@@ -13,15 +15,15 @@ export const deleteBlackList = (id: Id) => ajax({ url: `/friend/blacklist/${id}`
 export const deleteFriend = (id: Id) => ajax({ url: `/friend/${id}`, method: 'DELETE', needToken: true })
 
 /** The user behind a typed account */
-export const getUserId = (account: string) => ajax<number>({ url: `/user/id/${encodeURIComponent(account)}` })
+export const getUserId = (account: string) => ajax({ reads: id, url: `/user/id/${encodeURIComponent(account)}` })
 
 const post = (url: string, data: object, params?: Record<string, unknown>) => ajax({ url, method: 'POST', data, params, isJson: true, needToken: true })
 
 /** Another user's record, as far as this one may see it */
-export const FindUserById = (id: Id, quiet = true) => ajax<UserRecord>({ url: `/user/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
+export const FindUserById = (id: Id, quiet = true) => ajax({ reads: userRecord, url: `/user/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
 
 /** The user with this telephone, its area code before it */
-export const FindUser = (telephone: string) => ajax<FoundUser>({ url: `/user/find/${encodeURIComponent(telephone)}`, needToken: true })
+export const FindUser = (telephone: string) => ajax({ reads: foundUser, url: `/user/find/${encodeURIComponent(telephone)}`, needToken: true })
 
 export const applyFriend = (form: FriendApplicationForm) => post(`/friend/apply/${encodeURIComponent(form.userKey)}`, form, { message: form.message })
 export const groupApply = (form: FriendApplicationForm) => post('/friend/groupApply', form)

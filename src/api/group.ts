@@ -1,13 +1,15 @@
 import type { Id } from '@/common/ids'
-import type { GroupInfo, GroupLimit, GroupMember, MemberPage, MemberQuery } from '@/wire/group'
+import type { GroupInfo, GroupMember, MemberQuery } from '@/wire/group'
 import { sameId } from '@/common/ids'
+import { id, list } from '@/common/read'
 import { useUser } from '@/store/user'
+import { groupInfo, groupLimit, groupMember, memberPage } from '@/wire/group'
 import { ajax, isMissing } from './client'
 
 /** Nothing for who isn't in the group, or when there is no such group */
-export const getGroupInfo = (id: Id, quiet = false) => ajax<GroupInfo>({ url: `/group/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
+export const getGroupInfo = (id: Id, quiet = false) => ajax({ reads: groupInfo, url: `/group/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
 
-export const get_member_page = (query: MemberQuery, quiet = false) => ajax<MemberPage>({ url: '/group/member/page', params: { ...query }, needToken: true, quiet })
+export const get_member_page = (query: MemberQuery, quiet = false) => ajax({ reads: memberPage, url: '/group/member/page', params: { ...query }, needToken: true, quiet })
 
 const MOST_NAMESAKES = 60
 
@@ -20,20 +22,20 @@ export async function getOwnGroup(id: Id, quiet = false): Promise<{ data: GroupI
   if (!me || !page || page.content.length >= page.totalElements || page.content.some(isMe))
     return { data: data ?? undefined }
   // The group stands without it.
-  const own = await ajax<MemberPage>({ url: '/group/member/page', params: { id, name: me.name, currentPage: 0, size: MOST_NAMESAKES }, needToken: true, quiet: true })
+  const own = await ajax({ reads: memberPage, url: '/group/member/page', params: { id, name: me.name, currentPage: 0, size: MOST_NAMESAKES }, needToken: true, quiet: true })
     .then(answer => answer.data.content.filter(isMe), () => [])
   return { data: { ...data, memberPage: { ...page, content: [...page.content, ...own] } } }
 }
 
 const call = (method: 'POST' | 'DELETE' | 'PATCH', url: string, params: Record<string, unknown> = {}) => ajax({ url, method, params, isJson: true, needToken: true })
-const post = <T = unknown>(url: string, data: object) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true })
+const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true })
 
 /** Whether one more group, or `count` members more, must first be earned */
-export const getUserGroupUp = () => ajax<GroupLimit>({ url: '/group/getUserGroupUp', needToken: true })
-export const getGroupMemberUp = (groupId: Id, count: number) => post<GroupLimit>('/group/getGroupMemberUp', { groupId, count })
+export const getUserGroupUp = () => ajax({ reads: groupLimit, url: '/group/getUserGroupUp', needToken: true })
+export const getGroupMemberUp = (groupId: Id, count: number) => ajax({ reads: groupLimit, url: '/group/getGroupMemberUp', method: 'POST', data: { groupId, count }, isJson: true, needToken: true })
 
 /** Answers the new group's id. The one who creates it needn't be in the list. */
-export const createGroup = (name: string, idList: Id[]) => post<number>('/group', { state: 0, name, idList })
+export const createGroup = (name: string, idList: Id[]) => ajax({ reads: id, url: '/group', method: 'POST', data: { state: 0, name, idList }, isJson: true, needToken: true })
 /** Takes the user's friends into a group. */
 export const applyGroup = (groupId: Id, idList: Id[]) => post('/group/inviteUser', { idList, groupId })
 /** Joins people to a group by its QR code, which `inviteId` has shared. */
@@ -58,4 +60,4 @@ export const removeGroupMember = (groupId: Id, idList: Id[]) => post('/group/mem
 export const setMyFalias = (groupId: Id, alias: string) => post('/group/member/alias', { alias, groupId })
 /** `type` 0 makes members managers, 1 ends that. */
 export const updateManage = (groupId: Id, manageList: Id[], type: 0 | 1) => post('/group/updateManage', { manageList, groupId, type })
-export const getGroupManage = (groupId: Id) => ajax<GroupMember[]>({ url: '/group/getManageList', params: { groupId }, needToken: true, isList: true })
+export const getGroupManage = (groupId: Id) => ajax({ reads: list(groupMember), url: '/group/getManageList', params: { groupId }, needToken: true })

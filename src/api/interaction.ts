@@ -1,8 +1,8 @@
 import type { Id } from '@/common/ids'
-import type { InteractionNotice } from '@/wire/interaction'
+import { interactionNotice } from '@/wire/interaction'
 import { ajax } from './client'
 import { listed } from './dynamics'
 
 /** `type` 0 asks for all. */
-export const interactList = (type: number, currentPage: number) => listed<InteractionNotice>('/messageInteract/interactList', { type, currentPage })
+export const interactList = (type: number, currentPage: number) => listed('/messageInteract/interactList', interactionNotice, { type, currentPage })
 export const interactDel = (interactId: Id) => ajax({ url: '/messageInteract/interactDel', params: { interactId }, needToken: true, once: true, isGone: async () => true })

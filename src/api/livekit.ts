@@ -1,17 +1,19 @@
 import type { Id } from '@/common/ids'
-import type { Booking, Invitation, MeetingRoomInfo } from '@/wire/livekit'
+import type { Booking, Invitation } from '@/wire/livekit'
+import { key, text } from '@/common/read'
+import { meetingRoomInfo } from '@/wire/livekit'
 import { ajax } from './client'
 
 const MEETING = '/livekit/meeting'
-const post = <T = unknown>(path: string, data: object = {}, params?: Record<string, unknown>) =>
-  ajax<T>({ url: `${MEETING}/${path}`, method: 'POST', data, params, isJson: true, needToken: true })
+const post = (path: string, data: object = {}, params?: Record<string, unknown>) =>
+  ajax({ url: `${MEETING}/${path}`, method: 'POST', data, params, isJson: true, needToken: true })
 
 /** Answers the number of a new meeting: a quick one, or one that is booked. */
 export const createMeet = (booking?: Booking) =>
-  ajax<string>({ url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true })
-export const getRoomInfo = (roomTag: string) => ajax<MeetingRoomInfo>({ url: `${MEETING}/room`, params: { roomTag }, needToken: true })
+  ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true })
+export const getRoomInfo = (roomTag: string) => ajax({ reads: meetingRoomInfo, url: `${MEETING}/room`, params: { roomTag }, needToken: true })
 /** With it the media client enters the meeting's room. */
-export const getRoomToken = (roomTag: string) => ajax<string>({ url: `${MEETING}/token`, params: { roomTag }, needToken: true })
+export const getRoomToken = (roomTag: string) => ajax({ reads: key, url: `${MEETING}/token`, params: { roomTag }, needToken: true })
 
 export const callMeet = (invitation: Invitation) => post('ring', invitation)
 /** Rings those who are wanted later. */

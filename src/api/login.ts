@@ -1,6 +1,7 @@
 import type { ApiEnvelope } from '@/wire/envelope'
-import type { AccountExists, CodeRequest, CustomerInfo, DeviceFields, KvtToken, LoginFields, PartnerLoginFields, PasswordReply, SignInReply, StillOpen } from '@/wire/login'
-import type { CurrentUser } from '@/wire/user'
+import type { AccountExists, CodeRequest, DeviceFields, KvtToken, LoginFields, PartnerLoginFields, PasswordReply, SignInReply, StillOpen } from '@/wire/login'
+import { accountExists, customerInfo, kvtToken, passwordAnswer, stillOpen } from '@/wire/login'
+import { currentUser } from '@/wire/user'
 import { ajax } from './client'
 import { transformOf } from './password'
 
@@ -15,19 +16,20 @@ async function withTransform<T extends { telephone: string, password: string }>(
   return { ...fields, password: await transformOf(fields.password, fields.telephone) }
 }
 
-const post = <T>(url: string, data: object, needToken = false) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken })
+const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true })
+const signIn = (url: string, data: object): Promise<SignInReply> => ajax({ reads: currentUser, url, method: 'POST', data, isJson: true })
 
 export async function login(fields: LoginFields): Promise<PasswordReply> {
-  return ajax({ url: '/user/login', method: 'POST', data: await withTransform(fields) })
+  return ajax({ reads: passwordAnswer, url: '/user/login', method: 'POST', data: await withTransform(fields) })
 }
 
-export const loginByCode = (fields: Omit<LoginFields, 'password'>): Promise<SignInReply> => post('/user/loginByCode', fields)
+export const loginByCode = (fields: Omit<LoginFields, 'password'>): Promise<SignInReply> => signIn('/user/loginByCode', fields)
 
-export const loginQuick = (offer: { accessToken: string, openid: string }): Promise<SignInReply> => post('/user/loginQuick', offer)
+export const loginQuick = (offer: { accessToken: string, openid: string }): Promise<SignInReply> => signIn('/user/loginQuick', offer)
 
 /** The reply's token serves to send the new user's picture. */
 export async function fetchRegister(fields: Credentials & { name: string }): Promise<SignInReply> {
-  return post('/user/register', await withTransform(fields))
+  return signIn('/user/register', await withTransform(fields))
 }
 
 export async function forgot(fields: Credentials): Promise<ApiEnvelope> {
@@ -35,21 +37,21 @@ export async function forgot(fields: Credentials): Promise<ApiEnvelope> {
 }
 
 /** With `password` and `mvrxPwd` it makes the account that a sister-platform number doesn't have here yet. */
-export const authCodeLogin = (fields: PartnerLoginFields & { mvrxPwd?: string }): Promise<SignInReply> => post('/kvt/authCodeLogin', fields)
+export const authCodeLogin = (fields: PartnerLoginFields & { mvrxPwd?: string }): Promise<SignInReply> => signIn('/kvt/authCodeLogin', fields)
 
 export async function kvtLogin(fields: PartnerLoginFields): Promise<SignInReply> {
-  return post('/kvt/authLogin', await withTransform(fields))
+  return signIn('/kvt/authLogin', await withTransform(fields))
 }
 
 /** Whether a sister-platform number has an account here. The code that was typed beside it has no place in an address. */
 export function userIsExist({ areaCode, telephone }: PartnerLoginFields): Promise<ApiEnvelope<AccountExists>> {
-  return ajax({ url: '/user/userIsExist', params: { areaCode, telephone } })
+  return ajax({ reads: accountExists, url: '/user/userIsExist', params: { areaCode, telephone } })
 }
 
-export const qvAuthCodeLogin = (fields: PartnerLoginFields): Promise<SignInReply> => post('/qvplUser/authCodeLogin', fields)
+export const qvAuthCodeLogin = (fields: PartnerLoginFields): Promise<SignInReply> => signIn('/qvplUser/authCodeLogin', fields)
 
 export function generateKvt(device: DeviceFields): Promise<ApiEnvelope<KvtToken>> {
-  return post('/kvt/generateKvt', device, true)
+  return ajax({ reads: kvtToken, url: '/kvt/generateKvt', method: 'POST', data: device, isJson: true, needToken: true })
 }
 
 const codeTo = (purpose: string, needToken = false) => (request: CodeRequest) => ajax({ url: `/code/${purpose}/${encodeURIComponent(request.telephone)}`, params: request, needToken })
@@ -65,11 +67,11 @@ export const boundKvtCode = (request: CodeRequest) => ajax({ url: '/code/boundKv
 export const logout = (token: string, signal: AbortSignal, quiet: boolean) => ajax({ url: '/user/logout', needToken: true, token, signal, quiet, patient: true })
 
 /** Whether a remembered account's token, carried in `cutEncrypt`, still opens it. */
-export const switchAccount = (cutEncrypt: string): Promise<ApiEnvelope<StillOpen>> => post('/user/switchAccount', { cutEncrypt }, true)
+export const switchAccount = (cutEncrypt: string): Promise<ApiEnvelope<StillOpen>> => ajax({ reads: stillOpen, url: '/user/switchAccount', method: 'POST', data: { cutEncrypt }, isJson: true, needToken: true })
 
 /** What others may know of a user */
-export const getUserInfo = (id: number | string) => ajax<CurrentUser>({ url: `/user/${id}`, needToken: true })
+export const getUserInfo = (id: number | string) => ajax({ reads: currentUser, url: `/user/${id}`, needToken: true })
 
 export function userCustomerInfo(customerId?: number, quiet = false) {
-  return ajax<CustomerInfo>({ url: '/userStranger/userCustomerInfo', params: { customerId }, needToken: true, quiet })
+  return ajax({ reads: customerInfo, url: '/userStranger/userCustomerInfo', params: { customerId }, needToken: true, quiet })
 }

@@ -1,6 +1,6 @@
 import type { PreparedOrder } from './payment'
 import type { OrderReply } from '@/wire/bank'
-import { list, maybe, record, text } from '@/common/read'
+import { list, longText, maybe, record, text } from '@/common/read'
 import { rechargedUser, vipPlan } from '@/wire/bank'
 import { ajax } from './client'
 
@@ -10,7 +10,7 @@ export const getKvtPriceList = () => ajax({ url: '/kvt/getKvtPriceList', needTok
 export const rechargeUserInfo = (userPhone: string) => ajax({ url: '/kvt/rechargeUserInfo', params: { userPhone }, needToken: true, reads: rechargedUser })
 
 const order = (url: string) => async (prepared: PreparedOrder): Promise<OrderReply> => {
-  const reply = await ajax<{ data: string }>({ url, method: 'POST', data: prepared, isJson: true, needToken: true })
+  const reply = await ajax({ reads: record({ data: longText }), url, method: 'POST', data: prepared, isJson: true, needToken: true })
   return { ...reply, data: reply.data.data }
 }
 

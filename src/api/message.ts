@@ -1,10 +1,11 @@
 import type { Id } from '@/common/ids'
-import type { Forwarded, ForwardRequest, GroupStatus, Letter, OfflineMessages, Readers, Sent } from '@/wire/message'
-import type { SocketPacket } from '@/wire/packet'
+import type { ForwardRequest, Letter, Sent } from '@/wire/message'
+import { flag, id, list, text } from '@/common/read'
+import { forwarded, offlineMessages, packets, readers, groupStatus as statusOfGroup } from '@/wire/message'
 import { ajax } from './client'
 
-const post = <T>(url: string, data: object = {}, quiet = false) => ajax<T>({ url, method: 'POST', data, isJson: true, needToken: true, quiet })
-const get = <T>(url: string, params: Record<string, unknown> = {}) => ajax<T>({ url, params, needToken: true })
+const post = (url: string, data: object = {}, quiet = false) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, quiet })
+const readersOf = (url: string, params: Record<string, unknown>) => ajax({ url, params, reads: readers, needToken: true })
 
 /** Those who bring a message to the server try more than once. */
 interface Attempt {
@@ -14,11 +15,11 @@ interface Attempt {
 }
 
 const write = (url: string, letter: Letter, attempt: Attempt) =>
-  ajax<number>({ url, method: 'POST', data: letter, isJson: true, needToken: true, ...attempt }) as Promise<Sent>
+  ajax({ reads: id, url, method: 'POST', data: letter, isJson: true, needToken: true, ...attempt }) as Promise<Sent>
 export const sendMsg = (letter: Letter & { uid: Id }, attempt: Attempt = {}) => write('/message', letter, attempt)
 export const sendGroupMsg = (letter: Letter & { groupId: Id }, attempt: Attempt = {}) => write('/message/group', letter, attempt)
 
-export const messageForward = (request: ForwardRequest) => post<Forwarded[]>('/message/forward', request)
+export const messageForward = (request: ForwardRequest) => ajax({ reads: list(forwarded), url: '/message/forward', method: 'POST', data: request, isJson: true, needToken: true })
 
 export async function revokeMsg(id: Id, action: Id): Promise<void> {
   if (id)
@@ -31,21 +32,21 @@ export const readeds = (receipt: { idList: Id[], uid: Id }) => post('/message/re
 export const readedsGroup = (receipt: { groupId: Id, content: Record<string, Id[]> }) => post('/message/read/group', receipt, true)
 
 const PAGE = 20
-export const groupMessageRead = (messageId: Id, currentPage: number) => get<Readers>('/groupMessageRead/readList', { messageId, currentPage, size: PAGE })
+export const groupMessageRead = (messageId: Id, currentPage: number) => readersOf('/groupMessageRead/readList', { messageId, currentPage, size: PAGE })
 export const groupMessageNoRead = (groupId: Id, messageId: Id, currentPage: number) =>
-  get<Readers>('/groupMessageRead/noReadList', { groupId, messageId, currentPage, size: PAGE })
+  readersOf('/groupMessageRead/noReadList', { groupId, messageId, currentPage, size: PAGE })
 
 /** What the server keeps of a chat, newest first, from before `fromId` */
-export const getp2pMessage = (id: Id, fromId?: Id, quiet = false) => ajax<SocketPacket[]>({ url: '/message/lookup/p2p', params: { id, fromId }, needToken: true, quiet, isList: true })
-export const getGroupMessage = (id: Id, fromId?: Id, quiet = false) => ajax<SocketPacket[]>({ url: '/message/lookup/group', params: { id, fromId }, needToken: true, quiet, isList: true })
+export const getp2pMessage = (id: Id, fromId?: Id, quiet = false) => ajax({ reads: packets, url: '/message/lookup/p2p', params: { id, fromId }, needToken: true, quiet })
+export const getGroupMessage = (id: Id, fromId?: Id, quiet = false) => ajax({ reads: packets, url: '/message/lookup/group', params: { id, fromId }, needToken: true, quiet })
 
-export const userIsForbidden = (fid: Id) => ajax<boolean>({ url: '/user/userIsForbidden/', params: { fid }, needToken: true, quiet: true })
+export const userIsForbidden = (fid: Id) => ajax({ reads: flag, url: '/user/userIsForbidden/', params: { fid }, needToken: true, quiet: true })
 
-export const groupStatus = (groupId: Id) => ajax<GroupStatus>({ url: '/group/groupStatus', params: { groupId }, needToken: true, quiet: true })
+export const groupStatus = (groupId: Id) => ajax({ reads: statusOfGroup, url: '/group/groupStatus', params: { groupId }, needToken: true, quiet: true })
 
 /** Nothing where no words were recognised */
 export const voiceTransitionText = (messageId: Id, messageType: Id) =>
-  ajax<string>({ url: '/message/voiceTransitionText', method: 'POST', data: { messageId, messageType }, isJson: true, needToken: true, mayBeEmpty: true })
+  ajax({ reads: text, url: '/message/voiceTransitionText', method: 'POST', data: { messageId, messageType }, isJson: true, needToken: true, mayBeEmpty: true })
 
 /** Confirms one packet. */
 export async function received(id: Id | undefined, action: Id, signal?: AbortSignal): Promise<void> {
@@ -53,7 +54,7 @@ export async function received(id: Id | undefined, action: Id, signal?: AbortSig
     await ajax({ url: `/message/receive/${id}`, method: 'POST', params: { action }, isJson: true, needToken: true, quiet: true, signal })
 }
 
-export const getOffline = () => ajax<OfflineMessages>({ url: '/message/lookup/offlineNew', isJson: true, needToken: true, quiet: true, mayBeEmpty: true })
+export const getOffline = () => ajax({ reads: offlineMessages, url: '/message/lookup/offlineNew', isJson: true, needToken: true, quiet: true, mayBeEmpty: true })
 
 /** Confirms a backlog. What has come since then waits on. */
 export const receivedAll = (until?: number) => post('/message/receive/all', { until }, true)

@@ -1,5 +1,5 @@
 import type { OrderReply, PayChannel } from '@/wire/bank'
-import { list } from '@/common/read'
+import { list, longText } from '@/common/read'
 import { payChannelConfig, paymentState, pointsWithFee } from '@/wire/bank'
 import { ajax } from './client'
 
@@ -19,7 +19,7 @@ export const getGfServiceRate = (gfPrice: string) =>
 /** An order as a page or a service has prepared it, and the channel that it is paid through */
 export type PreparedOrder = Record<string, unknown> & { paymentType: PayChannel }
 
-const order = (url: string, data: object): Promise<OrderReply> => ajax<string>({ url, method: 'POST', data, isJson: true, needToken: true })
+const order = (url: string, data: object): Promise<OrderReply> => ajax({ reads: longText, url, method: 'POST', data, isJson: true, needToken: true })
 
 export const hotelCreateAliPayOrder = (prepared: PreparedOrder) => order('/qnlt/hotel/createAliPayOrder', prepared)
 export const createAliPayOrderExternalPay = (prepared: PreparedOrder) => order('/externalPay/createAliPayOrder', prepared)

@@ -5,7 +5,7 @@ import { uniqueName } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text, whileProgressing } from '@/frame/overlays'
 import { getCompressImage } from '@/platform/shrink'
-import { UPLOAD_FOLDERS } from '@/wire/upload'
+import { UPLOAD_FOLDERS, uploadedFile } from '@/wire/upload'
 import { ajax } from './client'
 
 export type UploadKind = 'image' | 'video'
@@ -50,18 +50,10 @@ async function send(files: LocalFile[], folder: UploadFolder, kind: UploadKind):
       const bytes = sum(parcels.map(({ file }) => file.size))
       const left = parcels.map(() => 0)
       await Promise.all(parcels.map(async ({ name, file }, index) => {
-        const { data } = await ajax<UploadedFile>({
-          url: `/inner/file/upload/${folder}`,
-          file,
-          name,
-          needToken: true,
-          quiet: true,
-          signal,
-          progressBack(share) {
-            left[index] = share * file.size
-            tell(sum(left) / bytes)
-          },
-        })
+        const { data } = await ajax({ reads: uploadedFile, url: `/inner/file/upload/${folder}`, file, name, needToken: true, quiet: true, signal, progressBack(share) {
+          left[index] = share * file.size
+          tell(sum(left) / bytes)
+        } })
         taken[folder].set(files[index].file, { ...data, kind: 'stored', min_url: `/${data.bucket}/${data.name}` })
       }))
     })

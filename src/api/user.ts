@@ -1,12 +1,15 @@
 import type { Id } from '@/common/ids'
-import type { CurrentUser, FriendApplicationPage, KvtUser, KvtVipUser, QvVip, RegisteredUser, UserProfile } from '@/wire/user'
+import type { Reader } from '@/common/read'
+import type { KvtUser, KvtVipUser } from '@/wire/user'
+import { anyRecord, record, text } from '@/common/read'
 import { useUser } from '@/store/user'
 import { taskProgress as progress, signInfo } from '@/wire/advertisement'
+import { currentUser, friendApplicationPage, qvVip, registeredUser, userProfile } from '@/wire/user'
 import { ajax } from './client'
 import { transformOf } from './password'
 
 /** The signed-in user's own record */
-export const getUserInfo = (quiet = true) => ajax<CurrentUser>({ url: '/user/getUserInfo', needToken: true, quiet })
+export const getUserInfo = (quiet = true) => ajax({ reads: currentUser, url: '/user/getUserInfo', needToken: true, quiet })
 
 const edit = (url: string, params: Record<string, unknown>) => ajax({ url, method: 'PATCH', params, needToken: true })
 export const editName = (name: string) => edit('/user/name', { name })
@@ -21,23 +24,23 @@ export const setPhoneAdd = turn('/friend/setPhoneAdd')
 export const setGroupAdd = turn('/friend/setGroupAdd')
 
 /** The sister-platform account that the user has bound; without a `kvtUsername` there is none. */
-export const kvtUser = () => ajax<KvtUser>({ url: '/kvt/kvtUser', needToken: true, quiet: true })
+export const kvtUser = () => ajax({ reads: anyRecord as Reader<KvtUser>, url: '/kvt/kvtUser', needToken: true, quiet: true })
 
 export function getVipUserInfo(kvtUsername: string) {
-  return ajax<{ data: KvtVipUser }>({ url: '/kvt/getVipUserInfo', method: 'POST', data: { kvtUsername }, isJson: true, needToken: true, quiet: true })
+  return ajax({ reads: record({ data: anyRecord as Reader<KvtVipUser> }), url: '/kvt/getVipUserInfo', method: 'POST', data: { kvtUsername }, isJson: true, needToken: true, quiet: true })
 }
 
 export function getUserVipByUid(uid: number) {
-  return ajax<QvVip>({ url: '/qvplUser/getUserVipByUid', params: { uid }, needToken: true, quiet: true })
+  return ajax({ reads: qvVip, url: '/qvplUser/getUserVipByUid', params: { uid }, needToken: true, quiet: true })
 }
 
 /** The id of the skin that the user chose; empty for none */
-export const getUserTheme = () => ajax<string>({ url: '/user/getUserTheme', needToken: true, quiet: true, mayBeEmpty: true })
+export const getUserTheme = () => ajax({ reads: text, url: '/user/getUserTheme', needToken: true, quiet: true, mayBeEmpty: true })
 export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme', method: 'POST', data: { theme }, isJson: true, needToken: true })
 
-export const getUserInfoRegister = () => ajax<RegisteredUser>({ url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })
+export const getUserInfoRegister = () => ajax({ reads: registeredUser, url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })
 
-export const userNewUserInfo = (fid: Id) => ajax<UserProfile>({ url: '/user/newUserInfo', params: { fid }, needToken: true })
+export const userNewUserInfo = (fid: Id) => ajax({ reads: userProfile, url: '/user/newUserInfo', params: { fid }, needToken: true })
 
 /** The password of the signed-in user. It travels in the body: addresses are written down on the way. */
 export async function editPass(oldPassword: string, newPassword: string): Promise<void> {
@@ -76,4 +79,4 @@ export async function telephoneBind(area_code: string, telephone: string, code: 
 
 /** The newest first, `currentPage` from 1 */
 export const newFriendLlist = (query: { currentPage: number, lng: number, lat: number }) =>
-  ajax<FriendApplicationPage>({ url: '/newFriend/list', params: { ...query }, needToken: true })
+  ajax({ reads: friendApplicationPage, url: '/newFriend/list', params: { ...query }, needToken: true })

@@ -1,5 +1,5 @@
 import type { GenericSchema, InferOutput } from 'valibot'
-import { fallback, object, optional, pipe, rawTransform, safeParse, transform, unknown } from 'valibot'
+import { fallback, object, optional, pipe, rawTransform, safeParse, transform, union, unknown } from 'valibot'
 import { readJson } from './json'
 
 /**
@@ -51,6 +51,10 @@ export const key = kind(value => toText(LONGEST)(value) || undefined)
 export const text = fallback(kind(toText(LONGEST)), '')
 export const longText = fallback(kind(toText(LONGEST_TEXT)), '')
 export const number = fallback(kind(toNumber), 0)
+/** The number that was asked for: nothing isn't 0. */
+export const count = kind(toNumber)
+/** Servers write it as a number or as a text: a time, a version, a position */
+export const scalar: Reader<number | string> = fallback(kind(value => toNumber(value) ?? toText(LONGEST)(value)), '')
 export const flag = fallback(kind(value => [1, '1', true, 'true'].includes(value as number)), false)
 /** Money or points, to be counted exactly. What has no price can't be shown with one: the record isn't read. */
 export const sum = kind(toSum)
@@ -76,6 +80,10 @@ export const values = <Of extends Reader>(of: Of): Reader<Read<Of>[]> =>
   fallback(kind(value => value && typeof value === 'object' ? Object.values(value).map(one => read(of, one)).filter(one => one !== undefined) : undefined), [] as never) as Reader<Read<Of>[]>
 
 export const record = object
+/** The first of these that fits */
+export const either = union
+/** Whatever record it is: whoever uses it reads its fields. */
+export const anyRecord = kind(value => value !== null && typeof value === 'object' && !Array.isArray(value) ? value as Record<string, unknown> : undefined)
 
 /** JSON text that holds what `of` reads */
 export const json = <Of extends Reader>(of: Of): Reader<Read<Of>> => kind(value => read(of, readJson(value)))

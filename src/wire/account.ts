@@ -1,143 +1,174 @@
 import type { ApiEnvelope } from './envelope'
+import type { Read } from '@/common/read'
+import { flag, id, list, longText, maybe, number, oneOf, record, scalar, text } from '@/common/read'
 
-export interface UserRecord {
-  id: number
-  name: string
-  alias?: string
-  telephone?: string
-  email?: string
-  gender?: number
-  motto?: string
+export const userRecord = record({
+  id,
+  name: text,
+  alias: maybe(text),
+  telephone: maybe(text),
+  email: maybe(text),
+  gender: maybe(number),
+  motto: maybe(text),
   /** Of a colleague; -1 for everybody else */
-  organizationId?: number
+  organizationId: maybe(number),
   /** Names the user in a request for friendship. */
-  userKey?: string
-  isVip?: boolean
+  userKey: maybe(text),
+  isVip: maybe(flag),
   /** Whose member */
-  userBoundType?: '' | 'kvt' | 'qvpl'
+  userBoundType: maybe(oneOf(['', 'kvt', 'qvpl'], '')),
   /** Grade in live rooms */
-  imGrade?: number
+  imGrade: maybe(number),
   /** What the user gave to charity, in yuan */
-  gyDonateAmount?: number | string
+  gyDonateAmount: maybe(scalar),
   /** 1: can't be added from a group */
-  groupAdd?: number
-}
+  groupAdd: maybe(number),
+})
+export type UserRecord = Read<typeof userRecord>
 
-export interface MemberRecord {
-  uid: number
-  groupId: number
-  name: string
-  type?: number
-  alias?: string
-  createtime?: number
-}
+export const memberRecord = record({
+  uid: number,
+  groupId: number,
+  name: text,
+  type: maybe(number),
+  alias: maybe(text),
+  createtime: maybe(number),
+})
+export type MemberRecord = Read<typeof memberRecord>
 
-export interface RobotRecord {
-  id: number
-  name: string
-  uid: number
-  uuid: string
-  groupId: number
-  state: number
-  webhook: string
-  createtime: number
-}
+export const robotRecord = record({
+  id,
+  name: text,
+  uid: number,
+  uuid: text,
+  groupId: number,
+  state: number,
+  webhook: text,
+  createtime: number,
+})
+export type RobotRecord = Read<typeof robotRecord>
 
-export interface GroupRecord {
-  id: number
+export const groupRecord = record({
+  id,
   /** Its owner */
-  uid: number
-  name: string
-  notice?: string
-  state?: number
+  uid: number,
+  name: text,
+  notice: maybe(longText),
+  state: maybe(number),
   /** 1: nobody can join */
-  allowjoin?: number
-  createtime?: number
-  memberList?: MemberRecord[]
-  robotList?: RobotRecord[]
-}
+  allowjoin: maybe(number),
+  createtime: maybe(number),
+  memberList: maybe(list(memberRecord)),
+  robotList: maybe(list(robotRecord)),
+})
+export type GroupRecord = Read<typeof groupRecord>
 
-export interface OfficialRecord {
-  id: number
-  account: string
-  name: string
-  description?: string
-  greet?: string
-  webhook?: string
-  website?: string
-  menuList?: OfficialMenuRecord[]
-}
-
-export interface OfficialMenuRecord {
-  id: number
-  serverId: number
-  parentId?: number
-  name: string
-  sort: number
-  type: number
+export const officialMenuRecord = record({
+  id,
+  serverId: number,
+  parentId: maybe(number),
+  name: text,
+  sort: number,
+  type: number,
   /** What a question to the account's webhook names */
-  code?: string
+  code: maybe(text),
   /** The address that a tap opens, or the account's answer */
-  content?: string
-}
+  content: maybe(longText),
+})
+export type OfficialMenuRecord = Read<typeof officialMenuRecord>
 
-export interface EmoticonPackage {
-  id: number
-  name: string
-  description?: string
-  type?: number
-  state?: number
-  itemList?: EmoticonItemRecord[]
-}
+export const officialRecord = record({
+  id,
+  account: text,
+  name: text,
+  description: maybe(longText),
+  greet: maybe(longText),
+  webhook: maybe(text),
+  website: maybe(text),
+  menuList: maybe(list(officialMenuRecord)),
+})
+export type OfficialRecord = Read<typeof officialRecord>
 
-export interface EmoticonItemRecord {
-  id: number
-  emoticonId: number
-  name: string
-  type: string | number
-}
+export const emoticonItemRecord = record({
+  id,
+  emoticonId: number,
+  name: text,
+  type: scalar,
+})
+export type EmoticonItemRecord = Read<typeof emoticonItemRecord>
 
-export interface OrganizationRecord {
-  id: number
-  name: string
-  departmentList?: { id: number, organizationId: number, parentId?: number, name: string, leaderUid?: number }[]
-  memberList?: { id: number, uid: number, departmentId: number, organizationId: number, title?: string }[]
-}
+export const emoticonPackage = record({
+  id,
+  name: text,
+  description: maybe(longText),
+  type: maybe(number),
+  state: maybe(number),
+  itemList: maybe(list(emoticonItemRecord)),
+})
+export type EmoticonPackage = Read<typeof emoticonPackage>
+
+export const organizationRecord = record({
+  id,
+  name: text,
+  departmentList: maybe(list(record({
+    id,
+    organizationId: number,
+    parentId: maybe(number),
+    name: text,
+    leaderUid: maybe(number),
+  }))),
+  memberList: maybe(list(record({
+    id,
+    uid: number,
+    departmentId: number,
+    organizationId: number,
+    title: maybe(text),
+  }))),
+})
+export type OrganizationRecord = Read<typeof organizationRecord>
 
 /** What an account knows of others, as a new device gets it */
-export interface InitialContacts {
-  friendList: UserRecord[]
-  bothList: UserRecord[]
+export const initialContacts = record({
+  friendList: maybe(list(userRecord)),
+  bothList: maybe(list(userRecord)),
   /** Colleagues */
-  contactList: UserRecord[]
+  contactList: maybe(list(userRecord)),
   /** 1 a user, 2 a group, 3 the system notices, 4 an official account */
-  silentNotificationList: { targetId: number, type: number }[]
-  momentBlackedList: number[]
-  momentIgnoredList: number[]
-}
+  silentNotificationList: maybe(list(record({
+    targetId: number,
+    type: number,
+  }))),
+  momentBlackedList: maybe(list(number)),
+  momentIgnoredList: maybe(list(number)),
+})
+export type InitialContacts = Required<Read<typeof initialContacts>>
 
 /** Where the user belongs */
-export interface InitialCommunities {
-  groupList: GroupRecord[]
-  microServerList: OfficialRecord[]
-  emoticonList: EmoticonPackage[]
+export const initialCommunities = record({
+  groupList: maybe(list(groupRecord)),
+  microServerList: maybe(list(officialRecord)),
+  emoticonList: maybe(list(emoticonPackage)),
   /** Missing for who works nowhere */
-  organization?: OrganizationRecord
-}
+  organization: maybe(organizationRecord),
+})
+type Communities = Read<typeof initialCommunities>
+export type InitialCommunities = Required<Omit<Communities, 'organization'>> & Pick<Communities, 'organization'>
 
 export type InitialAccountData = InitialContacts & InitialCommunities
 
 export type AccountData = ApiEnvelope<Partial<InitialAccountData>>
 
 /** A newer app that can be had, and whether it must */
-export interface NewVersion {
-  versionCode: number
-  url: string
-  force: boolean
-}
+export const newVersion = record({
+  versionCode: number,
+  url: text,
+  force: flag,
+})
+export type NewVersion = Read<typeof newVersion>
 
 /** Type 0: the target doesn't see this user's moments; 1: this user doesn't see the target's. */
-export interface MomentRuleRecord {
-  targetId: number
-  type: 0 | 1
-}
+export const momentRuleRecord = record({
+  targetId: number,
+  type: oneOf([0, 1], 0),
+})
+export type MomentRuleRecord = Read<typeof momentRuleRecord>

@@ -1,19 +1,23 @@
+import type { Read } from '@/common/read'
+import { number, record, text } from '@/common/read'
 /**
  * A picture with a gap, and the piece that fills it. The user pushes the piece to the right until it fits;
  * `top` is given, how far it goes isn't. All lengths count in the same unit.
  */
-export interface CaptchaPuzzle {
-  id: string
+export const captchaPuzzle = record({
+  id: text,
   /** Addresses of the two pictures, ready for `<img src>` */
-  picture: string
-  piece: string
-  width: number
-  height: number
+  picture: text,
+  piece: text,
+  width: number,
+  height: number,
   /** Side of the square piece */
-  size: number
-  top: number
-}
+  size: number,
+  top: number,
+})
+export type CaptchaPuzzle = Read<typeof captchaPuzzle>
 
-export interface CaptchaPassed {
-  captchaVerifyParam: string
-}
+export const captchaPassed = record({
+  captchaVerifyParam: text,
+})
+export type CaptchaPassed = Read<typeof captchaPassed>

@@ -1,13 +1,16 @@
 import type { Id } from '@/common/ids'
+import type { Read } from '@/common/read'
+import { id, record, text } from '@/common/read'
 
 /** Whom a complaint is about: a user, a group, a merchant, or a live room by its anchor */
 export type ComplaintGoal = 0 | 1 | 2 | 3
 
 /** A reason to choose */
-export interface ComplaintType {
-  id: number
-  name: string
-}
+export const complaintType = record({
+  id,
+  name: text,
+})
+export type ComplaintType = Read<typeof complaintType>
 
 export interface Complaint {
   fid: Id

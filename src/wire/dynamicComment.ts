@@ -1,21 +1,24 @@
 import type { Id } from '@/common/ids'
+import type { Read } from '@/common/read'
+import { flag, id, longText, maybe, number, record, text } from '@/common/read'
 
 /** A comment on a post, or a reply to one */
-export interface DynamicComment {
-  id: number
-  uid: number
-  userName: string
-  avatar: string
-  content: string
-  likeNum: number
-  isLike: boolean
+export const dynamicComment = record({
+  id,
+  uid: number,
+  userName: text,
+  avatar: text,
+  content: longText,
+  likeNum: number,
+  isLike: flag,
   /** How many replies it has */
-  childCount: number
-  createTime: number
+  childCount: number,
+  createTime: number,
   /** Whom a reply answers, when that isn't the comment itself */
-  recoverUid?: number
-  recoverName?: string
-}
+  recoverUid: maybe(number),
+  recoverName: maybe(text),
+})
+export type DynamicComment = Read<typeof dynamicComment>
 
 export interface NewComment {
   momentId: Id

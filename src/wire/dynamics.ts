@@ -1,28 +1,31 @@
+import type { Read, Reader } from '@/common/read'
 import { readFields } from '@/common/foreign'
+import { flag, id, list, longText, number, oneOf, record, text } from '@/common/read'
 
 /** A short post that anybody may come across; moments are for friends. */
-export interface DynamicPost {
-  id: number
-  uid: number
+export const dynamicPost = record({
+  id,
+  uid: number,
   /** "arr" is text alone. */
-  type: 'arr' | 'image' | 'video'
-  text: string
+  type: text as Reader<'arr' | 'image' | 'video'>,
+  text: longText,
   /** The addresses of its pictures; of a video the JSON text of a `DynamicVideo` */
-  content: string[]
-  likeNum: number
-  isLike: boolean
-  commentNum: number
+  content: list(longText),
+  likeNum: number,
+  isLike: flag,
+  commentNum: number,
   /** How often it was handed on */
-  transpondNum: number
-  collectNum: number
-  isCollect: boolean
+  transpondNum: number,
+  collectNum: number,
+  isCollect: flag,
   /** The signed-in user follows its author. */
-  isFollow: boolean
-  avatar: string
-  username: string
+  isFollow: flag,
+  avatar: text,
+  username: text,
   /** 0: it is still being reviewed. */
-  state: number
-}
+  state: number,
+})
+export type DynamicPost = Read<typeof dynamicPost>
 
 export interface DynamicVideo {
   video: string
@@ -37,12 +40,16 @@ export function readVideo(text: unknown): DynamicVideo | undefined {
 }
 
 export interface DynamicListPage<T> {
-  content?: T[]
-  totalElements?: number
+  content: T[]
+  totalElements: number
   currentPage: number
 }
+export const pageOf = <Of extends Reader>(of: Of) =>
+  record({ content: list(of), totalElements: number, currentPage: number }) as Reader as Reader<DynamicListPage<Read<Of>>>
 
-export type DynamicCounts = Pick<DynamicPost, 'likeNum' | 'isLike' | 'commentNum' | 'transpondNum' | 'collectNum' | 'isCollect' | 'isFollow'>
+const { likeNum, isLike, commentNum, transpondNum, collectNum, isCollect, isFollow } = dynamicPost.entries
+export const dynamicCounts = record({ likeNum, isLike, commentNum, transpondNum, collectNum, isCollect, isFollow })
+export type DynamicCounts = Read<typeof dynamicCounts>
 
 /** Who sees a post: anybody, friends, its author, the chosen friends, or all friends but those */
 export const VISIBLE = { everybody: 0, friends: 1, author: 2, chosen: 3, notChosen: 4 } as const
@@ -61,18 +68,20 @@ export interface NewDynamic {
 }
 
 /** How many follow the signed-in user, and the other way */
-export interface RelationCount {
-  mutualFollowCount: number
-  followCount: number
-  fansCount: number
-}
+export const relationCount = record({
+  mutualFollowCount: number,
+  followCount: number,
+  fansCount: number,
+})
+export type RelationCount = Read<typeof relationCount>
 
 /** Somebody in the lists of those who follow and are followed */
-export interface FollowRelation {
-  userId: number
-  name: string
-  avatar: string
-  motto: string
+export const followRelation = record({
+  userId: number,
+  name: text,
+  avatar: text,
+  motto: text,
   /** 0 the signed-in user follows this one, 1 both do, 2 the user doesn't */
-  eachOther: 0 | 1 | 2
-}
+  eachOther: oneOf([0, 1, 2], 2),
+})
+export type FollowRelation = Read<typeof followRelation>

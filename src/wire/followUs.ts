@@ -1,6 +1,9 @@
+import type { Read } from '@/common/read'
+import { record, text } from '@/common/read'
 /** A place elsewhere where the app's makers can be followed */
-export interface FollowedPlace {
-  name: string
-  iconImg: string
-  qrImg: string
-}
+export const followedPlace = record({
+  name: text,
+  iconImg: text,
+  qrImg: text,
+})
+export type FollowedPlace = Read<typeof followedPlace>

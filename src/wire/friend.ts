@@ -1,15 +1,19 @@
-import type { UserRecord } from './account'
 import type { ApiEnvelope } from './envelope'
 import type { Id } from '@/common/ids'
+import type { Read } from '@/common/read'
+import { list, maybe, record, text } from '@/common/read'
+import { userRecord } from './account'
 
-export interface BlackLists {
+export const blackLists = record({
   /** Whom the user blocked */
-  myBlackList?: UserRecord[]
+  myBlackList: maybe(list(userRecord)),
   /** Who blocked the user */
-  friendBlackList?: UserRecord[]
-}
+  friendBlackList: maybe(list(userRecord)),
+})
+export type BlackLists = Read<typeof blackLists>
 
-export type FoundUser = UserRecord & { userKey: string }
+export const foundUser = record({ ...userRecord.entries, userKey: text })
+export type FoundUser = Read<typeof foundUser>
 
 export interface FriendApplicationForm {
   id: Id

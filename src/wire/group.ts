@@ -1,26 +1,32 @@
-import type { GroupRecord, MemberRecord } from './account'
 import type { Id } from '@/common/ids'
+import type { Read } from '@/common/read'
+import { flag, id, list, maybe, number, record, text } from '@/common/read'
+import { groupRecord, memberRecord } from './account'
 
 /** A member as lists show it: `name` is the one in this group, `type` 1 the owner, 2 a manager, 0 everybody else. */
-export interface GroupMember extends MemberRecord {
-  id: number
-  type: number
-}
+export const groupMember = record({
+  ...memberRecord.entries,
+  id,
+  type: number,
+})
+export type GroupMember = Read<typeof groupMember>
 
-export interface MemberPage {
-  content: GroupMember[]
-  totalPages: number
-  totalElements: number
-}
+export const memberPage = record({
+  content: list(groupMember),
+  totalPages: number,
+  totalElements: number,
+})
+export type MemberPage = Read<typeof memberPage>
 
-export interface GroupInfo extends Omit<GroupRecord, 'memberList'> {
-  /** 1: nobody can join */
-  allowjoin?: number
-  memberPage?: MemberPage
-  manageList?: GroupMember[]
+const { memberList: _, ...group } = groupRecord.entries
+export const groupInfo = record({
+  ...group,
+  memberPage: maybe(memberPage),
+  manageList: maybe(list(groupMember)),
   /** Shows the server that the user's invitation is one. */
-  mark?: string
-}
+  mark: maybe(text),
+})
+export type GroupInfo = Read<typeof groupInfo>
 
 export interface MemberQuery {
   /** The group */
@@ -33,11 +39,12 @@ export interface MemberQuery {
 }
 
 /** How many groups of a user's, or members of a group, there may be */
-export interface GroupLimit {
+export const groupLimit = record({
   /** An ad must be watched first. */
-  isPopUp: boolean
-  nowCount: number
-  upCount: number
-}
+  isPopUp: flag,
+  nowCount: number,
+  upCount: number,
+})
+export type GroupLimit = Read<typeof groupLimit>
 
 export const LONGEST_NOTICE = 500

@@ -1,21 +1,24 @@
 import type { CallMemberMap } from './webrtc'
+import type { Read, Reader } from '@/common/read'
+import { anyRecord, flag, longText, number, record, text } from '@/common/read'
 
-export interface MeetingRoomInfo {
+export const meetingRoomInfo = record({
   /** The host */
-  uid: number
-  name: string
-  title: string
-  description: string
+  uid: number,
+  name: text,
+  title: text,
+  description: longText,
   /** The meeting's number */
-  tag: string
+  tag: text,
   /** The host has closed every microphone. */
-  muted: boolean
+  muted: flag,
   /** When it was booked for, as "2024年05月06日 10:30"; empty for a quick meeting */
-  dueTime: string
+  dueTime: text,
   /** Who was invited so far */
-  member: CallMemberMap
-  createAt: number
-}
+  member: anyRecord as Reader<CallMemberMap>,
+  createAt: number,
+})
+export type MeetingRoomInfo = Read<typeof meetingRoomInfo>
 
 export interface Booking {
   title: string

@@ -1,5 +1,8 @@
 import type { ApiEnvelope } from './envelope'
 import type { CurrentUser } from './user'
+import type { Read, Reader } from '@/common/read'
+import { either, flag, maybe, number, record, text } from '@/common/read'
+import { currentUser } from './user'
 
 /** What every way of signing in answers with; `login_call_back` takes it. */
 export type SignInReply = ApiEnvelope<CurrentUser>
@@ -34,15 +37,18 @@ export interface PartnerLoginFields extends DeviceFields {
  * `telephone` is then the number that it goes to, masked; not every server says it.
  */
 export type PasswordReply = ApiEnvelope<(CurrentUser & { isLogin: true }) | { isLogin: false, telephone?: string }>
+export const passwordAnswer = either([record({ ...currentUser.entries, isLogin: flag }), record({ isLogin: flag, telephone: maybe(text) })]) as Reader<PasswordReply['data']>
 
-export interface AccountExists {
-  isRegister: boolean
-}
+export const accountExists = record({
+  isRegister: flag,
+})
+export type AccountExists = Read<typeof accountExists>
 
-export interface KvtToken {
-  tokenHead: string
-  token: string
-}
+export const kvtToken = record({
+  tokenHead: text,
+  token: text,
+})
+export type KvtToken = Read<typeof kvtToken>
 
 export interface CodeRequest {
   telephone: string
@@ -51,12 +57,14 @@ export interface CodeRequest {
   [field: string]: unknown
 }
 
-export interface StillOpen {
-  flag: boolean
-}
+export const stillOpen = record({
+  flag,
+})
+export type StillOpen = Read<typeof stillOpen>
 
-export interface CustomerInfo {
-  isCustomer: boolean
-  customerId: number
-  customerName: string
-}
+export const customerInfo = record({
+  isCustomer: flag,
+  customerId: number,
+  customerName: text,
+})
+export type CustomerInfo = Read<typeof customerInfo>

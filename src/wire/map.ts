@@ -1,24 +1,30 @@
+import type { Read } from '@/common/read'
+import { record, text } from '@/common/read'
 /** A place as map services tell it */
-export interface Place {
-  name: string
+export const place = record({
+  name: text,
   /** Empty where nobody has given one, such as in a park */
-  address: string
+  address: text,
   /** "longitude,latitude" */
-  location: string
-  pname: string
-  cityname: string
-  adname: string
-}
+  location: text,
+  pname: text,
+  cityname: text,
+  adname: text,
+})
+export type Place = Read<typeof place>
 
 /** What somebody may mean who is still typing. One without a location is a word to search for, no place. */
-export type PlaceTip = Pick<Place, 'name' | 'address' | 'location'>
+const { name, address, location } = place.entries
+export const placeTip = record({ name, address, location })
+export type PlaceTip = Read<typeof placeTip>
 
 /** Where a position lies, in words; all are empty far from any known city. */
-export interface PlaceAddress {
-  province: string
-  city: string
-  district: string
-  street: string
-}
+export const placeAddress = record({
+  province: text,
+  city: text,
+  district: text,
+  street: text,
+})
+export type PlaceAddress = Read<typeof placeAddress>
 
 export const PAGE_OF_PLACES = 20

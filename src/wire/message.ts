@@ -1,6 +1,8 @@
 import type { ApiEnvelope } from './envelope'
 import type { SocketPacket } from './packet'
 import type { Id } from '@/common/ids'
+import type { Read, Reader } from '@/common/read'
+import { anyRecord, flag, id, list, maybe, number, record, text } from '@/common/read'
 
 export interface Letter {
   content: string
@@ -26,32 +28,43 @@ export interface ForwardRequest {
 }
 
 /** One target that took it */
-export interface Forwarded {
-  id: number
-  action: string
+export const forwarded = record({
+  id,
+  action: text,
   /** The new message's id */
-  mid: number
-  timestamp: number
-}
+  mid: number,
+  timestamp: number,
+})
+export type Forwarded = Read<typeof forwarded>
 
-export interface Readers {
-  total: number
-  readVOList?: { readUid: number, readName: string, readAvatar: string }[]
-}
+export const readers = record({
+  total: number,
+  readVOList: maybe(list(record({
+    readUid: number,
+    readName: text,
+    readAvatar: text,
+  }))),
+})
+export type Readers = Read<typeof readers>
 
-export interface GroupStatus {
-  banned: boolean
-}
+export const groupStatus = record({
+  banned: flag,
+})
+export type GroupStatus = Read<typeof groupStatus>
+
+/** `readPacket` of the channel reads them, one by one. */
+export const packets = list(anyRecord as Reader<unknown> as Reader<SocketPacket>)
 
 /** What waited while the app was away; any list may be missing. */
-export interface OfflineMessages {
-  systemMessageList?: SocketPacket[]
-  serviceMessageList?: SocketPacket[]
-  actionMessageList?: SocketPacket[]
-  userMessageList?: SocketPacket[]
+export const offlineMessages = record({
+  systemMessageList: maybe(packets),
+  serviceMessageList: maybe(packets),
+  actionMessageList: maybe(packets),
+  userMessageList: maybe(packets),
   /** One list a group */
-  groupMessageList?: SocketPacket[][]
-  officialMessageList?: SocketPacket[]
+  groupMessageList: maybe(list(packets)),
+  officialMessageList: maybe(packets),
   /** Names this backlog when it is confirmed. */
-  until?: number
-}
+  until: maybe(number),
+})
+export type OfflineMessages = Read<typeof offlineMessages>

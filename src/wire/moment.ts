@@ -1,4 +1,6 @@
 import type { ApiEnvelope } from './envelope'
+import type { Read } from '@/common/read'
+import { flag, id, list, longText, maybe, number, record, scalar, text } from '@/common/read'
 
 /** Who sees a moment: all friends, nobody else, the chosen friends, or all but those */
 export const ALL_FRIENDS = 0
@@ -15,20 +17,21 @@ export const REPLY = 1
 export const LIKE = 2
 
 /** One entry under a moment */
-export interface MomentComment {
-  id: number
-  momentId: number
-  uid: number
+export const momentComment = record({
+  id,
+  momentId: number,
+  uid: number,
   /** 0 a comment, 1 a reply, 2 a like */
-  type: number
+  type: number,
   /** Plain text with the codes of faces; likes have none. */
-  content?: string
+  content: maybe(longText),
   /** What a reply answers to */
-  parentId?: number
+  parentId: maybe(number),
   /** It was taken back, and stays because others have replied to it. */
-  deleted?: boolean | number
-  createTime: number
-}
+  deleted: maybe(flag),
+  createTime: number,
+})
+export type MomentComment = Read<typeof momentComment>
 
 export interface MomentPlace {
   lng: number | string
@@ -47,14 +50,24 @@ export interface NewMoment extends Partial<MomentPlace> {
   visibleType: MomentVisibility
 }
 
-export interface MomentPost extends Omit<NewMoment, 'visibleType'> {
-  id: number
-  uid: number
-  visibleType?: number
+export const momentPost = record({
+  id,
+  uid: number,
+  type: number,
+  /** JSON: one picture, a list of them, or a video */
+  content: maybe(longText),
+  metadata: longText,
+  text: longText,
+  visibleType: maybe(number),
+  lng: maybe(scalar),
+  lat: maybe(scalar),
+  address: maybe(text),
+  addressName: maybe(text),
   /** Milliseconds */
-  createTime: number
-  commentList?: MomentComment[]
-}
+  createTime: number,
+  commentList: maybe(list(momentComment)),
+})
+export type MomentPost = Read<typeof momentPost>
 
 /** Pages count from 0. */
 export type MomentPage = ApiEnvelope<MomentPost[]> & { countPage: number, page: { countPage: number } }

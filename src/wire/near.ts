@@ -1,4 +1,5 @@
-import type { Id } from '@/common/ids'
+import type { Read } from '@/common/read'
+import { id, list, longText, maybe, number, record, text } from '@/common/read'
 
 export interface Whereabouts {
   lng: number
@@ -6,35 +7,40 @@ export interface Whereabouts {
 }
 
 /** Somebody near the user */
-export interface NearbyUser {
-  id: number
-  name: string
-  motto: string
+export const nearbyUser = record({
+  id,
+  name: text,
+  motto: text,
   /** 0 female, 1 male */
-  gender?: number
+  gender: maybe(number),
   /** Addresses a greeting or a friend request */
-  userKey: Id
+  userKey: text,
   /** In kilometres */
-  distance: number
-}
+  distance: number,
+})
+export type NearbyUser = Read<typeof nearbyUser>
 
 /** Somebody who has greeted the user */
-export interface Greeter extends NearbyUser {
-  content: string
+export const greeter = record({
+  ...nearbyUser.entries,
+  content: longText,
   /** 1: they are friends now. */
-  greetState: number
-}
+  greetState: number,
+})
+export type Greeter = Read<typeof greeter>
 
-export interface GreeterPage {
-  totalPages: number
-  content: Greeter[]
-}
+export const greeterPage = record({
+  totalPages: number,
+  content: list(greeter),
+})
+export type GreeterPage = Read<typeof greeterPage>
 
-export interface GreetTotal {
-  total: number
+export const greetTotal = record({
+  total: number,
   /** Who greeted last */
-  userId: number
-}
+  userId: number,
+})
+export type GreetTotal = Read<typeof greetTotal>
 
 /** "" finds everybody. */
 export type GenderFilter = '' | 0 | 1

@@ -1,8 +1,12 @@
-export interface UploadSign {
+import type { Read, Reader } from '@/common/read'
+import { anyRecord, record, text } from '@/common/read'
+
+export const uploadSign = record({
   /** The storage's address, and the signed fields that it wants with the file */
-  host: string
-  parameters: Record<string, string>
-}
+  host: text,
+  parameters: anyRecord as Reader<Record<string, string>>,
+})
+export type UploadSign = Read<typeof uploadSign>
 
 /** 0: goods reviews and a seller's papers, 1: what proves a complaint about goods */
 export type ShopUploadType = 0 | 1
@@ -18,8 +22,9 @@ export const UPLOAD_FOLDERS = ['album', 'complaint', 'storeOffline', 'evaluate',
 export type UploadFolder = typeof UPLOAD_FOLDERS[number]
 
 /** How the server names a file that it has taken */
-export interface UploadedFile {
-  bucket: string
-  name: string
-  url: string
-}
+export const uploadedFile = record({
+  bucket: text,
+  name: text,
+  url: text,
+})
+export type UploadedFile = Read<typeof uploadedFile>

@@ -1,4 +1,6 @@
-import type { UserRecord } from './account'
+import type { Read } from '@/common/read'
+import { flag, id, list, longText, maybe, number, oneOf, record, scalar, text } from '@/common/read'
+import { userRecord } from './account'
 
 /** Whether the signed-in user follows somebody, and is followed back */
 export const FOLLOWED = 0
@@ -6,71 +8,76 @@ export const MUTUAL = 1
 export const NOT_FOLLOWED = 2
 
 /** Another user, as the signed-in one sees them */
-export interface UserProfile extends UserRecord {
-  avatar: string
-  isVip: boolean
-  gyDonateAmount: number | string
-  isFriend: boolean
+export const userProfile = record({
+  ...userRecord.entries,
+  avatar: text,
+  isVip: flag,
+  gyDonateAmount: scalar,
+  isFriend: flag,
   /** A friend request of the signed-in user waits for an answer. */
-  isApply: boolean
+  isApply: flag,
   /** The user has blocked the signed-in one. */
-  isOtherBlack: boolean
+  isOtherBlack: flag,
   /** An account of the customer service */
-  isCustomer: boolean
-  groupAdd: number
+  isCustomer: flag,
+  groupAdd: number,
   /** The signed-in user is shown what this one posts for everybody. */
-  isDynamic: boolean
-  eachOther: typeof FOLLOWED | typeof MUTUAL | typeof NOT_FOLLOWED
+  isDynamic: flag,
+  eachOther: oneOf([0, 1, 2], 2),
   /** The user follows the signed-in one. */
-  friendIsFans: boolean
-  userFollowNum: number
-  userFansNum: number
-}
+  friendIsFans: flag,
+  userFollowNum: number,
+  userFansNum: number,
+})
+export type UserProfile = Read<typeof userProfile>
 
 /** One friend request, sent or received */
-export interface FriendApplication {
+export const friendApplication = record({
   /** Who asks */
-  fid: number
+  fid: number,
   /** Who is asked */
-  uid: number
-  name: string
-  userAvatar: string
-  gender?: number
-  motto: string
-  message: string
-  imgList: string[]
-  distance: number
-  state: 0 | 1 | 2
-}
+  uid: number,
+  name: text,
+  userAvatar: text,
+  gender: maybe(number),
+  motto: text,
+  message: longText,
+  imgList: list(longText),
+  distance: number,
+  state: oneOf([0, 1, 2], 0),
+})
+export type FriendApplication = Read<typeof friendApplication>
 
-export interface FriendApplicationPage {
-  totalElements: number
-  content: FriendApplication[]
-}
+export const friendApplicationPage = record({
+  totalElements: number,
+  content: list(friendApplication),
+})
+export type FriendApplicationPage = Read<typeof friendApplicationPage>
 
-export interface CurrentUser {
-  id: number
-  name: string
-  telephone: string
-  motto?: string
+export const currentUser = record({
+  id,
+  name: text,
+  telephone: text,
+  motto: maybe(text),
   /** 0 female, 1 male */
-  gender?: number
+  gender: maybe(number),
   /** 1: becomes the friend of whoever asks */
-  verify?: number
+  verify: maybe(number),
   /** 1: can't be found by telephone */
-  phoneAdd?: number
+  phoneAdd: maybe(number),
   /** 1: can't be added from a group */
-  groupAdd?: number
-  email?: string
-  userKey?: string
-  isVip?: boolean
+  groupAdd: maybe(number),
+  email: maybe(text),
+  userKey: maybe(text),
+  isVip: maybe(flag),
   /** Whose member */
-  userBoundType?: '' | 'kvt' | 'qvpl'
+  userBoundType: maybe(oneOf(['', 'kvt', 'qvpl'], '')),
   /** Grade in live rooms */
-  imGrade?: number
+  imGrade: maybe(number),
   /** What the user gave to charity, in yuan */
-  gyDonateAmount?: number | string
-}
+  gyDonateAmount: maybe(scalar),
+})
+export type CurrentUser = Read<typeof currentUser>
 
 export interface KvtUser {
   kvtUsername: string
@@ -83,18 +90,20 @@ export interface KvtVipUser {
 }
 
 /** The Daresk membership; `flag`: it runs. */
-export interface QvVip {
-  flag: boolean
-}
+export const qvVip = record({
+  flag,
+})
+export type QvVip = Read<typeof qvVip>
 
 /** What mini-programs are told about the user */
-export interface RegisteredUser {
-  id: number
-  name: string
-  telephone: string
-  userKey: string
+export const registeredUser = record({
+  id,
+  name: text,
+  telephone: text,
+  userKey: text,
   /** Milliseconds */
-  createTime: number
+  createTime: number,
   /** Empty without a bound account */
-  kvtUsername: string
-}
+  kvtUsername: text,
+})
+export type RegisteredUser = Read<typeof registeredUser>

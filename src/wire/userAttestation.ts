@@ -1,13 +1,18 @@
+import type { Read } from '@/common/read'
+import { flag, maybe, record, text } from '@/common/read'
 /** Who somebody is by law */
-export interface Identity {
-  name?: string
-  cardNo?: string
-}
+export const identity = record({
+  name: maybe(text),
+  cardNo: maybe(text),
+})
+export type Identity = Read<typeof identity>
 
-export interface PartnerIdentity extends Identity {
+export const partnerIdentity = record({
+  ...identity.entries,
   /** The sister platform has checked it: the user may take it over. */
-  isVerify?: boolean
-}
+  isVerify: maybe(flag),
+})
+export type PartnerIdentity = Read<typeof partnerIdentity>
 
 export const OF_PARTNER = 1
 export const TYPED = 2

@@ -1,7 +1,11 @@
-export interface IdeaType {
-  id: number
-  typeName: string
-}
+import type { Read } from '@/common/read'
+import { id, list, longText, maybe, number, record, scalar, text } from '@/common/read'
+
+export const ideaType = record({
+  id,
+  typeName: text,
+})
+export type IdeaType = Read<typeof ideaType>
 
 export interface NewIdea {
   content: string
@@ -16,11 +20,12 @@ export interface NewIdea {
 export const OF_USER = 0
 
 /** One word in the talk with the service desk */
-export interface IdeaEntry {
+export const ideaEntry = record({
   /** `OF_USER`, or the desk's answer */
-  ideaUser: number
-  typeName: string
-  content: string
-  imgList?: string[]
-  createTime: number | string
-}
+  ideaUser: number,
+  typeName: text,
+  content: longText,
+  imgList: maybe(list(longText)),
+  createTime: scalar,
+})
+export type IdeaEntry = Read<typeof ideaEntry>
