@@ -12,7 +12,7 @@ import { findMeeting, freeNumber, meetings } from '../world/meetings'
 import { users } from '../world/people'
 
 const SETTLED_ELSEWHERE = { joined: ACTION.meetingJoinedElsewhere, rejected: ACTION.meetingRefusedElsewhere }
-/** Who has to leave needs a moment to hear of it. */
+/** An attendee who is removed gets a moment to hear of it. */
 const LAST_WORDS_MS = 500
 
 const namesOf = (uids: number[]) => Object.fromEntries(uids.map(uid => [uid, users.get(uid)?.name ?? '']))
@@ -91,7 +91,7 @@ export function livekit(route: Routes) {
   })
   route.post('/livekit/meeting/reject', (call) => {
     const meeting = named(call)
-    // Who is in the room on another device hasn't refused.
+    // Refusing on one device doesn't count while the user is in the room on another.
     if (!isInRoom(meeting.tag, call.actor.id))
       publish(meeting.tag, { fromUid: call.actor.id, action: 'REJECT' })
     tellHome(call, meeting, SETTLED_ELSEWHERE.rejected)

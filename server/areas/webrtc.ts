@@ -69,7 +69,7 @@ function ring(call: Readonly<Call>, from: number, uid: number, more: Partial<Pac
   send(from, uid, inviteAction(call), { id: invitation, ...more })
 }
 
-/** It was answered or refused: no device of the user has missed it. */
+/** Takes back an invitation that was answered or refused, so that no device of the user lists it as missed. */
 function settleInvitation(call: Readonly<Call>, uid: number): void {
   const { invitation } = memberOf(call, uid) ?? {}
   if (invitation)
@@ -281,7 +281,7 @@ function ofSeveral(route: Routes): void {
   route.post('/webrtc/group/recall', (request) => {
     const call = named(request, 'in')
     const uid = request.fields.number('uid')
-    // Whoever is there needs no second call.
+    // A member who is in the call needn't be rung.
     if (memberOf(call, uid)?.state === 'in')
       return
     if (!memberOf(call, uid) || findBlock(uid, request.actor.id))

@@ -46,7 +46,7 @@ const mailboxOf = (installation: Installation) => findMailbox(installation.userI
 
 /** Keeps a packet until each installation has confirmed it. Not for the one that `from` names. */
 export function keep(userId: number, packet: Packet, from?: Installation): void {
-  // Who has never signed in finds it in the first app that is used.
+  // A user who has never signed in gets it in the first app that is used.
   if (!mailboxesOf(userId).length)
     mailboxes.add({ uid: userId, cid: '', usedAt: now() })
   for (const { id, cid } of openMailboxes(userId)) {

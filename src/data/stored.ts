@@ -50,7 +50,7 @@ export function followStored<T>(tables: readonly TableName[], read: Read<T>, pac
     changed = false
     try {
       const answer = await read(db, () => changed)
-      // Whoever has signed out meanwhile leaves nothing behind.
+      // After a sign-out the result is dropped.
       if (db === current.value) {
         data.value = answer
         state.value = 'read'

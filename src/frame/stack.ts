@@ -21,7 +21,7 @@ export interface OpenPage {
   backHandlers: BackHandler[]
   /** Its component stands */
   ready: boolean
-  /** It is on top and the app in front */
+  /** The page is on top and the app in front */
   shown: boolean
 }
 

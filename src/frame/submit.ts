@@ -12,7 +12,7 @@ export interface SubmitOptions {
   success?: string
   /** Then leads back, or on by a way of the page's own; only while this page is on top. */
   close?: boolean | (() => unknown)
-  /** It can be done again, or undone, at once. */
+  /** The button may be pressed again at once, as with a switch. */
   again?: boolean
 }
 

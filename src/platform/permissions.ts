@@ -43,7 +43,7 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
     return ofBrowser(name, ask)
   if (name === 'calendar') {
     const { CalendarPermissionScope, CapacitorCalendar } = await import('@ebarooni/capacitor-calendar')
-    // Who may only write can't take out again what he wrote.
+    // With the right to write alone, the app couldn't delete its own entries.
     const { result } = await (ask ? CapacitorCalendar.requestFullCalendarAccess() : CapacitorCalendar.checkPermission({ scope: CalendarPermissionScope.READ_CALENDAR }))
     return FROM_PLUGIN[result]
   }

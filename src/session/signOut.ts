@@ -57,7 +57,7 @@ export function remove_user_no(): Promise<void> {
   const user = useUser()
   const { token } = user
   return inTurn(async () => {
-    // Whoever has signed in while this waited stays.
+    // A user who has signed in meanwhile stays signed in.
     if (user.token !== token)
       return
     await forgetUser()

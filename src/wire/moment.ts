@@ -27,7 +27,7 @@ export const momentComment = record({
   content: maybe(longText),
   /** What a reply answers to */
   parentId: maybe(number),
-  /** It was taken back, and stays because others have replied to it. */
+  /** The comment was deleted, and keeps its place because others have replied to it. */
   deleted: maybe(flag),
   createTime: number,
 })

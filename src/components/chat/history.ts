@@ -153,7 +153,7 @@ export function useHistory(peer: Id, action: Id) {
       show([{ ...row, id: -row.messageId, ...UNSTORED }])
   }
 
-  /** It is kept now: from here on it can be acted on. */
+  /** The message is stored now: from here on it can be quoted, deleted or recalled. */
   async function showKept(id: number) {
     await loading
     if (live.value)

@@ -196,7 +196,7 @@ export abstract class Call {
     }
   }
 
-  /** Whoever can't be seen can still talk. */
+  /** Without a camera the user can still talk. */
   private async openWithoutCamera(error: unknown): Promise<void> {
     if (!this.hasCamera || !this.state.step)
       throw error

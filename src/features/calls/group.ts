@@ -146,7 +146,7 @@ export class GroupCall extends Call {
       tell(this.tag, on).catch(error => console.debug('switch', error))
   }
 
-  /** Whoever is in the call without having been announced comes in too. */
+  /** Adds a member whom no packet has announced. */
   private memberOf = (id: number): CallMember => this.members.get(id) ?? this.addMember(id, this.names[id])
 
   private hearMember(member: CallMember, action: string, content: SocketPacket['content']): void {
@@ -172,7 +172,7 @@ export class GroupCall extends Call {
     }
   }
 
-  /** Who was there first speaks first. Before the own answer has arrived nothing would get through. */
+  /** The member who was there first makes the offer. The server passes nothing on before it knows the own answer. */
   private async join(member: CallMember): Promise<void> {
     const peer = this.connect(member)
     await this.underWay.catch(() => {})

@@ -64,7 +64,7 @@ export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts,
     createTime: serverNow(),
   }
   const known = await findCallRoomTag(tag, db)
-  // Who was in it and doesn't come back was in it all the same.
+  // A call that the user took part in stays "connected", even if a later invitation to it is missed.
   if (known?.action === RESULTS.hangup.action && result !== 'hangup')
     return
   if (known)

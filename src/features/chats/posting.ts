@@ -65,7 +65,7 @@ interface Taken {
 
 async function send({ uuid, type, sender, receiver, content, format, title }: PostedMessage, isFirst: boolean): Promise<Taken> {
   const letter = { content, format, title: title || undefined, uuid }
-  // Who has no connection reads so once.
+  // Without a connection the user is told once.
   const attempt = { signal: AbortSignal.timeout(LONGEST_ANSWER_MS), patient: !isFirst }
   const { data, timestamp } = await (type === 'group' ? sendGroupMsg({ ...letter, groupId: sender }, attempt) : sendMsg({ ...letter, uid: receiver }, attempt))
   return { messageId: data, timestamp }

@@ -70,7 +70,7 @@ async function post(message: Forwarded, uuid: string, recipients: Recipient[], d
     const answer = data.find(({ action, id }) => sameId(action, actionOf(recipient)) && sameId(id, recipient.id))
     return answer ? [{ recipient, packet: toPacket(recipient, message, answer.mid, answer.timestamp) }] : []
   })
-  // They have arrived, whatever becomes of them here.
+  // The messages have been sent, even if storing them here fails.
   await storeMessages(taken.map(({ packet }) => packet), db).catch(error => console.error('forwarding', error))
   return taken.map(({ recipient }) => recipient)
 }
@@ -103,7 +103,7 @@ export async function forward(what: Forwarded | Forwarded[]): Promise<boolean> {
     }
     const gone = await goneAmong(recipients)
     if (gone.length) {
-      // They may have left the list where their tick stood.
+      // People and groups that are gone may have left the list, and their ticks with them: the choice forgets them here.
       gone.forEach(one => chosen.delete(chatCode(one)))
       hint_text(`没有转发：${GONE[gone[0].type]}，${namesOf(gone)}`)
       return false

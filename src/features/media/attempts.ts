@@ -18,6 +18,6 @@ export async function shareScreen(devices: OwnDevices): Promise<void> {
     return devices.stopSharing()
   if (!canCaptureScreen())
     return toast('当前设备不支持共享桌面')
-  // Whoever cancels the choice knows it.
+  // A choice that the user cancels needs no message.
   await devices.share().catch(error => console.debug('screen', error))
 }

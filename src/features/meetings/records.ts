@@ -13,7 +13,7 @@ export interface MeetingFacts {
   /** The host */
   uid: number
   name: string
-  /** Who was there; the host belongs to them in any case */
+  /** The attendees; the host is always one of them */
   member: CallMemberMap
   isUnread?: boolean
   /** How long the user was in it, and since when */

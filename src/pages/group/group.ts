@@ -34,7 +34,7 @@ export function useGroup(gid: Id) {
   const isOwner = computed(() => !gone.value && sameId(group.value?.uid, me.id))
   const leads = computed(() => isOwner.value || (!gone.value && own.value?.type === MANAGER))
 
-  /** Whoever isn't on the first page of the members has a row here all the same. */
+  /** The user's own row is there even if the first page of members lacks it. */
   async function keepOwnRank(rank: typeof MEMBER | typeof OWNER | typeof MANAGER, db: ReturnType<typeof database>) {
     const row = await findMember(me.id, gid, db)
     if (!row)
