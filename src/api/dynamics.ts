@@ -11,7 +11,7 @@ export const listed = async <Of extends Reader>(url: string, of: Of, params: Rec
 
 const KINDS = ['arr', 'image', 'video']
 /** A server may mix in what only its advertising service could draw. */
-const readPosts = (posts: DynamicPost[]): DynamicPost[] => posts.filter(({ type }) => KINDS.includes(type))
+const readPosts = (posts: DynamicPost[] = []): DynamicPost[] => posts.filter(({ type }) => KINDS.includes(type))
 
 async function listedPosts(url: string, params: Record<string, unknown>): Promise<CountedPage<DynamicPost>> {
   const page = await listed(url, dynamicPost, params)

@@ -1,5 +1,5 @@
 import type { Reader } from '@/common/read'
-import { list } from '@/common/read'
+import { list, longText } from '@/common/read'
 import { siteinfo } from '@/config/siteinfo'
 import { place, placeAddress, placeTip } from '@/wire/map'
 import { ajax } from './client'
@@ -13,6 +13,6 @@ export const getPlaceTips = (keywords: string) => ask('/map/tips', list(placeTip
 export const getPlaceAddress = (location: string) => ask('/map/address', placeAddress, { location })
 
 /** The points of a road, "longitude,latitude", with semicolons between them */
-export const getRoad = (origin: string, destination: string) => ask<string>('/map/road', { origin, destination })
+export const getRoad = (origin: string, destination: string) => ask('/map/road', longText, { origin, destination })
 
 export const MAP_TILES = `${siteinfo.baseUrl}/map/tile/{z}/{x}/{y}`
