@@ -92,8 +92,8 @@ export function invite(house: House, by: number, uid: number): void {
   if (house.seats.size >= roomOf(house.anchor)!.maxSeatCount)
     throw new Refusal(FULL)
   const known = [...house.requests.values()].find(({ invited, userId }) => invited === uid && userId === by)
-  if (!known)
-    ask(house, { ...nameless(by), requestAction: 5, invited: uid })
+  // Asked once more, it is the same invitation: the first may not have been read, or its answer got lost.
+  ask(house, known ?? { ...nameless(by), requestAction: 5, invited: uid })
 }
 
 function settle(house: House, request: PendingRequest, result: 'accepted' | 'rejected' | 'cancelled'): void {

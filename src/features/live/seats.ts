@@ -2,6 +2,7 @@ import type { Room, RoomSeat, SeatApplication } from './room'
 import type { Talk } from './talk'
 import type { Visit } from './visit'
 import type { EngineHeard, SeatList, SeatRequest } from '@/wire/roomEngine'
+import { ApiError } from '@/api/client'
 import * as engine from '@/api/roomEngine'
 import { turns } from '@/common/flow/turns'
 import { setFollowed } from '@/features/dynamics/follow'
@@ -19,6 +20,8 @@ export function seatsIn(visit: Visit, talk: Talk) {
   const inTurn = turns()
   let number = -1
   let isSeated = false
+  /** The invitation that the user has accepted: the seat may be heard of before the answer, or without one. */
+  let accepted: string | undefined
 
   const people = <Person extends { userId: number }>(person: Person) => ({ ...person, avatarUrl: getAvatar(person.userId) })
   const showMicrophone = () => {
@@ -52,6 +55,7 @@ export function seatsIn(visit: Visit, talk: Talk) {
   /** Answers whose turn it was by a tap: only then a microphone opens. */
   function sit(isWanted: boolean) {
     isSeated = true
+    accepted = undefined
     state.ownSeat = 2
     state.invitation = undefined
     inTurn(async () => {
@@ -82,7 +86,7 @@ export function seatsIn(visit: Visit, talk: Talk) {
       return
     }
     if (!isAnchor && !isSeated)
-      sit(state.ownSeat === 1)
+      sit(state.ownSeat === 1 || accepted !== undefined)
     isSeated = true
     if (own.isBanned !== devices.media.isSilenced) {
       devices.silence(own.isBanned)
@@ -96,7 +100,8 @@ export function seatsIn(visit: Visit, talk: Talk) {
 
   function ask(request: SeatRequest) {
     if (request.requestAction === 5) {
-      state.invitation = { requestId: request.requestId, isByAnchor: request.userId === id }
+      if (state.invitation?.requestId !== request.requestId)
+        state.invitation = { requestId: request.requestId, isByAnchor: request.userId === id }
       return
     }
     state.applications = [...state.applications.filter(({ userId }) => userId !== request.userId), asApplication(request)]
@@ -151,16 +156,21 @@ export function seatsIn(visit: Visit, talk: Talk) {
       const { invitation } = state
       if (!invitation)
         return
-      if (isAccepted && !await mayBeHeard())
-        return
-      await engine.responseRemoteRequest(id, invitation.requestId, isAccepted)
+      const agrees = isAccepted && await mayBeHeard()
+      accepted = agrees ? invitation.requestId : undefined
+      try {
+        await engine.responseRemoteRequest(id, invitation.requestId, agrees)
+      }
+      catch (error) {
+        if (state.invitation === invitation)
+          // Who has said yes and got no answer is asked again; what the server refuses is over.
+          state.invitation = agrees && !(error instanceof ApiError && error.code) ? { ...invitation } : undefined
+        throw error
+      }
       if (state.invitation === invitation)
         state.invitation = undefined
-      toast(isAccepted ? '同意连线' : '拒绝连线')
-      // The seat may have been heard of before the answer.
-      if (isAccepted)
-        await inTurn(async () => void (devices.media.sound || await openMicrophone(true)))
-      if (isAccepted && !state.isFollowing)
+      toast(agrees ? '同意连线' : '拒绝连线')
+      if (agrees && !state.isFollowing)
         await setFollowed(id, true).then(() => state.isFollowing = true, () => {})
     },
     async leaveSeat() {
@@ -172,7 +182,9 @@ export function seatsIn(visit: Visit, talk: Talk) {
         rise()
       }
       catch (error) {
-        await openMicrophone(wasOn)
+        // Off the seat all the same, although the answer got lost
+        if (isSeated)
+          await openMicrophone(wasOn)
         throw error
       }
     },
@@ -234,6 +246,8 @@ export function seatsIn(visit: Visit, talk: Talk) {
         state.applications = state.applications.filter(({ requestId }) => requestId !== heard.requestId)
         if (state.invitation?.requestId === heard.requestId)
           state.invitation = undefined
+        if (accepted === heard.requestId)
+          accepted = undefined
       }
       else if (heard.hear === 'settled') {
         settle(heard)

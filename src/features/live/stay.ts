@@ -11,6 +11,7 @@ import { getUserInfo } from '@/api/login'
 import * as engine from '@/api/roomEngine'
 import { siteinfo } from '@/config/siteinfo'
 import { useSpeaking } from '@/features/media/speaking'
+import { onNews } from '@/frame/news'
 import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
@@ -116,6 +117,9 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
     },
   })
 
+  // Who came and went is told on the messaging channel: what that has missed is asked for.
+  const unfollow = onNews('channelStands', () => state.phase === 'in' && comeBack())
+
   const say = (said: EngineSaid) => line.say(said)
   visit.every(ROOM_BEAT_MS, () => say({ type: 3, data: { roomId: String(id), type: isAnchor ? 1 : 0, imGrade: gifts.account?.grade ?? 0, userName: me.name || '匿名用户' } } satisfies RoomPresenceMessage))
 
@@ -130,6 +134,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
     state.end = how
     state.phase = how.by === 'user' || how.by === 'elsewhere' || how.by === 'anchor' ? 'left' : 'ended'
     timers.forEach(clearInterval)
+    unfollow()
     media?.close()
     devices.close()
     scope.stop()
