@@ -130,6 +130,36 @@ test('a call is refused, taken back, not answered, and meets a busy one; each ti
   await expect(onTop(his).getByRole('article')).toHaveText([/已拒绝/, /对方已取消/, /对方已取消/, /通话时长/])
 })
 
+test('a call that was taken back is one line, whenever the called app starts anew', async ({ browser, request }) => {
+  const { anna, bo, hers, his } = await twoFriends(request, browser)
+  const call = async () => {
+    await callFromProfile(hers, bo)
+    await expect(ringing(his)).toBeVisible()
+  }
+  const reads = async (...lines: RegExp[]) => {
+    await his.goto('about:blank')
+    await his.goto(chatWith(anna))
+    await expect(onTop(his).getByRole('article')).toHaveText(lines)
+  }
+  await call()
+  await button(hers, '取消').click()
+  await expect(ringing(his)).toBeHidden()
+  await reads(/对方已取消/)
+  await call()
+  await his.reload()
+  await expect(ringing(his)).toBeVisible()
+  await button(hers, '取消').click()
+  await expect(ringing(his)).toBeHidden()
+  await reads(/对方已取消/, /对方已取消/)
+  await call()
+  await his.goto('about:blank')
+  await button(hers, '取消').click()
+  await onPage(hers, 'pages/member/user_info')
+  await reads(/对方已取消/, /对方已取消/, /未接电话/)
+  // What the server would still bring comes with the next start at the latest.
+  await reads(/对方已取消/, /对方已取消/, /未接电话/)
+})
+
 test('every device rings, one answers, and who was away reads what was missed', async ({ browser, request }) => {
   const { anna, bo, hers, his } = await twoFriends(request, browser)
   const computer = await appOf(browser, await dev(request, 'signIn', { userId: bo.user.id, cid: 'computer', kind: 'desktop' }))

@@ -1,3 +1,4 @@
+import { chatWith } from './chats'
 import { appOf, button, field, hint, newFriends, newPerson, onPage, onTop, open, panel } from './people'
 import { expect, test } from './test'
 
@@ -63,4 +64,21 @@ test('whoever has asked to be a friend reads that, and finds no second button', 
   await onPage(page, 'pages/member/user_info')
   await expect(onTop(page).getByText('等待验证')).toBeVisible()
   await expect(button(page, '去添加')).toHaveCount(0)
+})
+
+test('whoever has no room left for drafts reads so', async ({ browser, request }) => {
+  const [me, anna] = await newFriends(request, '林夏', '安娜')
+  const page = await appOf(browser, me, chatWith(anna))
+  await page.evaluate(() => {
+    for (let size = 4_000_000; size >= 1; size /= 2) {
+      try {
+        localStorage.setItem(`fill${size}`, 'x'.repeat(size))
+        localStorage.setItem(`fill again${size}`, 'x'.repeat(size))
+      }
+      catch {}
+    }
+  })
+  await onTop(page).getByRole('textbox', { name: '消息' }).click()
+  await page.keyboard.insertText('写了一半的话'.repeat(20))
+  await hint(page, '存储空间不足，草稿和登录状态可能不会保留')
 })

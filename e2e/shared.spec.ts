@@ -226,3 +226,11 @@ test('a link into a group asks before it takes anybody in, and only once', async
   await onPage(page, 'pages/dialog/index')
   expect(await requestsTo(request, '/group/codeInviteUser')).toHaveLength(1)
 })
+
+test('a shared link opens the app at what it names, and only once', async ({ browser, request }) => {
+  const [me, anna] = await newFriends(request, '林夏', '安娜')
+  const page = await appOf(browser, me, `/share/pages/index?t=0&i=${anna.user.id}`)
+  await onPage(page, 'pages/member/user_info')
+  await expect(onTop(page).getByText('安娜').first()).toBeVisible()
+  expect(new URL(page.url()).search).toBe('')
+})

@@ -5,6 +5,12 @@ import { Refusal } from './refusal'
 const record = (value: unknown) => value !== null && typeof value === 'object' ? value : {}
 
 const LONGEST_LINE = 200
+/** Whoever stores more would fill the world, and the phones of those who read it. A hundred merged messages fit. */
+const LONGEST_TEXT = 200_000
+/** The name of a file, or where it lies */
+const LONGEST_ADDRESS = 2000
+
+export const isAddress = (value: unknown): value is string => typeof value === 'string' && value.length <= LONGEST_ADDRESS
 
 /** What came with a request, read with the type that is expected. A value of another type is refused. */
 export class Fields {
@@ -21,6 +27,8 @@ export class Fields {
 
   text(name: string, otherwise?: string): string {
     const value = this.given[name]
+    if (typeof value === 'string' && value.length > LONGEST_TEXT)
+      throw new Refusal('内容过长')
     if (typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean')
       return String(value)
     return this.missing(name, otherwise)

@@ -6,6 +6,7 @@ import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { readVideo } from '@/wire/dynamics'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
+import { isAddress } from '../fields'
 import { avatarOf, originOf } from '../files/addresses'
 import { tellInteraction } from '../messaging/interactionNews'
 import { Refusal } from '../refusal'
@@ -82,7 +83,7 @@ const MOST_PICTURES = 30
 function publish({ fields, actor }: Call): void {
   const [text, type, content] = [fields.text('text', ''), fields.text('type') as DynamicPost['type'], fields.list<string>('content', [])]
   const fits = type === 'arr' ? text.trim() !== '' && !content.length : type === 'video' ? content.length === 1 && !!readVideo(content[0]) : type === 'image' && content.length > 0
-  if (!fits || !content.every(one => typeof one === 'string'))
+  if (!fits || !content.every(isAddress))
     throw new Refusal('内容不能为空')
   if (text.length > LONGEST_TEXT || content.length > MOST_PICTURES)
     throw new Refusal('内容过长')

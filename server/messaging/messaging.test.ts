@@ -36,6 +36,7 @@ it('delivers only what somebody may write, and once', async () => {
   const friend = await newPerson('小白')
   const [me, stranger] = [await newPerson('阿青', [friend]), await newPerson('路人')]
   expect(await write(stranger, me.id)).toMatchObject(refused('你还不是对方的朋友'))
+  expect(await write(me, friend.id, { content: '长'.repeat(300_000) })).toMatchObject(refused('内容过长'))
   await friend.ask('DELETE', `/friend/blacklist/${me.id}`)
   expect(await write(me, friend.id)).toMatchObject(refused('您已被对方拉黑'))
   await friend.post(`/friend/blacklist/${me.id}`)

@@ -24,10 +24,12 @@ function say({ between, lines }: Chat, [minutesAgo, from, content]: Line): void 
   const peerOf = (reader: number) => people.find(uid => uid !== reader)!
   const letter = { ...written(content), title, timestamp }
   const { id } = messages.add({ action: group ? ACTION.groupMessage : ACTION.message, sender: from, receiver: group ?? peerOf(from), ...letter })
+  // Who has answered later has read what stood before; what is older than a day everybody has.
+  const hasRead = (reader: number) => minutesAgo > DAY || lines.some(([ago, by]) => by === reader && ago < minutesAgo)
   for (const reader of people) {
     const own = reader === from
-    // Who has answered later has read what stood before; what is older than a day everybody has.
-    const isRead = own || minutesAgo > DAY || lines.some(([ago, by]) => by === reader && ago < minutesAgo)
+    // At the author's it tells whether the other one has.
+    const isRead = own ? group !== undefined || hasRead(peerOf(reader)) : hasRead(reader)
     keep(reader, {
       id,
       action: group ? (own ? ACTION.ownGroupMessage : ACTION.groupMessage) : (own ? ACTION.ownMessage : ACTION.message),

@@ -3,6 +3,7 @@ import type { Relay, relays } from '@/messaging/relays'
 import { watch } from 'vue'
 import { current } from '@/db/session'
 import { onNews } from '@/frame/news'
+import { inOrder } from '@/messaging/lane'
 import { relayTo } from '@/messaging/relays'
 import { callPlugin } from '@/platform/callPlugin'
 import { onPanel } from '@/platform/panel'
@@ -28,11 +29,11 @@ for (const [name, load] of Object.entries(takers))
 if (callPlugin)
   import('./calls/nativeRtc').then(({ followUser }) => followUser())
 
-/** The app may have ended with a call. */
-watch(() => state.phase, async (phase) => {
+/** The app may have ended with a call. Its record comes before the server says that the call was missed. */
+watch(() => state.phase, (phase) => {
   const { user } = useUser()
   if (phase === 'ready' && user && getItem(`${user.id}_CALL_NOTES`)?.length)
-    await (await import('./calls/records')).keepNotedCalls().catch(error => console.error('calls', error))
+    inOrder(async () => (await import('./calls/records')).keepNotedCalls()).catch(error => console.error('calls', error))
 }, { immediate: true })
 
 keepIndex()

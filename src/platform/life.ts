@@ -13,6 +13,15 @@ export interface LifeListener {
 /** Holds the link that was opened last, until the app ends. */
 const OPENED = 'openedLink'
 
+/** What a shared link named when it led to this page. Its values leave the address: a reload doesn't open it again. */
+function sharedLink(): string | undefined {
+  const values = new URLSearchParams(location.search)
+  if (!values.has('t'))
+    return undefined
+  history.replaceState(history.state, '', location.pathname + location.hash)
+  return `kvtim://${JSON.stringify(Object.fromEntries(values))}`
+}
+
 /** Follows the app between front and back. */
 export async function followLife(listener: LifeListener): Promise<void> {
   onPanel('show', listener.front)
@@ -24,6 +33,9 @@ export async function followLife(listener: LifeListener): Promise<void> {
   })
   if (!onPhone) {
     document.addEventListener('visibilitychange', () => document.hidden ? listener.hidden() : listener.front())
+    const link = sharedLink()
+    if (link)
+      listener.link(link)
     return
   }
   const { App } = await import('@capacitor/app')

@@ -16,6 +16,12 @@ interface Backing {
   remove(key: string): Promise<unknown>
 }
 
+let tellFull = () => {}
+/** Tells that something couldn't be kept for want of room. */
+export function onStorageFull(listener: () => void): void {
+  tellFull = listener
+}
+
 let memory: Map<string, string> | undefined
 let backing: Backing | undefined
 let writes = Promise.resolve()
@@ -85,8 +91,15 @@ export function setStorage(key: string, value: unknown): void {
   if (value === undefined)
     return removeStorage(key)
   const text = JSON.stringify(value)
-  if (!memory)
-    return localStorage.setItem(key, text)
+  if (!memory) {
+    try {
+      return localStorage.setItem(key, text)
+    }
+    catch (error) {
+      tellFull()
+      throw error
+    }
+  }
   memory.set(key, text)
   later(() => backing!.write(key, text))
 }

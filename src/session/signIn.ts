@@ -14,7 +14,7 @@ import { inTurn } from './queue'
 import { get_kvt_user } from './records'
 import { services } from './services'
 import { closeServices, forgetUser } from './signOut'
-import { state } from './state'
+import { state, whileFetching } from './state'
 
 /** Somebody who was away for long sees the chats fill up. */
 const LONGEST_CATCH_UP_MS = 3000
@@ -80,7 +80,7 @@ async function enter(token: string, account: CurrentUser, notice = '初始化本
 /** Nobody waits for these; what fails is fetched again by the pages that show it. */
 function fetchTheRest(): void {
   const caughtUp = showLoading('初始化离线消息')
-  Promise.race([inBackground('catch up', services.catchUp), wait(LONGEST_CATCH_UP_MS)]).then(caughtUp)
+  Promise.race([inBackground('catch up', () => whileFetching(services.catchUp())), wait(LONGEST_CATCH_UP_MS)]).then(caughtUp)
   inBackground('block lists', getBlackList)
   inBackground('sister platform', () => get_kvt_user(true))
 }

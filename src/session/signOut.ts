@@ -1,7 +1,7 @@
 import { unregister } from '@/api/account'
 import { eraseDb } from '@/db/session'
 import { raise } from '@/frame/news'
-import { whileLoading } from '@/frame/overlays'
+import { dialogs, tell, whileLoading } from '@/frame/overlays'
 import { WELCOME_PAGE } from '@/frame/routes'
 import { navigate, topPage } from '@/frame/stack'
 import { setTabBadge, tabBar } from '@/frame/tabBar'
@@ -71,21 +71,48 @@ export async function remove_user(): Promise<void> {
     reopenWelcome()
 }
 
+/** The user is about to leave: what the server says of the token then is no news. */
+let leaving = false
+const NOTICE = '登录提示'
+
+/** The server doesn't know this sign-in any more, perhaps since the app was last open. */
+export async function endRefused(token: string): Promise<void> {
+  if (token !== useUser().token)
+    return
+  const isOwnWish = leaving
+  await remove_user()
+  // The channel may have said more of it.
+  if (!isOwnWish && !dialogs.some(({ title }) => title === NOTICE))
+    await tell('登录已失效：您的账号可能在其他设备上登录，或修改了密码。请重新登录', { title: NOTICE })
+}
+
+async function leave(work: () => Promise<void>): Promise<void> {
+  leaving = true
+  try {
+    await work()
+  }
+  finally {
+    leaving = false
+  }
+}
+
 /** The user's own sign-out: the server ends the token too, and this device no longer offers the account. */
-export async function logout(): Promise<void> {
+export const logout = (): Promise<void> => leave(async () => {
   const { user, token } = useUser()
   await whileLoading('退出登录中...', endToken(token))
   if (user)
     forgetAccount(user.id)
   await remove_user()
-}
+})
 
 /** Ends the account itself. With the server's yes everything that this device holds of it goes too. */
 export async function cancelAccount(): Promise<void> {
   const { id } = useUser().user!
-  await unregister()
-  forgetAccount(id)
-  await remove_user()
+  await leave(async () => {
+    await unregister()
+    forgetAccount(id)
+    await remove_user()
+  })
   removeItemsOf(id)
   await quietly('database', () => eraseDb(id))
   await quietly('files', clearFiles)

@@ -1,9 +1,9 @@
 import { DatabaseBusy, DatabaseFull } from '@/db/engine'
 import { onNews } from '@/frame/news'
-import { confirm, showLoading } from '@/frame/overlays'
+import { confirm, hint_text, showLoading } from '@/frame/overlays'
 import { pages } from '@/frame/stack'
 import { onReplaced } from '@/platform/replaced'
-import { onOtherTab } from '@/platform/storage'
+import { onOtherTab, onStorageFull } from '@/platform/storage'
 import { useUser } from '@/store/user'
 import { isFilled, loadAccountData } from './accountData'
 import { isOpenToAll, RouteGuard } from './guard'
@@ -11,7 +11,7 @@ import { endOpenTokens } from './openTokens'
 import { inTurn } from './queue'
 import { services } from './services'
 import { remove_user } from './signOut'
-import { state } from './state'
+import { state, whileFetching } from './state'
 import { offerReload } from './versionCheck'
 
 function whyClosed(error: unknown): string {
@@ -75,11 +75,23 @@ export async function ISLOGIN(): Promise<void> {
     return
   state.phase = 'ready'
   services.connect()
-  services.catchUp().catch(error => console.error('catch up', error))
+  whileFetching(services.catchUp()).catch(error => console.error('catch up', error))
+}
+
+const TOLD_AGAIN_MS = 60_000
+let toldFullAt = -Infinity
+
+/** Drafts and the sign-in itself would be gone with the next start. */
+function tellFull(): void {
+  if (performance.now() - toldFullAt < TOLD_AGAIN_MS)
+    return
+  toldFullAt = performance.now()
+  hint_text('存储空间不足，草稿和登录状态可能不会保留')
 }
 
 export async function init(): Promise<void> {
   RouteGuard()
+  onStorageFull(tellFull)
   for (const occasion of ['networkBack', 'appShow'] as const)
     onNews(occasion, () => state.phase === 'ready' && finishFirstSignIn())
   endOpenTokens()

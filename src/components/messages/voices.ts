@@ -1,6 +1,8 @@
-import type { InjectionKey, Ref } from 'vue'
+import type { InjectionKey, Ref, ShallowRef } from 'vue'
 import type { MessageKey } from '@/data/messages/messageKey'
-import { inject, onUnmounted, provide, ref } from 'vue'
+import type { MessageRow } from '@/data/types'
+import { inject, onUnmounted, provide, ref, shallowRef, watch } from 'vue'
+import { keyOf } from '@/data/messages/messageKey'
 import { hint_text } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
 import { createPlayer } from '@/platform/player'
@@ -8,7 +10,7 @@ import { createPlayer } from '@/platform/player'
 export interface Voices {
   /** The message whose sound is heard */
   playing: Ref<MessageKey | undefined>
-  toggle: (message: MessageKey, address: string) => void
+  toggle: (message: MessageRow, address: string) => void
 }
 
 const voicesKey: InjectionKey<Voices> = Symbol('voices')
@@ -16,15 +18,17 @@ const voicesKey: InjectionKey<Voices> = Symbol('voices')
 /** The player of the page that the message stands on */
 export const useVoices = (): Voices => inject(voicesKey)!
 
-/** Lets the voice messages of a page sound: one at a time, and none once the page is left. */
-export function provideVoices(): void {
+/**
+ * Lets the voice messages of a page sound: one at a time, and none once the page is left. Answers the one that sounds
+ * or pauses; it falls silent when nothing is put in its place.
+ */
+export function provideVoices(): ShallowRef<MessageRow | undefined> {
   const playing = ref<MessageKey>()
-  /** Sounding or paused */
-  let current: MessageKey | undefined
+  const current = shallowRef<MessageRow>()
 
-  const ends = () => playing.value = current = undefined
+  const ends = () => playing.value = current.value = undefined
   const player = createPlayer({
-    playing: sounds => playing.value = sounds ? current : undefined,
+    playing: sounds => playing.value = sounds && current.value ? keyOf(current.value) : undefined,
     ended: ends,
     failed() {
       ends()
@@ -38,15 +42,17 @@ export function provideVoices(): void {
   }
   usePage().onHide(stop)
   onUnmounted(stop)
+  watch(current, now => now || stop(), { flush: 'post' })
 
   provide(voicesKey, {
     playing,
     toggle(message, address) {
-      if (message === current)
+      if (current.value && keyOf(message) === keyOf(current.value))
         return player.toggle()
       ends()
-      current = message
+      current.value = message
       player.play(address)
     },
   })
+  return current
 }

@@ -78,6 +78,8 @@ export abstract class Call {
   protected readonly scope = effectScope(true)
   private readonly machine: Machine
   private clock?: ReturnType<typeof setInterval>
+  /** What called this device */
+  invitation?: SocketPacket
   /** Resolves when what the call leaves behind is written down. */
   isKept: Promise<void> = Promise.resolve()
   /** Closed as long as the user hasn't asked for a picture of himself */
@@ -252,7 +254,7 @@ export abstract class Call {
     let { seconds } = this.state
     const write = (length: number) => this.record(result, by, length ? clockText(length) : '')
     // An app that ends with the call writes it at its next start.
-    const note = noteCall(write(seconds), db.userId)
+    const { note, forget } = noteCall(write(seconds), db.userId, this.invitation)
     if (seconds && by === 1) {
       await new Promise(resolve => setTimeout(resolve, PARTING_MS))
       const [said] = [...this.members.values()].map(({ peer }) => peer?.state.seconds)
@@ -261,7 +263,7 @@ export abstract class Call {
     }
     if (db.closed)
       return
-    await keepCall(write(seconds), db)
-    note.forget()
+    await keepCall({ ...note, record: write(seconds) }, db)
+    forget()
   }
 }

@@ -24,9 +24,8 @@ export interface CallEnd {
 }
 
 /** The message that records the end of a call in the chat of the two. */
-export function handleRtcMessage({ event, direction, type, callTime = '', userId, peerId }: CallEnd) {
+export function handleRtcMessage({ event, direction, type, callTime = '', userId, peerId }: CallEnd, now = serverNow()) {
   const { action, texts } = RESULTS[event]
-  const now = serverNow()
   return {
     id: now,
     sender: direction === 0 ? userId : peerId,

@@ -44,6 +44,7 @@ const confirm = (packet: SocketPacket) => void acknowledge(packet).catch(error =
 
 /** The server keeps an invitation for as long as it rings. */
 function confirmAfter(packet: SocketPacket, call: Call): void {
+  call.invitation = packet
   const stop = watch(() => call.state.step, (step) => {
     if (step === 'ringing')
       return

@@ -4,25 +4,30 @@ import type { Id } from '@/common/ids'
 import type { CallRow } from '@/data/types'
 import type { SocketPacket } from '@/wire/packet'
 import type { CallMemberMap } from '@/wire/webrtc'
-import { sameId, uniqueName } from '@/common/ids'
+import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'
 import { serverNow } from '@/common/time/serverTime'
 import { siteinfo } from '@/config/siteinfo'
 import { isReply } from '@/data/chats/conversations'
 import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
+import { GetMessageList } from '@/data/messages/history'
+import { markHandled } from '@/data/messages/inbox'
 import { assembleMessage } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
-import { getItem, removeItem, setItem } from '@/store/cache'
+import { getItem, setItem } from '@/store/cache'
 import { ACTION, kindOf } from '@/wire/packets'
 import { isCustomerService } from '../chats/customerService'
 import { handleRtcMessage } from './callResult'
 
 /** How a call between two ended, as a line of their chat. Where the other one isn't known here, that line names the chat. */
-export async function keepInChat(end: CallEnd, peerName = '', db = database()): Promise<void> {
+export async function keepInChat(end: CallEnd, peerName = '', db = database(), at = serverNow()): Promise<void> {
   const title = peerName && JSON.stringify({ name: peerName, userType: isCustomerService(Number(end.peerId)) ? '1' : '3' })
-  const row = await assembleMessage({ ...handleRtcMessage(end), title }, end.direction === 0 ? 1 : 0, db)
+  // Servers tell whole seconds: a call that has just ended never stands above what came before it.
+  const { data: [last] } = await GetMessageList(end.peerId, ACTION.message, { limit: 1 }, db)
+  const time = Math.max(at, (last?.timestamp ?? 0) + 1)
+  const row = await assembleMessage({ ...handleRtcMessage(end, at), createTime: time, title }, end.direction === 0 ? 1 : 0, db)
   await insertMessage(row, db)
   await isReply(row, db)
   raise('updateMessageList', { type: 'chat', id: Number(end.peerId) })
@@ -50,7 +55,7 @@ export interface GroupCallFacts {
 }
 
 /** One call is one record, also for who left it and came back. */
-export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts, result?: End['result'], callTime = '', db = database()): Promise<void> {
+export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts, result?: End['result'], callTime = '', db = database(), at = serverNow()): Promise<void> {
   const record = {
     ...result ? RESULTS[result] : UNKNOWN,
     sender: host,
@@ -61,7 +66,7 @@ export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts,
     format: 0,
     extra: tag,
     callTime,
-    createTime: serverNow(),
+    createTime: at,
   }
   const known = await findCallRoomTag(tag, db)
   // A call that the user took part in stays "connected", even if a later invitation to it is missed.
@@ -76,33 +81,50 @@ export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts,
 /** What a call leaves behind: a line in the chat of the two, or a record among those of several */
 export type CallRecord = { end: CallEnd, name: string } | { facts: GroupCallFacts, result: End['result'], callTime: string }
 
+interface Note {
+  record: CallRecord
+  /** Whatever is written twice has the same time, and stays one line. */
+  at: number
+  /** What told of the call: whoever has the record has missed nothing. */
+  invitation?: SocketPacket
+}
+
 declare module '@/store/cache' {
   interface Stored {
     /** Of calls that had just ended */
-    [calls: `${Id}_CALL_NOTES`]: (CallRecord & { key: string })[]
+    [calls: `${Id}_CALL_NOTES`]: Note[]
   }
 }
 
-export const keepCall = (record: CallRecord, db = database()): Promise<void> => 'end' in record
-  ? keepInChat(record.end, record.name, db)
-  : keepRecord(record.facts, record.result, record.callTime, db)
+export async function keepCall({ record, at, invitation }: Note, db = database()): Promise<void> {
+  if (invitation)
+    await markHandled([invitation])
+  if ('end' in record)
+    await keepInChat(record.end, record.name, db, at)
+  else
+    await keepRecord(record.facts, record.result, record.callTime, db, at)
+}
 
 /** Notes a record down at once, for writing it into the store takes longer than an app may have. */
-export function noteCall(record: CallRecord, me: number) {
+export function noteCall(record: CallRecord, me: number, invitation?: SocketPacket) {
   const place = `${me}_CALL_NOTES` as const
-  const key = uniqueName()
-  setItem(place, [...getItem(place) ?? [], { ...record, key }])
-  return { forget: () => setItem(place, (getItem(place) ?? []).filter(one => one.key !== key)) }
+  const note: Note = { record, at: serverNow(), invitation }
+  setItem(place, [...getItem(place) ?? [], note])
+  return { note, forget: () => forget(note, me) }
+}
+
+function forget(note: Note, me: number): void {
+  const place = `${me}_CALL_NOTES` as const
+  setItem(place, (getItem(place) ?? []).filter(({ at }) => at !== note.at))
 }
 
 /** Writes what the last run of the app had no time for. */
 export async function keepNotedCalls(): Promise<void> {
   const db = database()
-  const place = `${db.userId}_CALL_NOTES` as const
-  const noted = getItem(place) ?? []
-  removeItem(place)
-  for (const record of noted)
-    await keepCall(record, db)
+  for (const note of getItem(`${db.userId}_CALL_NOTES`) ?? []) {
+    await keepCall(note, db).catch(error => console.error('call record', error))
+    forget(note, db.userId)
+  }
 }
 
 /** The tag stands alone in `extra`, or beside what the offering device has. */

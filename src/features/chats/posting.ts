@@ -17,6 +17,7 @@ import { DatabaseClosed } from '@/db/engine'
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
 import { nextChance } from '@/frame/nextChance'
+import { hint_text } from '@/frame/overlays'
 import { takeUpEarly } from '@/messaging/intake'
 import { isRefusal } from '@/messaging/isRefusal'
 import { tellWebhook } from '../webhooks/tellWebhook'
@@ -63,10 +64,9 @@ interface Taken {
   timestamp: number
 }
 
-async function send({ uuid, type, sender, receiver, content, format, title }: PostedMessage, isFirst: boolean): Promise<Taken> {
+async function send({ uuid, type, sender, receiver, content, format, title }: PostedMessage): Promise<Taken> {
   const letter = { content, format, title: title || undefined, uuid }
-  // Without a connection the user is told once.
-  const attempt = { signal: AbortSignal.timeout(LONGEST_ANSWER_MS), patient: !isFirst }
+  const attempt = { signal: AbortSignal.timeout(LONGEST_ANSWER_MS), patient: true }
   const { data, timestamp } = await (type === 'group' ? sendGroupMsg({ ...letter, groupId: sender }, attempt) : sendMsg({ ...letter, uid: receiver }, attempt))
   return { messageId: data, timestamp }
 }
@@ -96,6 +96,8 @@ async function persist<Answer>(attempt: (isFirst: boolean) => Promise<Answer>, u
     catch (error) {
       if (isRefusal(error) || db.closed || performance.now() > until)
         throw error
+      if (isFirst)
+        hint_text('网络未连接，消息将在恢复后发送')
     }
     isFirst = false
     await nextChance(pause)
@@ -109,7 +111,7 @@ function unlessRefused(error: unknown): undefined {
 }
 
 const bring = (row: PostedMessage, until: number, db: Database): Promise<Taken> =>
-  persist(async isFirst => (!isFirst && await findArrived(row, db).catch(unlessRefused)) || await send(row, isFirst), until, db, row.fail !== FAILED_BY.sending)
+  persist(async isFirst => (!isFirst && await findArrived(row, db).catch(unlessRefused)) || await send(row), until, db, row.fail !== FAILED_BY.sending)
 
 const tellWindows = (row: PostedMessage, changed: number[], db: Database) =>
   raise('updateMessageList', { ...chatOf(row, db.userId), changed })

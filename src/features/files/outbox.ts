@@ -102,6 +102,9 @@ function letGo(name: string): void {
     URL.revokeObjectURL(address)
 }
 
+/** Nobody looks at them any more; whoever does asks anew. */
+export const letAllGo = (): void => [...addresses.keys()].forEach(letGo)
+
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
 /** Brings packed files to the server. What has arrived needn't go again, whatever becomes of the others. */

@@ -48,6 +48,17 @@ const iceServers = (): RTCIceServer[] => siteinfo.iceServers.map(({ uri, usernam
 
 const ufragIn = (text: string) => /ufrag:? ?([\w+/]+)/.exec(text)?.[1]
 
+/** A new connection can't read every text either: the one that stands isn't given up for such an offer. */
+async function mustBeReadable(offer: RTCSessionDescriptionInit): Promise<void> {
+  const trial = new RTCPeerConnection()
+  try {
+    await trial.setRemoteDescription(offer)
+  }
+  finally {
+    trial.close()
+  }
+}
+
 /** Sound, picture and the state of the devices, both ways between this device and one other */
 export class Peer {
   readonly state = shallowReactive<PeerState>({ link: 'joining' })
@@ -159,13 +170,16 @@ export class Peer {
       if (!this.options.polite)
         return
       // What stands in a first offer of our own would be in the way of the other's.
-      if (!this.connection.currentRemoteDescription)
+      if (!this.connection.currentRemoteDescription) {
+        await mustBeReadable(offer)
         this.beginAnew()
+      }
     }
     try {
       await this.connection.setRemoteDescription(offer)
     }
     catch {
+      await mustBeReadable(offer)
       // The other app has started again.
       this.beginAnew()
       await this.connection.setRemoteDescription(offer)

@@ -1,0 +1,7 @@
+import type { FastifyReply } from 'fastify'
+import type { Routes } from '../kernel'
+
+/** Somebody follows a shared link, or scans it with a camera: the app opens and reads from its address what was meant. */
+export function share(route: Routes) {
+  route.open.get('/share/*', ({ request, reply }): FastifyReply => reply.redirect(`/${new URL(request.url, 'http://any').search}`))
+}
