@@ -10,7 +10,7 @@ import { get_appType } from '@/platform/shell'
 import { useUser } from '@/store/user'
 import { ApiError, EXPIRED, MAINTENANCE, NO_CONNECTION } from '../client'
 import { send } from '../send'
-import { dropTicket, ticketOf } from './ticket'
+import { nextTicket, ticketOf } from './ticket'
 
 /** The body of every reply of the shop; only the number 0 is success. */
 export interface ShopEnvelope<T = unknown> {
@@ -41,9 +41,12 @@ export const shopHeaders = (ticket: string): Record<string, string> => ({
 
 const isExpired = ({ status, text }: Reply) => status >= 300 && Number(readJson<{ code?: unknown }>(text)?.code) === EXPIRED
 
+/** The shop is out of order, as a gateway would say it. */
+const OUT_OF_ORDER = 503
+
 /**
- * Sends what `work` makes of a ticket. One that has ended is renewed and everything sent again; only when the shop
- * refuses a fresh one, too, the user is asked to sign in anew.
+ * Sends what `work` makes of a ticket. One that has ended is renewed and everything sent again. Who was given a fresh
+ * one is signed in, whatever the shop says; only where there are no tickets its refusal means the sign-in.
  */
 export async function withTicket(work: (header: Record<string, string>) => Promise<Reply>): Promise<Reply> {
   const { token } = useUser()
@@ -51,10 +54,13 @@ export async function withTicket(work: (header: Record<string, string>) => Promi
   const reply = await work(shopHeaders(ticket))
   if (!isExpired(reply))
     return reply
-  dropTicket(ticket)
-  const second = await work(shopHeaders(await ticketOf(token)))
-  if (isExpired(second))
-    raise('tokenRefused', token)
+  const fresh = await nextTicket(token, ticket)
+  const second = await work(shopHeaders(fresh))
+  if (!isExpired(second))
+    return second
+  if (fresh)
+    throw new ApiError('', OUT_OF_ORDER)
+  raise('tokenRefused', token)
   return second
 }
 

@@ -38,8 +38,11 @@ export function ticketOf(token: string): Promise<string> {
   return fresh.ticket
 }
 
-/** The shop doesn't take it any more. */
-export function dropTicket(ticket: string): void {
+/** The shop doesn't take that one any more: the next, which another request may have fetched already. */
+export async function nextTicket(token: string, refused: string): Promise<string> {
   const own = held
-  own?.ticket.then(known => known === ticket && held === own && (held = undefined), () => {})
+  const known = await own?.ticket.catch(() => refused)
+  if (held === own && known === refused)
+    held = undefined
+  return ticketOf(token)
 }

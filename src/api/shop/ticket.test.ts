@@ -1,0 +1,34 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, it, vi } from 'vitest'
+import { number } from '@/common/read'
+import { siteinfo } from '@/config/siteinfo'
+import { onNews } from '@/frame/news'
+import { useUser } from '@/store/user'
+import { shop } from './client'
+import '@/data/testAccount'
+
+setActivePinia(createPinia())
+
+it('renews a ticket that has ended, once for all who ask, and signs nobody out', async () => {
+  useUser().token = 'token'
+  Object.assign(siteinfo, { baseUrl: 'http://localhost', baseUrlShop: 'http://localhost/shop' })
+  let [given, valid] = [0, 1]
+  vi.stubGlobal('fetch', async (address: string, { headers }: RequestInit) => {
+    if (address.includes('/shopTicket'))
+      return Response.json({ code: 200, data: { ticket: `ticket${++given}`, lasts_ms: 600_000 } })
+    const isValid = new Headers(headers).get('x-user-ticket') === `ticket${valid}`
+    return isValid ? Response.json({ code: 0, data: 3 }) : Response.json({ code: 401 }, { status: 401 })
+  })
+  const refused = vi.fn()
+  onNews('tokenRefused', refused)
+  const count = async () => (await shop({ url: '/count', reads: number, quiet: true })).data
+
+  expect(await count()).toBe(3)
+  valid = 2
+  expect(await Promise.all([count(), count()])).toEqual([3, 3])
+  expect(given).toBe(2)
+
+  valid = 0
+  await expect(count()).rejects.toThrow()
+  expect(refused).not.toHaveBeenCalled()
+})
