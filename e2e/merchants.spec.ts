@@ -68,6 +68,20 @@ test('who refuses his position sees merchants all the same', async ({ browser, r
   await expect(onTop(page).getByText(/^\d+ 个商户$/).first()).toBeVisible()
 })
 
+test('a phone that looks for itself shows merchants meanwhile, and then the nearest first', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'))
+  await page.context().grantPermissions(['geolocation'])
+  await page.evaluate(() => {
+    navigator.geolocation.getCurrentPosition = found => document.addEventListener('found', () =>
+      found({ coords: { latitude: 30.2765, longitude: 120.1458 } } as GeolocationPosition))
+  })
+  await open(page, '/pages/merchant/offline_merchant')
+  await expect(rows(page)).toHaveCount(20)
+  await expect(rows(page).nth(1).locator('.right')).toHaveText('')
+  await page.evaluate(() => document.dispatchEvent(new Event('found')))
+  await expect(rows(page).nth(1).locator('.right')).toHaveText(/米以内$/)
+})
+
 test('a review with a film is written once, though its answer was lost, and stands first', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'))
   await openList(page)

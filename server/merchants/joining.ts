@@ -1,7 +1,7 @@
 import type { Call } from '../kernel'
 import type { Store } from '../world/stores'
 import type { JoiningForm } from '@/wire/merchant'
-import { STORE_LIMITS, STORE_NATURE, STORE_STATE } from '@/wire/merchant'
+import { isOnMap, STORE_LIMITS, STORE_NATURE, STORE_STATE } from '@/wire/merchant'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { boundPartner } from '../world/partners'
@@ -40,7 +40,7 @@ function readForm({ actor, fields }: Call, earlier?: Readonly<Store>): JoiningFo
   mustHold(storeTypeName, '请选择商户类型')
   mustHold(HOUR.test(openHoursStart) && HOUR.test(openHoursEnd), '请选择营业时间')
   mustHold(/^\+?[\d-]{3,20}$/.test(storePhone), '商户电话有误')
-  mustHold(Math.abs(lng) <= 180 && Math.abs(lat) <= 90, '请选择商户地址')
+  mustHold(isOnMap({ lat, lng }), '请选择商户地址')
   mustHold(introduce.length >= shortest && introduce.length <= longest, `商户介绍请输入${shortest}至${longest}个字`)
   mustHold(album.length >= fewest && album.length <= most, `请选择${fewest}至${most}张商户图片`)
   const [avatarImg, cardImgFront, cardImgReverse, ...photoAlbumList] = [fields.text('avatarImg'), fields.text('cardImgFront'), fields.text('cardImgReverse'), ...album].map(picture)

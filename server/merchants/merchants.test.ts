@@ -86,6 +86,7 @@ it('takes nothing but one\'s own: no other\'s shop, pictures or approval', async
     await guest.post('/store/storeEnter', { ...theirs, cardImgFront: (await send(owner)).path }),
     await owner.post('/store/storeEnter', { ...await form(owner), photoAlbumList: ['/storeOffline/nowhere.png', '../../journal', 'x'] }),
     await owner.post('/store/storeEnter', { ...await form(owner), introduce: '太短' }),
+    await owner.post('/store/storeEnter', { ...await form(owner), lat: '89.9' }),
   ]
   expect(refused.map(({ code }) => code === 200)).toEqual(refused.map(() => false))
   expect([(await mine(owner)).length, (await mine(guest)).length]).toEqual([1, 0])

@@ -38,6 +38,12 @@ const shownFields = {
 export const storeRecord = record(shownFields)
 export type StoreRecord = Read<typeof storeRecord>
 
+/** No map draws the poles. */
+const MOST_NORTH = 85
+/** One shop outside the world would draw the sight of everybody's map out there. */
+export const isOnMap = ({ lat, lng }: Record<'lat' | 'lng', number>): boolean =>
+  Math.abs(lat) <= MOST_NORTH && Math.abs(lng) <= 180 && (lat !== 0 || lng !== 0)
+
 /** What only the owner and the desk read */
 const papers = { cardImgFront: text, cardImgReverse: text, businessLicense: text }
 

@@ -3,6 +3,9 @@ import { ref, shallowRef } from 'vue'
 import { CARD, withPermission } from '@/frame/permissions'
 import { readPosition } from '@/platform/position'
 
+/** So long a page that has something to show without it waits for the position; indoors many phones look for it longer. */
+const PATIENCE_MS = 1500
+
 /** Where the user is, asked for once a page. `missing`: refused, or the device doesn't know; `find` tries again. */
 export function useOwnPosition() {
   const position = shallowRef<Position>()
@@ -18,5 +21,13 @@ export function useOwnPosition() {
     return position.value
   }
 
-  return { position, missing, find }
+  /** Waits a moment. Who takes longer to find or to allow it is `late`: then the page has gone on without it. */
+  async function findSoon(late: () => void): Promise<void> {
+    let isWaiting = true
+    const finding = find().then(found => void (found && !isWaiting && late()))
+    await Promise.race([finding, new Promise(resolve => setTimeout(resolve, PATIENCE_MS))])
+    isWaiting = false
+  }
+
+  return { position, missing, find, findSoon }
 }
