@@ -12,6 +12,8 @@ async function type(page: Page, digits: string) {
 }
 
 test('a red packet goes to the quick ones of a group, also when its answer was lost', async ({ browser, request }) => {
+  // Five people want five apps.
+  test.setTimeout(180_000)
   const [anna, ben, carl] = [await newPerson(request, '安娜', [], { points: 100 }), await newPerson(request, '贝宁', [], { points: 0 }), await newPerson(request, '卡尔', [], { points: 0 })]
   const poor = await newPerson(request, '陈默')
   const owner = await newPerson(request, '群主', [anna, ben, carl, poor].map(({ user }) => user.id), { points: 100 })

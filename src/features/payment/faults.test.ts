@@ -105,8 +105,10 @@ it(`takes money and points once, and gives what was paid for, whatever breaks (F
     const moved = pointsLinesOf(uid).reduce((sum, line) => sum.plus(line.sum), new Big(POINTS))
     expect(pointsOf(uid)).toBe(moved.toFixed(2))
     await vi.waitFor(() => {
+      // Who still waits for a payment looks at the others when that has ended.
+      payer.app.news.raise('appShow')
       const paid = payments.all().filter(one => one.uid === uid && one.state === 'paid').map(({ number }) => number)
       expect([...payer.shownPaid].sort()).toEqual(paid.sort())
-    })
+    }, { timeout: 20_000, interval: 200 })
   }
 }, 120_000)

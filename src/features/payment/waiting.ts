@@ -22,7 +22,7 @@ declare module '@/frame/news' {
 }
 
 const UNKNOWN = 404
-const MOST = 20
+const MOST = 200
 const ASK_AGAIN_MS = 30_000
 
 const key = () => `${useUser().user?.id ?? 0}_payments` as const
