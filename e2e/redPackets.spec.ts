@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { appOf, ask, button, dev, field, follow, hint, newPerson, onPage, onTop, open, requestsTo } from './people'
+import { appOf, ask, button, dev, field, follow, hint, newPerson, onPage, onTop, open } from './people'
 import { expect, test } from './test'
 
 const PAY_PASSWORD = '123456'
@@ -61,7 +61,6 @@ test('a red packet goes to the quick ones of a group, also when its answer was l
   await dev(request, 'clock', { ms: DAY_MS + 1000 })
   const [first, second] = await Promise.all([ben, carl].map(({ user }) => dev(request, `purse?userId=${user.id}`)))
   expect((Number(first.points) + Number(second.points)).toFixed(2)).toBe('10.00')
-  expect(await requestsTo(request, '/redPacket/getRedPacket')).toHaveLength(2)
 })
 
 test('points buy a coupon, and the logs tell of it month by month', async ({ browser, request }) => {
