@@ -101,7 +101,8 @@ test('an anchor prepares a room, is found and seen, shares the screen, and comes
   await expect(onTop(his).getByText('主播暂时离开')).toBeHidden()
   await moves(picture(his))
 
-  // The answer to the end gets lost; it ends all the same, and once.
+  // The answer to the end gets lost; it ends all the same, and the figures are there.
+  await dev(request, 'fault', { path: '/imRoomInfo/leaveImRoom', mode: 'lose' })
   await button(hers, '结束直播').click()
   await question(hers).getByRole('button', { name: '确定' }).click()
   await onPage(hers, 'pages/live/live_anchor_end')

@@ -92,9 +92,9 @@ async function quit(room: Present): Promise<void> {
   navigate('switchTab', LIVE_TAB)
 }
 
-/** Ends the anchor's own room. Its figures come with the answer; without one the server ends it when it hears no more. */
+/** Ends the anchor's own room. Its figures come with the answer, and again when that got lost; without any the server ends the room when it hears no more. */
 export async function endOwnRoom(room: Present): Promise<void> {
-  const figures = await whileLoading('正在结束直播...', leaveImRoom()).then(({ data }) => data, () => undefined)
+  const figures = await whileLoading('正在结束直播...', leaveImRoom().catch(leaveImRoom)).then(({ data }) => data, () => undefined)
   room.end({ by: 'anchor', figures })
 }
 
