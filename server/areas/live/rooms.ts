@@ -54,7 +54,7 @@ const isOfCategory = ({ type, viewAuthority, pname, cityName }: Readonly<Broadca
     case CATEGORY.password:
       return viewAuthority === VIEWERS.password
     case CATEGORY.city:
-      return !!cityName && cityName === fields.text('cityName', '') && pname === fields.text('pname', pname)
+      return !!cityName && cityName === fields.text('cityName', '') && (!pname || pname === fields.text('pname', pname))
     default:
       return true
   }
