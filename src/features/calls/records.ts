@@ -14,6 +14,7 @@ import { GetMessageList } from '@/data/messages/history'
 import { markHandled } from '@/data/messages/inbox'
 import { assembleMessage } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
+import { DatabaseFull } from '@/db/engine'
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
 import { getItem, setItem } from '@/store/cache'
@@ -97,12 +98,12 @@ declare module '@/store/cache' {
 }
 
 export async function keepCall({ record, at, invitation }: Note, db = database()): Promise<void> {
-  if (invitation)
-    await markHandled([invitation])
   if ('end' in record)
     await keepInChat(record.end, record.name, db, at)
   else
     await keepRecord(record.facts, record.result, record.callTime, db, at)
+  if (invitation)
+    await markHandled([invitation])
 }
 
 /** Notes a record down at once, for writing it into the store takes longer than an app may have. */
@@ -122,7 +123,15 @@ function forget(note: Note, me: number): void {
 export async function keepNotedCalls(): Promise<void> {
   const db = database()
   for (const note of getItem(`${db.userId}_CALL_NOTES`) ?? []) {
-    await keepCall(note, db).catch(error => console.error('call record', error))
+    try {
+      await keepCall(note, db)
+    }
+    catch (error) {
+      console.error('call record', error)
+      // There may be room at the next start.
+      if (error instanceof DatabaseFull)
+        return
+    }
     forget(note, db.userId)
   }
 }
