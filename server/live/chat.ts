@@ -39,6 +39,12 @@ function flies(house: House, { uid }: Person, content: string): number {
   return symbol
 }
 
+/** Who was forbidden to speak and keeps order by now speaks again. */
+function mustBeFree({ anchor, forbidden }: House, uid: number): void {
+  if ((forbidden.get(uid) ?? 0) > now() && !isSafe(anchor, uid))
+    throw new Refusal(FORBIDDEN_TO_SPEAK)
+}
+
 function forbid(house: House, by: number, uid: number, seconds: number): void {
   mustLead(house, by)
   if (isSafe(house.anchor, uid))
@@ -60,12 +66,10 @@ function obey(house: House, person: Person, message: LiveGroupMessage): Partial<
   const { type, content, receiveId = uid, userID, muteTime = FORBIDDEN_S } = message
   switch (type) {
     case SAYS.chat:
-      if ((house.forbidden.get(uid) ?? 0) > now())
-        throw new Refusal(FORBIDDEN_TO_SPEAK)
+      mustBeFree(house, uid)
       return { content: content.slice(0, LONGEST) }
     case SAYS.danmaku:
-      if ((house.forbidden.get(uid) ?? 0) > now())
-        throw new Refusal(FORBIDDEN_TO_SPEAK)
+      mustBeFree(house, uid)
       return { symbol: flies(house, person, content) }
     case SAYS.microphoneOff:
     case SAYS.microphoneOn:
