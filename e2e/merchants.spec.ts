@@ -163,8 +163,8 @@ test('a merchant joins, is refused, tries again, is found by others, and leaves'
     return id
   }
   await decide('门头照片不清楚')
-  await panel(page, 'back')
-  await open(page, '/pages/merchant/record')
+  // The list was read before the desk decided.
+  await expect(rows(page)).toContainText('审核中')
   await follow(rows(page).getByRole('button').first())
   await expect(onTop(page).getByText('门头照片不清楚')).toBeVisible()
   await follow(button(page, '重新提交'))
