@@ -25,6 +25,8 @@ export async function newFriends(request: APIRequestContext, ...names: string[])
 export async function appOf(browser: Browser, person: Person, address = '/'): Promise<Page> {
   const context = await browser.newContext()
   await context.addInitScript(({ user, token }) => {
+    // Who saves data gets each part of the app with its page: a thousand files less for every browser of a flow.
+    Object.defineProperty((navigator as any).connection ?? {}, 'saveData', { value: true })
     // Not in the storage, which signing out empties
     if (document.cookie.includes('placed'))
       return
