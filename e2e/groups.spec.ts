@@ -105,7 +105,7 @@ test('beyond the free groups an advertisement leads on, if it is watched to its 
   const offer = page.getByRole('dialog', { name: '创建群聊' })
   await expect(offer).toContainText('群聊(10/12)')
   await offer.getByRole('button', { name: '看广告' }).click()
-  await page.getByRole('button', { name: /关闭/ }).last().click()
+  await page.getByRole('button', { name: /秒后获得奖励/ }).click()
   await expect(offer).toContainText('群聊(10/12)')
   expect(await requestsTo(request, '/advertisement/watched')).toHaveLength(0)
   await offer.getByRole('button', { name: '看广告' }).click()

@@ -158,7 +158,7 @@ test('readers are told by name, and a voice is written down', async ({ browser, 
   await ask(request, anna, 'POST', '/message/group', { groupId: group, content: JSON.stringify({ file: 'a.m4a', length: 3 }), format: 2, title: '{}' })
   await button(mine, '转文字').click()
   await hint(mine, '未识别到文字')
-  await mine.route('**/message/voiceTransitionText', route => route.fulfill({ json: { code: 200, message: '', data: '我带早饭' } }))
+  await mine.route('**/message/voiceTransitionText*', route => route.fulfill({ json: { code: 200, message: '', data: '我带早饭' } }))
   await button(mine, '转文字').click()
   await expect(message(mine, '我带早饭')).toBeVisible()
   await expect(button(mine, '转文字')).toHaveCount(0)
