@@ -24,7 +24,7 @@ function place({ fields }: Call): Pick<Point, 'lng' | 'lat'> {
 function roughly(here: Pick<Point, 'lng' | 'lat'>, { lng, lat }: Pick<Point, 'lng' | 'lat'>): number {
   const cell = CELL_KM / KM_PER_DEGREE
   const field = { lng: (Math.floor(lng / cell) + 0.5) * cell, lat: (Math.floor(lat / cell) + 0.5) * cell }
-  return Math.max(1, Math.round(distanceBetween(here, field) / CELL_KM)) * CELL_KM
+  return Math.max(1, Math.ceil(distanceBetween(here, field) / CELL_KM)) * CELL_KM
 }
 
 /** People move, but nobody is in ten places within a minute. */
