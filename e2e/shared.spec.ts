@@ -111,7 +111,7 @@ test('a download that breaks off is tried again, three times at most', async ({ 
 test('the ecosystem tab leads to its services, to nobody nearby for teenagers', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/index/moments')
   const services = onTop(page).getByRole('listitem')
-  await expect(services).toHaveText(['会议', '附近', '视频号', 'Orvane公益', '工分', '工分有礼', '工分大转盘', '工分商城', '线下商户', '火车票机票', '酒店民宿'])
+  await expect(services).toHaveText(['会议', '附近', '视频号', 'Orvane公益', '工分', '工分有礼', '工分大转盘', '工分商城', '线下商户', '商城', '火车票机票', '酒店民宿'])
 
   await button(page, '工分').click()
   await onPage(page, 'pages/welfare/kvt_user_box')

@@ -188,15 +188,14 @@ test('whoever signs in next finds nothing of the user before', async ({ page, re
     expect(await known()).not.toContain(trace)
 })
 
-test('a switch that fails ends on a welcome page with its two buttons', async ({ page, request }) => {
+test('a switch that fails leads back to the account before', async ({ page, request }) => {
   await signIn(page, '13800000005', PASSWORD)
   await chatTab(page)
   await page.goto('/#/pages/auth/index?type=changeAccount')
   await dev(request, 'fault', { path: '/account/data', mode: 'refuse', code: 500 })
   await signIn(page, '13800000006', PASSWORD)
-  await expect(page.getByText('验证失败，请重新登录。')).toBeVisible()
-  await expect(button(page, '登录')).toBeVisible()
-  await expect(button(page, '注册')).toBeVisible()
+  await chatTab(page)
+  expect(await page.evaluate(() => JSON.parse(localStorage.getItem('user')!).telephone)).toContain('13800000005')
 })
 
 test('another way of signing in and back, and the next code still has to wait', async ({ page, request }) => {
