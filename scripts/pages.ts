@@ -108,10 +108,9 @@ const QUERIES: Record<string, string[]> = {
   'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
   'pages/merchant/evaluate': ['id=2&title=安和书店'],
   'pages/merchant/findings_of_audit': ['id=0&type=0', 'id=0&type=2'],
-  'pages/merchant/join_in': [''],
+  'pages/merchant/join_in': ['', 'id=1'],
   // Markers of a map lie over each other until it is drawn nearer.
   'pages/merchant/merchant_gps': [],
-  'pages/live/visible': [],
   'pages/merchant/offline_merchant_details': ['id=1&distance=0.35', 'id=99999'],
   'pages/officialAccount/about': ['id=2', 'id=3'],
   'pages/officialAccount/index': ['id=2&action=200'],
