@@ -5,6 +5,7 @@ import type { SocketPacket } from '@/wire/packet'
 import type { Signal } from '@/wire/signal'
 import * as api from '@/api/webrtc'
 import { sameId } from '@/common/ids'
+import { nextChance } from '@/frame/nextChance'
 import { ACTION } from '@/wire/packets'
 import { Call, readSignal, signalText } from './call'
 
@@ -24,6 +25,7 @@ const PICTURE = { width: 960, height: 540 }
 
 /** No app starts anew so quickly. */
 const CROSSING_MS = 5000
+const UNHEARD_MS = 2000
 
 /** A call between two */
 export class PairCall extends Call {
@@ -80,7 +82,20 @@ export class PairCall extends Call {
   }
 
   protected invite = () => this.isVideo ? api.callVideo(this.peer.id) : api.callVoice(this.peer.id)
-  protected accept = () => api.acceptCall(this.peer.id)
+
+  protected async accept() {
+    await api.acceptCall(this.peer.id)
+    this.acceptAgain().catch(error => console.debug('accept', error))
+  }
+
+  /** Nobody keeps the answer for a caller who has no connection at this moment. */
+  private async acceptAgain() {
+    await nextChance(UNHEARD_MS)
+    while (this.state.step === 'answering' && !this.peer.peer) {
+      await api.acceptCall(this.peer.id)
+      await nextChance(UNHEARD_MS)
+    }
+  }
 
   protected send(_: number, signal: Signal) {
     const transmit = { offer: api.transmitoffer, answer: api.transmitanswer, ice: api.transmitice }[signal.kind]
