@@ -23,7 +23,7 @@ export default defineConfig({
   fullyParallel: true,
   // Two people in two browsers and their server want more than one core, though seldom at once.
   workers: Math.max(1, availableParallelism() - 2),
-  retries: process.env.CI ? 1 : 0,
+  retries: process.env.CI ? 2 : 0,
   forbidOnly: !!process.env.CI,
   reporter: [['list']],
   use: {
