@@ -2,6 +2,7 @@ import type { Id } from '@/common/ids'
 import { GroupTable } from '@/db/contactTables'
 import { insertNew } from '@/db/records'
 import { database } from '@/db/session'
+import { ACTION } from '@/wire/packets'
 import { deleteReply, editReply } from '../chats/conversations'
 import { deleteMessage } from '../messages/messages'
 import { deleteGroup } from './groups'
@@ -22,7 +23,7 @@ export function loseGroup(id: Id, db = database()): Promise<void> {
 export function forgetGroup(id: Id, db = database()): Promise<void> {
   return db.transaction(async (tx) => {
     await deleteGroup(id, tx)
-    await deleteReply(id, 3, tx)
-    await deleteMessage(id, 3, tx)
+    await deleteReply(id, ACTION.groupMessage, tx)
+    await deleteMessage(id, ACTION.groupMessage, tx)
   })
 }

@@ -36,7 +36,13 @@ async function load(address: string): Promise<HTMLImageElement> {
   return picture
 }
 
-/** Draws a new group's picture out of its members' faces, once, and keeps it where everybody finds it. */
+/** Keeps a group's picture where everybody finds it. */
+export async function saveGroupPicture(groupId: Id, picture: Blob): Promise<void> {
+  await uploadFile(siteinfo.groupIconBucket, picture, String(groupId))
+  renewGroupAvatar(groupId)
+}
+
+/** Draws a new group's picture out of its members' faces, once. */
 export async function drawGroupPicture(groupId: Id, members: Id[]): Promise<void> {
   const canvas = document.createElement('canvas')
   canvas.width = canvas.height = SIDE
@@ -46,6 +52,5 @@ export async function drawGroupPicture(groupId: Id, members: Id[]): Promise<void
   const faces = await Promise.all(members.slice(0, MOST).map(uid => load(getAvatar(uid)).catch(() => load('/static/login/user_icon_A.svg'))))
   tilesFor(faces.length).forEach(({ x, y, size }, place) => pen.drawImage(faces[place], x * SIDE, y * SIDE, size * SIDE, size * SIDE))
   const picture = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/png'))
-  await uploadFile(siteinfo.groupIconBucket, picture!, String(groupId))
-  renewGroupAvatar(groupId)
+  await saveGroupPicture(groupId, picture!)
 }

@@ -1,18 +1,15 @@
 import type { Id } from '@/common/ids'
 import { computed, ref } from 'vue'
-import { getOwnGroup } from '@/api/group'
 import { sameId } from '@/common/ids'
-import { serverNow } from '@/common/time/serverTime'
-import { loseGroup } from '@/data/people/forgetGroup'
-import { countMembers, findFirstMembers, findGroup, findMember, joinGroupMember, refreshGroup, setMemberType } from '@/data/people/groups'
+import { countMembers, findFirstMembers, findGroup, findMember } from '@/data/people/groups'
 import { useStored } from '@/data/stored'
 import { database } from '@/db/session'
+import { fetchGroup } from '@/features/groups/fetchGroup'
 import { tellFailure } from '@/frame/submit'
 import { completeMembers } from '@/messaging/members'
 import { whenReady } from '@/session/state'
 import { useUser } from '@/store/user'
 
-export const MEMBER = 0
 export const OWNER = 1
 export const MANAGER = 2
 export const MOST_MANAGERS = 30
@@ -34,26 +31,12 @@ export function useGroup(gid: Id) {
   const isOwner = computed(() => !gone.value && sameId(group.value?.uid, me.id))
   const leads = computed(() => isOwner.value || (!gone.value && own.value?.type === MANAGER))
 
-  /** The user's own row is there even if the first page of members lacks it. */
-  async function keepOwnRank(rank: typeof MEMBER | typeof OWNER | typeof MANAGER, db: ReturnType<typeof database>) {
-    const row = await findMember(me.id, gid, db)
-    if (!row)
-      await joinGroupMember([{ groupId: Number(gid), uid: me.id, name: me.name, type: rank, createtime: serverNow() }], gid, db)
-    else if (row.type !== rank)
-      await setMemberType(me.id, gid, rank, db)
-  }
-
   async function load() {
     const db = database()
-    const { data } = await getOwnGroup(gid)
-    if (!data)
-      return loseGroup(gid, db)
-    await refreshGroup(data, db)
-    const manages = data.manageList?.some(({ uid }) => sameId(uid, me.id))
-    await keepOwnRank(sameId(data.uid, me.id) ? OWNER : manages ? MANAGER : MEMBER, db)
-    if (data.memberPage)
+    const data = await fetchGroup(gid, db)
+    if (data?.memberPage)
       others.value = data.memberPage.totalElements - await countMembers(gid, db)
-    if (others.value > 0)
+    if (data && others.value > 0)
       completeMembers(data, db).then(() => others.value = 0, error => console.debug('members', error))
   }
   // Opened by its address, a page may be there before the store.

@@ -1,17 +1,16 @@
 import type { ConversationRow } from '@/data/types'
 import { computed, shallowRef, watch, watchEffect } from 'vue'
 import { FindUserById } from '@/api/friend'
-import { getOwnGroup } from '@/api/group'
 import { groupStatus, userIsForbidden } from '@/api/message'
 import { plainName } from '@/common/foreign'
 import { sameId } from '@/common/ids'
 import { chatKey } from '@/data/chats/chatKind'
 import { GetCurrentReply, PEER_TABLES } from '@/data/chats/conversations'
-import { loseGroup } from '@/data/people/forgetGroup'
-import { findGroup, findMember, findMemberAliases, insertGroup } from '@/data/people/groups'
+import { findGroup, findMember, findMemberAliases } from '@/data/people/groups'
 import { findOfficial } from '@/data/people/officials'
 import { findUser } from '@/data/people/users'
 import { useStored } from '@/data/stored'
+import { fetchGroup } from '@/features/groups/fetchGroup'
 import { usePage } from '@/frame/page'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
@@ -64,11 +63,7 @@ export function useHeader() {
   const writes = computed(() => kind === 'chat' || (isGroup && !banned.value && !left.value))
 
   /** A group that came by a message alone has no name yet; one that the user isn't in any more won't get its own. */
-  async function fetchGroup() {
-    const { data } = await getOwnGroup(peer)
-    await (data ? insertGroup(data) : loseGroup(peer))
-  }
-  watch(() => isGroup && found.value && !found.value.name, nameless => nameless && fetchGroup().catch(error => console.debug('group', error)))
+  watch(() => isGroup && found.value && !found.value.name, nameless => nameless && fetchGroup(peer).catch(error => console.debug('group', error)))
 
   /** Names of thousands of members: what is on the screen doesn't wait for them. */
   const stands = new Promise<void>(resolve => page.onReady(resolve))
