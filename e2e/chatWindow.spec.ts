@@ -272,7 +272,7 @@ test('a message of nothing but lines and blanks harms nobody, and a draft outliv
   await expect(mine.getByRole('dialog', { name: '消息全文' })).toContainText('开头')
   await mine.getByRole('dialog', { name: '消息全文' }).click({ position: { x: 10, y: 10 } })
   await write(mine, '草稿')
-  await mine.waitForTimeout(700)
+  await mine.waitForFunction(() => JSON.stringify(localStorage).includes('草稿'))
   await mine.reload()
   await expect(mine.getByRole('textbox', { name: '消息' })).toContainText('草稿')
   await mine.getByRole('button', { name: '返回' }).click()

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import jsQR from 'jsqr'
-import { appOf, button, newPerson, onPage, onTop, panel } from './people'
+import { appOf, atRest, button, newPerson, onPage, onTop, panel } from './people'
 import { expect, test } from './test'
 
 async function samples({ browser, request }: { browser: Parameters<typeof appOf>[0], request: Parameters<typeof newPerson>[0] }): Promise<Page> {
@@ -35,17 +35,17 @@ test('a sheet closes by the back key, beside it and by a pull; one with choices 
   for (const [way, close] of ways) {
     await button(page, '底部弹层').click()
     await expect(sheet).toBeFocused()
-    await page.waitForTimeout(300)
+    await atRest(page)
     await close()
     await expect(sheet, way).toBeHidden()
     await onPage(page, 'pages/samples')
   }
 
   await button(page, '选项').click()
-  await page.waitForTimeout(300)
+  await atRest(page)
   await page.mouse.click(200, 60)
   await pull(page, sheet, 140)
-  await page.waitForTimeout(300)
+  await atRest(page)
   await expect(sheet).toBeVisible()
   await panel(page, 'back')
   await expect(sheet).toBeHidden()
@@ -62,7 +62,7 @@ test('a see-through page closes by the back key, Escape, beside it and by a pull
   for (const [way, close] of ways) {
     await panel(page, 'open', { url: '/pages/dialog/atUser?id=1' })
     await expect(onTop(page).getByRole('dialog', { name: '选择提醒的人' })).toBeFocused()
-    await page.waitForTimeout(300)
+    await atRest(page)
     await close()
     await onPage(page, 'pages/samples')
     await expect(page.getByRole('dialog'), way).toHaveCount(0)

@@ -1,6 +1,6 @@
 import type { Browser, Locator, Page } from '@playwright/test'
 import type { Person } from './people'
-import { appOf, button, dev, field, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
+import { appOf, atRest, button, dev, field, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
 // Up to three people, one of them with a camera that never rests
@@ -210,7 +210,7 @@ test('the pager enters only where it rests; the room goes on in a small window a
   await page.mouse.down()
   await page.mouse.move(x + 50, y - 200, { steps: 5 })
   await page.mouse.up()
-  await page.waitForTimeout(600)
+  await atRest(page)
   await expect(anchor()).toHaveAttribute('aria-label', first!)
 
   const entered = async () => (await requestsTo(request, '/imRoomInfo/getUserImRoomInfo')).length

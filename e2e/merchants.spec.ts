@@ -1,7 +1,7 @@
 import type { APIRequestContext, FileChooser, Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
-import { appOf, ask, button, dev, field, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
+import { appOf, ask, atRest, button, dev, field, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
 /** Where the panel puts phones that are in Hangzhou: the first merchant stands right there. */
@@ -54,7 +54,7 @@ test('merchants stand nearest first, are found by type and name, and nothing is 
   await expect.poll(async () => new Set(await names(page))).toEqual(new Set([wanted]))
   const asked = (await requestsTo(request, '/store/storeNearby')).length
   await page.mouse.wheel(0, 3000)
-  await page.waitForTimeout(500)
+  await atRest(page)
   expect((await requestsTo(request, '/store/storeNearby')).length).toBe(asked)
 })
 
@@ -207,11 +207,11 @@ test('the map leads from the country to a shop and back, and keeps its markers w
   const marker = (name: string | RegExp) => onTop(page).locator('.marker').filter({ hasText: name })
   await marker('34 个商户').click()
   await expect(marker(/个商户/)).toHaveCount(9)
-  await page.waitForTimeout(500)
+  await atRest(page)
   await marker('34 个商户').click()
   const pins = onTop(page).locator('.marker:has(img[src*=store_pin])')
   await expect.poll(() => pins.count()).toBeGreaterThan(25)
-  await page.waitForTimeout(500)
+  await atRest(page)
 
   // A small step of the map leaves what stays in sight where it is.
   await pins.evaluateAll(all => all.forEach(pin => pin.setAttribute('data-stays', '')))
@@ -221,7 +221,7 @@ test('the map leads from the country to a shop and back, and keeps its markers w
   await page.mouse.move(box.x + 60, box.y + box.height - 90, { steps: 5 })
   await page.waitForTimeout(200)
   await page.mouse.up()
-  await page.waitForTimeout(500)
+  await atRest(page)
   expect(await pins.evaluateAll(all => all.filter(pin => !pin.hasAttribute('data-stays')).length)).toBe(0)
 
   const named = onTop(page).locator('.marker:has(.label)').first()
@@ -233,7 +233,7 @@ test('the map leads from the country to a shop and back, and keeps its markers w
   await sheet.getByRole('button', { name: '展开' }).click()
   await panel(page, 'back')
   await expect(sheet.getByRole('button', { name: '展开' })).toBeVisible()
-  await page.waitForTimeout(500)
+  await atRest(page)
   await page.mouse.move(box.x + 40, box.y + 200)
   await page.mouse.down()
   await page.mouse.move(box.x + 60, box.y + 240, { steps: 5 })

@@ -1,5 +1,5 @@
 import { say, sentence } from './chats'
-import { appOf, button, field, follow, newFriends, onPage, onTop, open, requestsTo } from './people'
+import { appOf, atRest, button, field, follow, newFriends, onPage, onTop, open, requestsTo } from './people'
 import { expect, test } from './test'
 
 const CITY = 2
@@ -30,7 +30,7 @@ test('an account is found, followed, talked to, recommended and left', async ({ 
   await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 20, y: y + 20 }] })
   await expect(page.getByRole('dialog')).toBeVisible()
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  await page.waitForTimeout(300)
+  await atRest(page)
   await page.getByRole('dialog').getByRole('button', { name: '取消' }).click()
 
   await button(page, '键盘').click()

@@ -83,6 +83,15 @@ export const onPage = (page: Page, path: string) => expect(onTop(page)).toHaveAt
 /** Waits for a text in the hint strip, which keeps it after it has gone: a slow machine may look too late. */
 export const hint = (page: Page, text: string) => expect(page.locator('.strip').getByText(text, { exact: true })).toBeAttached()
 
+/** Waits until nothing moves any more on the page. What turns for ever, as a busy mark does, doesn't count. */
+export const atRest = (page: Page) => page.evaluate(async () => {
+  const isMoving = () => document.getAnimations().some(({ effect, playState }) =>
+    playState === 'running' && Number.isFinite(Number(effect?.getComputedTiming().endTime)))
+  // What begins to move does so with the next frame.
+  for (let still = 0; still < 3; still = isMoving() ? 0 : still + 1)
+    await new Promise(requestAnimationFrame)
+})
+
 /** Taps what leads to another page. A second tap within 100 ms would count as the same one. */
 export async function follow(link: Locator): Promise<void> {
   await link.click()

@@ -1,6 +1,6 @@
 import type { APIRequestContext, Page } from '@playwright/test'
 import { expect } from '@playwright/test'
-import { dev, hint } from './people'
+import { atRest, dev, hint } from './people'
 
 /** Pushes the piece of the puzzle into its gap, as a finger does. */
 export async function solvePuzzle(page: Page, request: APIRequestContext, open: () => Promise<unknown>, wrongBy = 0) {
@@ -9,9 +9,8 @@ export async function solvePuzzle(page: Page, request: APIRequestContext, open: 
   const { id, width } = (await (await reply).json()).data
   const { left } = await dev<{ left: number }>(request, `captcha?id=${id}`)
   const handle = page.getByRole('slider')
-  // It arrives with a small movement.
   await expect(handle).toBeVisible()
-  await page.waitForTimeout(400)
+  await atRest(page)
   const picture = (await page.getByRole('dialog', { name: '安全验证' }).locator('img').first().boundingBox())!
   const from = (await handle.boundingBox())!
   const [x, y] = [from.x + from.width / 2, from.y + from.height / 2]

@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
-import { button, dev, field, hint, newPerson, onPage, onTop, panel, requestsTo } from './people'
+import { atRest, button, dev, field, hint, newPerson, onPage, onTop, panel, requestsTo } from './people'
 import { codeFor } from './puzzle'
 import { expect, test } from './test'
 
@@ -170,7 +170,8 @@ test('whoever signs in next finds nothing of the user before', async ({ page, re
   await chatTab(page)
   for (const url of ['/pages/member/user_info?uid=1', `/pages/member/user_info?uid=${friend.user.id}`, '/pages/dialog/index?id=1&action=0', '/pages/skin/index']) {
     await panel(page, 'open', { url })
-    await page.waitForTimeout(500)
+    await onPage(page, url.slice(1).split('?')[0])
+    await atRest(page)
   }
   await panel(page, 'open', { url: '/pages/member/setting' })
   await button(page, '退出登录').click()
