@@ -83,6 +83,26 @@ test('three cups are found, ordered once, paid, sent, received and praised', asy
   await expect(button(page, '去评价')).toBeHidden()
 })
 
+test('a price that has changed is read before anything is ordered, also after a restart', async ({ browser, request }) => {
+  const buyer = await newBuyer(request, '赵婉婷')
+  await addAddress(request, buyer)
+  const page = await appOf(browser, buyer, HOME)
+  await openGoods(page, PLAIN)
+  await follow(button(page, '加入购物车'))
+  await follow(button(page, '立即购买'))
+  await expect(onTop(page).getByText('合计:')).toContainText('19.9')
+  await page.reload()
+  await expect(onTop(page).getByText('合计:')).toContainText('19.9')
+  const productId = Number(/orderId=(\d+)/.exec(page.url())![1])
+  await dev(request, 'shop/price', { productId, price: '25', scorePrice: '0' })
+  await button(page, '去支付').click()
+  await expect(onTop(page).getByText('合计:')).toContainText('25')
+  expect((await askShop(request, buyer, 'order/list', { type: 1 })).total).toBe(0)
+  await button(page, '去支付').click()
+  await onPage(page, 'pages/choose_payment/choose_payment')
+  expect((await askShop(request, buyer, 'order/list', { type: 1 })).total).toBe(1)
+})
+
 test('points come first, then money, and both come back with the refund', async ({ browser, request }) => {
   const buyer = await newBuyer(request, '林夏')
   await addAddress(request, buyer)

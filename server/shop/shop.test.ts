@@ -151,6 +151,19 @@ it('puts the same specification together in the cart, and makes an order of each
     expect(await read(buyer, id)).toMatchObject({ orderStatus: ORDER.paid, payStatus: PAID.yes })
 })
 
+it('keeps both lines of a cart that would be too much together', async () => {
+  const buyer = await newBuyer()
+  const { productId } = await find(buyer, '复古T恤')
+  const { skus: [one, other] } = await shop(buyer, `product/product/detail?productId=${productId}`)
+  for (const { skuId } of [one, other])
+    await shop(buyer, 'cart/cart/addToCart', { productId, skuId, quantity: 600 })
+  const lines = async () => Object.values((await shop(buyer, 'cart/cart/list', { page: 1, size: 50 })).data as Record<string, CartItem[]>).flat()
+  const before = await lines()
+  expect(before).toHaveLength(2)
+  expect(await codeOf(buyer, 'cart/cart/updateItem', { cartId: before[0].cartId, productId, skuId: before[1].skuId, quantity: 600 })).not.toBe(0)
+  expect(await lines()).toEqual(before)
+})
+
 it('gives the points of an order that nobody paid back after a day, fee included, and late money at once', async () => {
   const buyer = await newBuyer()
   const orderId = await order(buyer, FOR_BOTH)

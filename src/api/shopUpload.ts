@@ -6,6 +6,7 @@ import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text, whileProgressing } from '@/frame/overlays'
 import { getCompressImage } from '@/platform/shrink'
+import { ApiError } from './client'
 import { sendFiles } from './multipart'
 import { withTicket } from './shop/client'
 import { FAILED, UPLOADING } from './upload'
@@ -41,6 +42,7 @@ export async function upload_file_shop(files: readonly AnyFile[], type: ShopUplo
   catch (error) {
     if (showLoading && !brokenOff?.aborted)
       hint_text(FAILED[kind])
-    throw error
+    // The user has read what failed: nothing else is said of it.
+    throw error instanceof ApiError ? error : new ApiError(FAILED[kind], 0)
   }
 }

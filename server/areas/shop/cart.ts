@@ -58,11 +58,12 @@ function change(call: Call): void {
   const { fields } = call
   const line = ownLine(call, fields.number('cartId'))
   const { sku } = chosenGoods(fields, line.goodsId)
-  const quantity = quantityOf(fields.number('quantity'))
   const same = sameLine(line.uid, sku.skuId, line.id)
+  // Refused before anything is taken out of the cart
+  const quantity = quantityOf(quantityOf(fields.number('quantity')) + (same?.quantity ?? 0))
   if (same)
     cartLines.remove(same.id)
-  cartLines.change(line.id, { skuId: sku.skuId, quantity: quantityOf(quantity + (same?.quantity ?? 0)) })
+  cartLines.change(line.id, { skuId: sku.skuId, quantity })
 }
 
 export function cart(route: Routes) {

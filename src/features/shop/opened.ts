@@ -19,9 +19,9 @@ export interface OpenedGoods {
 export const skuOf = ({ detail: { skus }, skuId }: OpenedGoods): Sku | undefined => skus.find(one => one.skuId === skuId)
 
 /** The product that the page was opened for: handed over by the page below, or asked for by its id. */
-export function useOpenedGoods() {
+export function useOpenedGoods(id?: string) {
   const page = usePage<OpenedGoods>()
-  const productId = Number(page.query.productId)
+  const productId = Number(id ?? page.query.productId)
   const goods = ref<OpenedGoods | undefined>(page.handover)
   const failed = ref(false)
   const shared = useShop()

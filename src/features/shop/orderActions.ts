@@ -30,9 +30,14 @@ export function useOrderActions({ pay, changed, removed }: OrderSteps) {
     const address = await pickAddress('addr_amend')
     if (!address)
       return
-    await orderUpdateAddress(order.orderId, address.addressId)
-    hint_text('修改成功', 'success')
-    await changed(order)
+    try {
+      await orderUpdateAddress(order.orderId, address.addressId)
+      hint_text('修改成功', 'success')
+    }
+    finally {
+      // Without an answer the parcel may go there all the same.
+      await changed(order)
+    }
   }
 
   const opens = (path: string) => ({ orderId }: ShopOrder) => jump_url(`/pages/live_goods/${path}`, { orderId })
