@@ -179,46 +179,52 @@ test('pictures with a place, and a video for some, reach those they are meant fo
   for (const page of [mine, theirs, hers])
     await follow(tab(page, '动态'))
 
-  await follow(button(mine, '发布'))
-  await pick('上传照片', ['red', 'blue'].map(colour => ({
-    name: `${colour}.svg`,
-    mimeType: 'image/svg+xml',
-    buffer: Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="400"><rect width="300" height="400" fill="${colour}"/></svg>`),
-  })))
-  await expect(button(mine, '查看图片2')).toBeVisible()
-  await follow(onTop(mine).getByRole('button', { name: /分享位置/ }))
-  await onPage(mine, 'pages/map/nearby')
-  const place = onTop(mine).locator('.place').first()
-  const name = (await place.locator('.name').textContent())!
-  await follow(place)
-  await expect(onTop(mine).getByRole('button', { name: /分享位置/ })).toContainText(name)
-  await published()
-  await ofFriends(theirs)
-  await expect(post(theirs)).toContainText('1/2')
-  // The place brings it into the feed of its city.
-  await onTop(theirs).getByRole('tab').nth(1).click()
-  await expect(post(theirs)).toContainText('1/2')
-  await expect(post(theirs)).toContainText('@陈雨')
+  await test.step('pictures with a place', async () => {
+    await follow(button(mine, '发布'))
+    await pick('上传照片', ['red', 'blue'].map(colour => ({
+      name: `${colour}.svg`,
+      mimeType: 'image/svg+xml',
+      buffer: Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="400"><rect width="300" height="400" fill="${colour}"/></svg>`),
+    })))
+    await expect(button(mine, '查看图片2')).toBeVisible()
+    await follow(onTop(mine).getByRole('button', { name: /分享位置/ }))
+    await onPage(mine, 'pages/map/nearby')
+    const place = onTop(mine).locator('.place').first()
+    const name = (await place.locator('.name').textContent())!
+    await follow(place)
+    await expect(onTop(mine).getByRole('button', { name: /分享位置/ })).toContainText(name)
+    await published()
+    await ofFriends(theirs)
+    await expect(post(theirs)).toContainText('1/2')
+    // The place brings it into the feed of its city.
+    await onTop(theirs).getByRole('tab').nth(1).click()
+    await expect(post(theirs)).toContainText('1/2')
+    await expect(post(theirs)).toContainText('@陈雨')
+  })
 
-  await follow(button(mine, '发布'))
-  await pick('上传视频', 'server/seed/videos/sea.mp4')
-  await expect(button(mine, '查看视频')).toBeVisible()
-  await chooseFriend('部分可见')
-  await published()
-  await ofFriends(theirs)
-  await expect.poll(() => post(theirs).locator('video').first().evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
-  await ofFriends(hers)
-  await expect(post(hers)).toContainText('1/2')
+  await test.step('a video for one friend', async () => {
+    await follow(button(mine, '发布'))
+    await pick('上传视频', 'server/seed/videos/sea.mp4')
+    await expect(button(mine, '查看视频')).toBeVisible()
+    await chooseFriend('部分可见')
+    await published()
+    await ofFriends(theirs)
+    await expect.poll(() => post(theirs).locator('video').first().evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
+    await ofFriends(hers)
+    await expect(post(hers)).toContainText('1/2')
+  })
 
-  await follow(button(mine, '发布'))
-  await onTop(mine).getByRole('textbox').fill('惊喜派对')
-  await chooseFriend('部分不可见')
-  await published()
-  await ofFriends(hers)
-  await expect(post(hers)).toContainText('惊喜派对')
-  await ofFriends(theirs)
-  await expect(post(theirs).locator('video')).toHaveCount(1)
-  await expect(post(theirs).filter({ hasText: '惊喜派对' })).toHaveCount(0)
+  await test.step('a text for all but one', async () => {
+    await follow(button(mine, '发布'))
+    await onTop(mine).getByRole('textbox').fill('惊喜派对')
+    await chooseFriend('部分不可见')
+    await published()
+    await ofFriends(hers)
+    await expect(post(hers)).toContainText('惊喜派对')
+    await ofFriends(theirs)
+    await expect(post(theirs).locator('video')).toHaveCount(1)
+    await expect(post(theirs).filter({ hasText: '惊喜派对' })).toHaveCount(0)
+  })
 })
 
 test('who follows is followed back from the list, and found in it by the remark', async ({ browser, request }) => {
