@@ -7,7 +7,7 @@ import { ajax } from './client'
 
 export const getBlackList = () => ajax({ reads: blackLists, url: '/friend/getBlackList', needToken: true, quiet: true })
 
-/** Out of the user's life, and in again */
+/** Blocks a person, and lifts the block */
 export const addBlackList = (id: Id) => ajax({ url: `/friend/blacklist/${id}`, method: 'DELETE', needToken: true })
 export const deleteBlackList = (id: Id) => ajax({ url: `/friend/blacklist/${id}`, method: 'POST', needToken: true })
 

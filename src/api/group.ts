@@ -21,7 +21,7 @@ export async function getOwnGroup(id: Id, quiet = false): Promise<{ data: GroupI
   const page = data?.memberPage
   if (!me || !page || page.content.length >= page.totalElements || page.content.some(isMe))
     return { data: data ?? undefined }
-  // The group stands without it.
+  // The user's own record is a convenience: if it can't be fetched, the group is shown without it.
   const own = await ajax({ reads: memberPage, url: '/group/member/page', params: { id, name: me.name, currentPage: 0, size: MOST_NAMESAKES }, needToken: true, quiet: true })
     .then(answer => answer.data.content.filter(isMe), () => [])
   return { data: { ...data, memberPage: { ...page, content: [...page.content, ...own] } } }
@@ -30,7 +30,7 @@ export async function getOwnGroup(id: Id, quiet = false): Promise<{ data: GroupI
 const call = (method: 'POST' | 'DELETE' | 'PATCH', url: string, params: Record<string, unknown> = {}) => ajax({ url, method, params, isJson: true, needToken: true })
 const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true })
 
-/** Whether one more group, or `count` members more, must first be earned */
+/** Whether the user must watch an advertisement before one more group, or `count` more members, are allowed */
 export const getUserGroupUp = () => ajax({ reads: groupLimit, url: '/group/getUserGroupUp', needToken: true })
 export const getGroupMemberUp = (groupId: Id, count: number) => ajax({ reads: groupLimit, url: '/group/getGroupMemberUp', method: 'POST', data: { groupId, count }, isJson: true, needToken: true })
 

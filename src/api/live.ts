@@ -68,7 +68,7 @@ export const delRoomManage = (roomId: Id, manageId: Id) => post('/imRoomManage/d
 export const roomManageList = (roomId: Id) => get('/imRoomManage/roomManageList', list(roomManager), { roomId })
 export const isRoomManage = (roomId: Id, manageId: Id) => postFor('/imRoomManage/isRoomManage', flag, { roomId, manageId })
 
-/** `uid` is the one who shuts `blackUid` out of the room. */
+/** `uid` bans `blackUid` from the room. */
 export const addImBlackUser = (roomId: Id, uid: Id, blackUid: Id) => post('/imBlackUser/addImBlackUser', { roomId, uid, blackUid })
 
 /** Those whom the user follows and who are on air */

@@ -22,7 +22,7 @@ interface Kinds {
   text: string
   number: number
   numbers: number[]
-  /** JSON of its own */
+  /** A record or a list, written as JSON text within the JSON */
   object: object
 }
 

@@ -8,7 +8,7 @@ import { usePage } from '@/frame/page'
 import { shareRuns } from './shareRuns'
 
 const FRAME_MS = 16
-/** What nobody sees may be so late. */
+/** How long a hidden page may wait before it reads again */
 const UNSEEN_MS = 1000
 
 /** What a place shows: it is being read, can't be read, holds nothing, or something. */

@@ -20,7 +20,7 @@ function stored({ dataType }: Column, value: unknown): SqlValue {
 }
 
 const NAMES = new Set(['name', 'alias'])
-/** Names stand in lines among others, which they mustn't turn round. */
+/** Names lose the marks that would reverse the text behind them. */
 const kept = (name: string, column: Column, value: unknown): SqlValue => {
   const text = stored(column, value)
   return NAMES.has(name) && typeof text === 'string' ? plainName(text) : text

@@ -101,7 +101,7 @@ export interface Question {
 export interface Answer {
   id: number
   result?: unknown
-  /** These rows come before those of the result. */
+  /** A part of a long result, sent ahead of the rest */
   rows?: unknown[]
   error?: { name: string, message: string }
 }

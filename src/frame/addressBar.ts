@@ -72,12 +72,12 @@ export function followAddressBar(): void {
     }
     const steps = at - entry.at
     at = entry.at
-    // Where it should be: a jump that took long has arrived, and no step of the user's.
+    // The history has arrived where the app had sent it: this was no step of the user's.
     if (at === below + pages.length - 1)
       return sync()
     const goes = steps > 0 && mayGo()
     if (goes && pages.length === 1) {
-      // On to what was open before the app; without that it stays.
+      // Leaves for the web page that was open before the app. If there was none, the app stays.
       syncing = syncing.then(() => jump(-at - 1))
     }
     else if (!goes || !back()) {

@@ -8,7 +8,7 @@ const GAP_PX = 24
 /** How far the page on top has moved up, in px, for the field in use to be seen above the keyboard */
 export const raised = ref(0)
 
-/** Some move by themselves, and take their time for it. */
+/** Pages that make room for the keyboard by themselves, with a movement of their own */
 const MOVES_ITSELF = '[data-moves-itself]'
 
 function hiddenPart(): number {
@@ -16,7 +16,7 @@ function hiddenPart(): number {
   const page = field?.closest('[data-page]')
   if (!keyboardHeight.value || !page || !field!.matches('input, textarea, [contenteditable]') || field!.closest(MOVES_ITSELF))
     return 0
-  // While the page moves the field moves with it.
+  // Measured from the page's own top, since the field moves together with the page.
   const end = field!.getBoundingClientRect().bottom - page.getBoundingClientRect().top
   const room = page.clientHeight - keyboardHeight.value
   return end > room ? Math.min(end + GAP_PX - room, keyboardHeight.value) : 0

@@ -77,7 +77,7 @@ export interface DialogOptions {
   gold?: boolean
   /** The confirm button takes something away for good. */
   danger?: boolean
-  /** The cancel button does so: the back key isn't taken for it. */
+  /** The cancel button takes something away for good: the back key must not count as a tap on it. */
   firm?: boolean
 }
 

@@ -6,7 +6,7 @@ import { jump_url } from './navigation'
 export interface PermissionCard {
   title: string
   content: string
-  /** As the dialog after a refusal for good says it */
+  /** What the permission is called in the dialog that follows a refusal for good */
   permission_title: string
   permission: PermissionName
 }

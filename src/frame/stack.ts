@@ -29,7 +29,7 @@ export type Navigation = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab' 
 
 export interface NavigationRequest {
   method: Navigation
-  /** Missing on the way back */
+  /** Where to; missing when pages only close */
   url?: string
 }
 
@@ -94,7 +94,7 @@ export function settle(): void {
   }
 }
 
-/** Its component stands: from now on it can be shown. */
+/** The page's component has been loaded and drawn: from now on the page can be shown. */
 export function becomeReady(page: OpenPage): void {
   page.ready = true
   settle()

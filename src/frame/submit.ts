@@ -3,7 +3,7 @@ import { ref } from 'vue'
 import { confirm, hint_text, whileLoading } from './overlays'
 import { usePage } from './page'
 
-/** Time to read a success; where none is told, the next page takes as long to come. */
+/** Time to read that it worked, before the next page comes. Pages that say nothing wait as long. */
 const REST_MS = 1500
 export const NO_ROOM = '手机存储空间不足，请清理后重试'
 

@@ -30,7 +30,7 @@ export class ImSocketClient {
   private isBound = false
   private isClosed = false
   private failures = 0
-  /** What happens when nothing else does: one thing at a time. */
+  /** The one timer: it asks for a sign of life, gives up a silent connection, or opens the next one. */
   private next?: ReturnType<typeof setTimeout>
   private tag = ''
 

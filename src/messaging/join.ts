@@ -11,7 +11,7 @@ export { catchUp }
 const CATCH_UP_AFTER_MS = 500
 
 const report = (error: unknown) => console.error('channel', error)
-/** The next one brings what this one didn't. */
+/** A failed catch-up costs nothing: the next one brings the same packets. */
 const missed = (error: unknown) => console.debug('catch up', error)
 
 export function connect(): void {

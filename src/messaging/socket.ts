@@ -74,7 +74,7 @@ export async function connectSocket(): Promise<void> {
     takeUpLeft()
     if (!hasCaughtUp()) {
       await Promise.race([catchUp().catch(error => console.debug('catch up', error)), wait(LONGEST_SILENCE_MS)])
-      // What has come and is still being stored needn't come again.
+      // Packets that are still being stored get confirmed first, so that the server doesn't send them again.
       await inOrder(async () => {})
     }
     say({ say: 'missed' })

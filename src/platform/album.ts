@@ -48,6 +48,6 @@ const saver = (kind: keyof typeof ENDINGS) => async (address: string, name: stri
   }
 }
 
-/** They put a file into the phone's album, given by its address; a browser offers it as a download. */
+/** Each takes the address of a file and puts the file into the phone's album. A browser offers it as a download. */
 export const savePicture = saver('savePhoto')
 export const saveVideo = saver('saveVideo')

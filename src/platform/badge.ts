@@ -4,7 +4,8 @@ import { onPhone, shell } from './shell'
 let shown = 0
 
 async function show(): Promise<void> {
-  // An iPhone would ask for notices here, unexplained, and for the number alone: never again for banners and sound.
+  // Setting the number makes an iPhone ask for the permission, without a word of why, and for the number only: banners
+  // and sound could never be asked for again.
   if (shell === 'ios' && await grantOf('notices') !== 'granted')
     return
   if (onPhone)

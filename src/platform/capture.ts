@@ -3,7 +3,7 @@ import { grantOf, isPlayed } from './permissions'
 export type Facing = 'user' | 'environment'
 
 export interface CaptureWish {
-  /** Phones name the ways a voice can sound among their microphones. */
+  /** Where voices are heard. Phones list these ways among their microphones, so they are chosen together with one. */
   sound?: 'speaker' | 'earpiece' | true
   picture?: { facing: Facing, width: number, height: number }
 }

@@ -10,7 +10,7 @@ const COPY_QUALITY = 0.9
 
 type Canvas = OffscreenCanvas | HTMLCanvasElement
 
-/** Only a page has the older kind. */
+/** Older browsers can only draw on an element of the page. */
 function canvasOf(width: number, height: number): Canvas {
   if (typeof OffscreenCanvas !== 'undefined')
     return new OffscreenCanvas(width, height)

@@ -65,7 +65,7 @@ export async function fetchFile(name: string, address: string, { progress, signa
       if (!reply.ok || !reply.body)
         throw new Error(`download: ${reply.status}`)
 
-      // Not told, or told of the squeezed file, it says nothing.
+      // The length may be missing, or be that of the compressed file: then how far the download has come isn't known.
       const length = reply.headers.has('content-encoding') ? 0 : Number(reply.headers.get('content-length'))
       const whole = length && kept + length
       let arrived = kept

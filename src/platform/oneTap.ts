@@ -1,6 +1,6 @@
 import { onPanel } from './panel'
 
-/** What the carrier gives who has confirmed the number of his own card */
+/** The carrier's proof that the number belongs to the card in this phone */
 export interface CarrierProof {
   accessToken: string
   openid: string

@@ -29,10 +29,11 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
   if (name === 'position') {
     const { Geolocation } = await import('@capacitor/geolocation')
     const states = await (ask ? Geolocation.requestPermissions() : Geolocation.checkPermissions()).catch(() => undefined)
-    // It doesn't say while the phone's own switch is off: whoever then asks where he is gets the offer to turn it on.
+    // While the phone's own switch for positions is off the plug-in doesn't answer. Asking for the position then offers
+    // to turn it on.
     if (!states)
       return ask ? 'granted' : 'ask'
-    // Knowing roughly where the phone is does too.
+    // A rough position is enough.
     return states.coarseLocation === 'granted' ? 'granted' : FROM_PLUGIN[states.location]
   }
   if (name === 'notices') {
@@ -47,7 +48,7 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
     const { result } = await (ask ? CapacitorCalendar.requestFullCalendarAccess() : CapacitorCalendar.checkPermission({ scope: CalendarPermissionScope.READ_CALENDAR }))
     return FROM_PLUGIN[result]
   }
-  // The floating window asks by its own operation.
+  // The floating window asks for its permission when it opens.
   return 'granted'
 }
 

@@ -24,7 +24,7 @@ export function createPlayer(listener: PlayerListener): Player {
   audio.onended = () => listener.ended()
   audio.onerror = () => audio.hasAttribute('src') && listener.failed()
 
-  /** A stop or another sound breaks the start off: that is no failure. */
+  /** A sound that is stopped, or replaced by another, before it has begun hasn't failed. */
   const start = () => void audio.play().catch(error => error.name !== 'AbortError' && console.debug('sound', error))
 
   return {

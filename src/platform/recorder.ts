@@ -8,7 +8,7 @@ export interface Recorder {
   discard: () => void
 }
 
-/** The first one plays everywhere. */
+/** In the order of preference: only the first kind plays on every phone and in every browser. */
 const TYPES = ['audio/mp4;codecs=mp4a.40.2', 'audio/webm;codecs=opus', 'audio/mp4']
 
 export const soundExtension = (sound: Blob): string => sound.type.includes('webm') ? '.webm' : '.m4a'

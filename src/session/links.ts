@@ -19,7 +19,7 @@ export type DeepLink = Record<string, unknown>
 type Values = Record<string, string>
 
 interface Kind {
-  /** Without these a link of the kind names nothing. */
+  /** The values that a link of this kind must carry */
   needs: string[]
   open: (link: Values) => unknown
 }

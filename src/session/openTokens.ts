@@ -2,7 +2,7 @@ import { ApiError, EXPIRED } from '@/api/client'
 import { logout } from '@/api/login'
 import { getItem, setItem } from '@/store/cache'
 
-/** Whoever wants to leave doesn't wait for a server that is silent. */
+/** Signing out goes on without a server that stays silent for so long. */
 const LONGEST_WAIT_MS = 5000
 
 /** Has the server end a token; false when it can't be reached. */

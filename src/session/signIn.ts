@@ -108,7 +108,7 @@ async function giveUp(error: unknown): Promise<never> {
   throw error
 }
 
-/** Callers take an `ApiError` as one that the user has read. */
+/** Tells the user why, and answers an `ApiError`, so that no caller tells it a second time. */
 function told(why: string): ApiError {
   hint_text(why)
   return new ApiError(why, 0)

@@ -81,7 +81,7 @@ export async function ISLOGIN(): Promise<void> {
 const TOLD_AGAIN_MS = 60_000
 let toldFullAt = -Infinity
 
-/** Drafts and the sign-in itself would be gone with the next start. */
+/** Says that the storage is full: drafts, and the sign-in itself, would be gone with the next start. */
 function tellFull(): void {
   if (performance.now() - toldFullAt < TOLD_AGAIN_MS)
     return

@@ -14,7 +14,7 @@ export function emptyStores(): void {
   const root = useRoot()
   const { is_onShow } = root
   stores.forEach(store => store.$reset())
-  // A sign-out is no return of the app to the front.
+  // Signing out must not look like a return of the app to the front, which would check for a new version.
   root.is_onShow = is_onShow
   readPreferences()
 }

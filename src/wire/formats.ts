@@ -19,7 +19,7 @@ const table = {
   link: { format: 6, label: '[图文]', listed: '[链接]' },
   articles: { format: 7, label: '[多图文]', listed: '[文章]' },
   person: { format: 14, label: '[名片]' },
-  /** Goes by its own name. */
+  /** Has no label: each emoticon is called by its own name. */
   emoticon: { format: 15 },
   account: { format: 18, label: '[公众号]', listed: '[公众号名片]' },
   /** Its content is the text of the invitation. */

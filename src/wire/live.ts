@@ -105,7 +105,7 @@ export type ImUserInfo = Read<typeof imUserInfo>
 export const audiencePage = record({
   total: number,
   userInfoList: list(imUserInfo),
-  /** The one who asks, with the own place */
+  /** The signed-in user, with their place in the list */
   imMeInfo: maybe(record({ ...imUserInfo.entries, index: number })),
 })
 export type AudiencePage = Read<typeof audiencePage>
@@ -188,7 +188,7 @@ export const welcomeNews = json(record({
   roomId: maybe(id),
   isManage: flag,
   isFollow: oneOf([0, 1], 1),
-  /** For who comes back: nobody else hears of it, so no other packet tells him. */
+  /** Sent only to somebody who returns to the room: the packet with these figures goes out for new viewers only. */
   userSeeTotal: maybe(number),
   total: maybe(number),
   userInfoList: list(record({ uid: id, avatar: text })),

@@ -38,9 +38,9 @@ const shownFields = {
 export const storeRecord = record(shownFields)
 export type StoreRecord = Read<typeof storeRecord>
 
-/** No map draws the poles. */
+/** Maps end before the poles. */
 const MOST_NORTH = 85
-/** One shop outside the world would draw the sight of everybody's map out there. */
+/** A single shop with impossible coordinates would zoom everybody's map out until all shops vanish. */
 export const isOnMap = ({ lat, lng }: Record<'lat' | 'lng', number>): boolean =>
   Math.abs(lat) <= MOST_NORTH && Math.abs(lng) <= 180 && (lat !== 0 || lng !== 0)
 
@@ -89,7 +89,7 @@ export const storeEvaluate = record({
   content: text,
   score: number,
   contentImgList: list(reviewMedia),
-  /** Neither name nor picture come with it. */
+  /** Written anonymously: the server sends neither name nor picture of the author. */
   anonymity: flag,
   userName: text,
   userAvatar: text,

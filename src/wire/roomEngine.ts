@@ -19,7 +19,7 @@ export const seat = record({
   isSuper: flag,
   /** Anchor or managers have closed the microphone: only they open it. */
   isBanned: flag,
-  /** Its owner has. */
+  /** The person on the seat has closed the microphone. */
   isMuted: flag,
 })
 export type Seat = Read<typeof seat>

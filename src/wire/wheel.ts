@@ -59,7 +59,7 @@ export type WheelDraw = Read<typeof wheelDraw>
 export const wheelAssist = record({ userIcon: text, userName: text, time: text, description: text })
 export type WheelAssist = Read<typeof wheelAssist>
 
-/** A refusal comes as a good answer too: `status` says whether it was one. */
+/** Refusals come with code 200 as well: `status` tells whether the server agreed. */
 export const wheelReply = <Of extends Reader>(of: Of) => record({ status: flag, msg: text, data: maybe(of) })
 export interface WheelReply<T> {
   status: boolean

@@ -5,7 +5,7 @@
 const FIRST_OF_LETTER = '吖八嚓哒妸发旮哈讥咔垃呣拏喔妑七呥仨他屲夕丫帀'
 const LETTERS = 'ABCDEFGHJKLMNOPQRSTWXYZ'
 
-/** Read in another way when they begin a name. */
+/** Characters that are read in another way when they are a surname */
 const SURNAMES: Record<string, string> = {
   万俟: 'M',
   长孙: 'Z',

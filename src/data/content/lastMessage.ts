@@ -139,7 +139,7 @@ export function labelOf({ action, format, content, callTime }: Pick<MessageRow, 
   return headline(format, readContent(content), useUser().user?.id) ?? said(action, format, content, callTime, false)
 }
 
-/** What stands as it is, names among it, and behind it what was said */
+/** The line in two parts: `plain` is shown as it is, `said` is what somebody wrote, with faces and marks */
 function preview(row: ListedChat | MessageRow): [plain: string, said?: string] {
   const me = useUser().user?.id
   const listed = 'Messagesaction' in row

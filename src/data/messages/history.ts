@@ -31,7 +31,7 @@ export interface MessageQuery {
   written?: boolean
   /** Only messages of which this holds */
   among?: Clause
-  /** Those are few: they are looked up one by one, not met on the way through the chat. */
+  /** `among` names few messages: look them up one by one instead of walking through the chat. */
   few?: boolean
 }
 

@@ -24,7 +24,7 @@ export function findMember(uid: Id, groupId: Id, db = database()): Promise<Membe
   return selectFirst(MemeberTable, { uid, groupId }, db)
 }
 
-/** A row gets a new id whenever it is stored again. */
+/** Not by `id`: a row gets a new one whenever it is stored again. */
 const BY_ARRIVAL = 'createtime, uid'
 
 /** Managers, then the owner, then everybody else */

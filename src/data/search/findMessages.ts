@@ -17,7 +17,7 @@ export interface ChatHits extends ChatKey {
 /** The kinds of chats that hold texts */
 const KINDS: ChatKind[] = ['chat', 'group', 'official', 'system', 'service']
 
-/** Each hit by the number of its chat; what was taken back has none. */
+/** The chat of each hit, as one number made of peer and kind. Recalled messages have none. */
 const chatsOf = (peer: string) =>
   `group_concat(${KINDS.length} * ${peer} + CASE type ${KINDS.map((kind, place) => `WHEN '${kind}' THEN ${place}`).join(' ')} END)`
 
@@ -33,7 +33,7 @@ export async function findChatsWith(keyword: string, db = database()): Promise<C
     values: [db.userId, containing(keyword)],
   }
   const certain = isCertain(keyword)
-  // The words lead to the rows, never the other way round.
+  // Makes SQLite begin with the index of words, never with the messages.
   const indexed: Clause = words === undefined
     ? { sql: 'NULL', values: [] }
     : {
