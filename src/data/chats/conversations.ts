@@ -155,7 +155,7 @@ export async function setTop(sender: Id, type: string, top: 0 | 1, db = database
 export async function pinPerson(id: Id, top: 0 | 1, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     const now = serverNow()
-    if (!await getReplyBySender(0, id, tx))
+    if (!await getReplyBySender(ACTION.message, id, tx))
       await isReply({ type: 'chat', action: ACTION.message, sender: Number(id), receiver: tx.userId, extra: -1, content: '', messageId: -1, timestamp: now, age: 0 }, tx)
     await setTop(Number(id), 'chat', top, tx)
   })

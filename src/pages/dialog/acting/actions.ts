@@ -4,7 +4,7 @@ import type { Selection } from '@/components/chat/selection'
 import type { MessageKey } from '@/data/messages/messageKey'
 import type { MessageRow, MessageWithFile } from '@/data/types'
 import { shallowReactive } from 'vue'
-import { revokeMsg, voiceTransitionText } from '@/api/message'
+import { voiceTransitionText } from '@/api/message'
 import { collect } from '@/api/note'
 import { readFields } from '@/common/foreign'
 import { siteinfo } from '@/config/siteinfo'
@@ -12,12 +12,10 @@ import { chatKey } from '@/data/chats/chatKind'
 import { wordsOf } from '@/data/content/messageLines'
 import { getMsgs } from '@/data/messages/history'
 import { keyOf } from '@/data/messages/messageKey'
-import { deleteMessages, updateRecall } from '@/data/messages/messages'
-import { database } from '@/db/session'
+import { recallMessage, removeMessages } from '@/features/chats/takeBack'
 import { forward } from '@/features/forwarding/forward'
 import { canHandOn, handOn, recordOf } from '@/features/forwarding/handOn'
 import { copy } from '@/frame/core'
-import { raise } from '@/frame/news'
 import { chooseAction, confirm, hint_text, toast, whileLoading } from '@/frame/overlays'
 import { CARD, withPermission } from '@/frame/permissions'
 import { tellFailure } from '@/frame/submit'
@@ -32,21 +30,7 @@ export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { 
   /** What was said in voices, as long as the window stands */
   const convertText = shallowReactive(new Map<MessageKey, string>())
 
-  const tell = (changed: number[]) => raise('updateMessageList', { ...chat, changed })
-
   const mayRemove = () => confirm('确认删除？', { confirmText: '删除', danger: true })
-
-  async function remove(rows: MessageRow[]) {
-    await deleteMessages(rows.map(({ id }) => id), chat)
-    tell(rows.map(({ messageId }) => messageId))
-  }
-
-  /** Only what the server has taken back is gone for the others. */
-  async function recall(row: MessageRow) {
-    const db = database()
-    await revokeMsg(row.messageId, action)
-    tell(await updateRecall(row.messageId, isGroup ? '310' : '101', row.sender, db))
-  }
 
   async function save({ content }: MessageRow) {
     const { video = '' } = readFields(content, { video: 'text' }) ?? {}
@@ -68,10 +52,10 @@ export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { 
     copy: row => copy(wordsOf(row), '已复制到粘贴板'),
     async remove(row) {
       if (await mayRemove())
-        await remove([row])
+        await removeMessages([row], chat)
     },
     forward: row => forward(handOn(row)),
-    recall,
+    recall: row => recallMessage(row, chat, action),
     async collect(row) {
       await collect({ format: row.format, content: handOn(row).content, extra: JSON.stringify({ subtitle: row.name }) })
       toast('收藏成功', 'success')
@@ -114,7 +98,7 @@ export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { 
       return
     const rows = [...ticked.values()]
     end()
-    await remove(rows)
+    await removeMessages(rows, chat)
   }
 
   const attempt = <Given extends unknown[]>(work: (...given: Given) => unknown) => async (...given: Given) => {

@@ -9,13 +9,6 @@ import { useStored } from '@/data/stored'
 import { onNews } from '@/frame/news'
 import { useUser } from '@/store/user'
 
-declare module '@/frame/news' {
-  interface News {
-    /** What the server says of this user has changed by something that the signed-in one did. */
-    get_userInfo: number
-  }
-}
-
 export type KnownProfile = Pick<UserProfile, 'id' | 'name'> & Partial<UserProfile>
 
 /** A user's profile: at once what the device knows of them, then what the server says, and each change. */

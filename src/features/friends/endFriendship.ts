@@ -1,0 +1,18 @@
+import type { Id } from '@/common/ids'
+import { deleteFriend as askToPart } from '@/api/friend'
+import { deleteReply } from '@/data/chats/conversations'
+import { deleteMessage } from '@/data/messages/messages'
+import { deleteFriend } from '@/data/people/users'
+import { database } from '@/db/session'
+import { ACTION } from '@/wire/packets'
+
+/** Takes a friend off the list, with the chat. */
+export async function endFriendship(id: Id): Promise<void> {
+  const db = database()
+  await askToPart(id)
+  await db.transaction(async (tx) => {
+    await deleteFriend(id, tx)
+    await deleteMessage(id, ACTION.message, tx)
+    await deleteReply(id, ACTION.message, tx)
+  })
+}

@@ -1,0 +1,47 @@
+import { uploadFile } from '@/api/file'
+import { editGender, editMotto, editName, setFriendVerify, setGroupAdd, setPhoneAdd } from '@/api/user'
+import { turns } from '@/common/flow/turns'
+import { siteinfo } from '@/config/siteinfo'
+import { changeOwnRecord, get_userInfo } from '@/session/records'
+import { renewAvatar } from '@/store/avatars'
+import { useUser } from '@/store/user'
+
+/** What the user says of himself: at the server first, then in the record that this device keeps. */
+
+export async function saveName(name: string): Promise<void> {
+  await editName(name)
+  changeOwnRecord({ name })
+}
+
+export async function saveMotto(motto: string): Promise<void> {
+  await editMotto(motto)
+  changeOwnRecord({ motto })
+}
+
+export async function saveGender(gender: number): Promise<void> {
+  await editGender(gender)
+  changeOwnRecord({ gender })
+}
+
+export async function saveAvatar(picture: Blob): Promise<void> {
+  const { id } = useUser().user!
+  await uploadFile(siteinfo.userIconBucket, picture, String(id))
+  renewAvatar(id)
+}
+
+/** Ways to become a friend of the user; in the record 1 closes one. */
+const WAYS = { verify: setFriendVerify, phoneAdd: setPhoneAdd, groupAdd: setGroupAdd }
+export type Way = keyof typeof WAYS
+
+/** An answer from before a change never comes after it. */
+const inTurn = turns()
+export const renewOwnRecord = () => inTurn(get_userInfo)
+
+/** The server only turns a setting around, and another device may have done so already. */
+export const openWay = (way: Way, open: boolean) => inTurn(async () => {
+  const known = await get_userInfo(false)
+  if ((known[way] !== 1) === open)
+    return
+  await WAYS[way]()
+  await get_userInfo().catch(() => changeOwnRecord({ [way]: open ? 0 : 1 }))
+})
