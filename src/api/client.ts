@@ -104,7 +104,7 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
   let reply: Reply
   try {
     const url = /^https?:\/\//.test(options.url) ? options.url : siteinfo.baseUrl + options.url
-    reply = await send({ ...options, url, header: headerOf(options, token), number: purchase?.number })
+    reply = await send({ ...options, url, header: headerOf(options, token), number: purchase?.number ?? options.number })
   }
   catch {
     if (outlived() || options.signal?.aborted)

@@ -1,6 +1,7 @@
 import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
 import type { NewRoom } from '@/wire/live'
+import { uniqueName } from '@/common/ids'
 import { flag, list, record, text } from '@/common/read'
 import { anchorEndData, audiencePage, easyUser, engineAccount, followedAnchor, giftAccount, imGift, imRoomInfo, roomEntryCheck, roomGiftTotal, roomManager, roomPage, roomUserCard, userPage } from '@/wire/live'
 import { ajax } from './client'
@@ -8,6 +9,8 @@ import { ajax } from './client'
 const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
   ajax({ url, params, needToken: true, reads })
 const post = (url: string, data: object = {}) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
+/** Sets how something is. Once more does no harm; but after it was undone it is meant anew, and never a repetition. */
+const set = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, number: uniqueName(), mayBeEmpty: true })
 const postFor = <Of extends Reader>(url: string, reads: Of, data: object = {}) =>
   ajax({ url, method: 'POST', data, isJson: true, needToken: true, reads })
 
@@ -34,11 +37,12 @@ export const getImRoomCOde = () => postFor('/imRoomInfo/getImRoomCOde', text)
 /** Refuses with `ROOM_OVER` or `SHUT_OUT`. */
 export const getRoomInfo = (roomId: Id) => get('/imRoomInfo/getUserImRoomInfo', imRoomInfo, { roomId })
 export const addRoomInfo = (room: NewRoom) => post('/imRoomInfo/add', room)
-export const updateExtend = (uid: Id, extend: string) => post('/imRoomInfo/updateExtend', { uid, extend })
+export const updateExtend = (uid: Id, extend: string) => set('/imRoomInfo/updateExtend', { uid, extend })
 /** Asked every few seconds by the anchor's room */
 export const getRoomGiftTotal = () => ajax({ url: '/imRoomInfo/getRoomGiftTotal', needToken: true, quiet: true, reads: roomGiftTotal })
-/** Ends the user's own room. */
-export const leaveImRoom = () => postFor('/imRoomInfo/leaveImRoom', anchorEndData)
+/** Ends the user's own room, if it is still on air. Each time it is the room of that moment. */
+export const leaveImRoom = () =>
+  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', isJson: true, needToken: true, number: uniqueName(), reads: anchorEndData })
 
 /** How long a super user keeps an anchor off the air */
 export const BAN_TIMES = [['1小时', 1], ['1天', 2], ['3天', 3], ['一个月', 4], ['永久', 5]] as const
@@ -46,8 +50,9 @@ export const stopLiveRoom = (roomId: Id, stopType: number) => post('/imRoomInfo/
 export const closeLiveRoom = (roomId: Id) => post('/imRoomInfo/superUserCloseRoom', { roomId })
 
 export const getAudienceList = (roomId: Id, currentPage = 1, size = 200) => get('/imUserInfo/getRoomUserInfo', audiencePage, { roomId, currentPage, size })
+/** As many likes a moment later are more likes. */
 export const userGive = (roomId: Id, giveNumber: number) =>
-  ajax({ url: '/imUserInfo/userGive', params: { roomId, giveNumber }, needToken: true, once: true, mayBeEmpty: true })
+  ajax({ url: '/imUserInfo/userGive', params: { roomId, giveNumber }, needToken: true, once: true, number: uniqueName(), mayBeEmpty: true })
 export const getImUserInfo = (roomId: Id, userId: Id) => get('/user/getImUserInfo', roomUserCard, { roomId, userId })
 
 export const giftList = () => get('/imGift/list', list(imGift))
@@ -61,15 +66,17 @@ export interface GivenGift {
   roomId: Id
   roomCode: string
 }
-export const userGiveGift = (gift: GivenGift) => postFor('/imUserGiftInfo/userGiveGift', giftAccount, gift)
+/** The same gift given again is one more, also when the answer to the first got lost. */
+export const userGiveGift = (gift: GivenGift) =>
+  ajax({ url: '/imUserGiftInfo/userGiveGift', method: 'POST', data: gift, isJson: true, needToken: true, patient: true, number: uniqueName(), reads: giftAccount })
 
-export const addRoomManage = (roomId: Id, manageId: Id) => post('/imRoomManage/addRoomManage', { roomId, manageId })
-export const delRoomManage = (roomId: Id, manageId: Id) => post('/imRoomManage/delRoomManage', { roomId, manageId })
+export const addRoomManage = (roomId: Id, manageId: Id) => set('/imRoomManage/addRoomManage', { roomId, manageId })
+export const delRoomManage = (roomId: Id, manageId: Id) => set('/imRoomManage/delRoomManage', { roomId, manageId })
 export const roomManageList = (roomId: Id) => get('/imRoomManage/roomManageList', list(roomManager), { roomId })
 export const isRoomManage = (roomId: Id, manageId: Id) => postFor('/imRoomManage/isRoomManage', flag, { roomId, manageId })
 
 /** `uid` bans `blackUid` from the room. */
-export const addImBlackUser = (roomId: Id, uid: Id, blackUid: Id) => post('/imBlackUser/addImBlackUser', { roomId, uid, blackUid })
+export const addImBlackUser = (roomId: Id, uid: Id, blackUid: Id) => set('/imBlackUser/addImBlackUser', { roomId, uid, blackUid })
 
 /** Those whom the user follows and who are on air */
 export const getUserAnchorList = () => get('/userAnchorRelation/getUserAnchorList', record({ content: list(followedAnchor) }))

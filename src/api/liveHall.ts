@@ -1,5 +1,6 @@
 import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
+import { uniqueName } from '@/common/ids'
 import { list } from '@/common/read'
 import { foreshowPage, imRoomForeshow, liveAccount, liveBill, liveRoomData, shutOutUser } from '@/wire/liveHall'
 import { ajax } from './client'
@@ -23,14 +24,15 @@ export interface NewForeshow {
 }
 export const addOrUpdateForeshow = (foreshow: NewForeshow) => post('/imRoomForeshow/addOrUpdateForeshow', foreshow)
 export const delForeshow = (id: Id) => post('/imRoomForeshow/delForeshow', { id })
-/** Waits for a broadcast, or no longer */
-export const userLiveForeshow = (id: Id) => post('/imUserForeshow/userForeshow', { id })
+/** Waits for a broadcast, or no longer: each time is another turn. Who gets no answer asks how it stands. */
+export const userLiveForeshow = (id: Id) =>
+  ajax({ url: '/imUserForeshow/userForeshow', method: 'POST', data: { id }, isJson: true, needToken: true, patient: true, number: uniqueName(), mayBeEmpty: true })
 
 export const getUserAccount = () => get('/imUserAccount/getUserAccount', liveAccount)
 export const getUserRoomData = () => get('/imUserAccount/getUserRoomData', liveRoomData)
-/** Takes points out to the Quorvel account. */
-export const imGfWithdraw = (withdrawAmount: number, payPassword: string) =>
-  ajax({ url: '/imUserAccount/imGfWithdraw', method: 'POST', data: { withdrawAmount, payPassword }, purchase: `withdrawal ${withdrawAmount}`, isJson: true, needToken: true, mayBeEmpty: true })
+/** Takes points out to the Quorvel account. The same sum out of another balance is another withdrawal. */
+export const imGfWithdraw = (withdrawAmount: number, payPassword: string, available: string) =>
+  ajax({ url: '/imUserAccount/imGfWithdraw', method: 'POST', data: { withdrawAmount, payPassword }, purchase: `withdrawal ${withdrawAmount} of ${available}`, isJson: true, needToken: true, mayBeEmpty: true })
 
 export interface BillQuery {
   /** 1 income, 0 withdrawals, '' both */
@@ -42,4 +44,5 @@ export interface BillQuery {
 export const imAccountLogList = (query: BillQuery) => get('/imUserAccountLog/imAccountLogList', liveBill, { ...query, currencyType: 0, size: 20 })
 
 export const imBlackUserList = (uid: Id) => get('/imBlackUser/imBlackUserList', list(shutOutUser), { uid })
-export const delImBlackUser = (uid: Id, blackUid: Id) => post('/imBlackUser/delImBlackUser', { uid, roomId: uid, blackUid })
+export const delImBlackUser = (uid: Id, blackUid: Id) =>
+  ajax({ url: '/imBlackUser/delImBlackUser', method: 'POST', data: { uid, roomId: uid, blackUid }, isJson: true, needToken: true, number: uniqueName(), mayBeEmpty: true })

@@ -14,3 +14,8 @@ it.each([
 ])('finds when %o begins', (foreshow, expected) => {
   expect(days(occurrences(foreshow))).toEqual(expected)
 })
+
+it('comes to an end with times that are none, or that lie for ever ahead', () => {
+  expect(occurrences(asked('2024-05-08 20:00:00', '9999-12-31 00:00:00', '1,2,3,4,5,6,7'))).toHaveLength(366)
+  expect(occurrences({ openRoomTime: '2024-05-08 20:00:00', expirationTime: 'soon', repeatTime: '3' })).toEqual([])
+})

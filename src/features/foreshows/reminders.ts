@@ -1,5 +1,8 @@
 import type { CalendarEvent } from '@/platform/calendar'
 import type { ImRoomForeshow } from '@/wire/liveHall'
+import { turns } from '@/common/flow/turns'
+import { sameId } from '@/common/ids'
+import { serverNow } from '@/common/time/serverTime'
 import { readMoment } from '@/common/time/time'
 import { confirm } from '@/frame/overlays'
 import { addCalendarEvents, deleteCalendarEvents } from '@/platform/calendar'
@@ -26,6 +29,8 @@ interface Reminder {
 export type Announced = Pick<ImRoomForeshow, 'id' | 'userId' | 'openRoomTime' | 'repeatTime' | 'expirationTime' | 'foreshowContent'>
 
 const TITLE = '开播提醒'
+/** Nobody's calendar has room for more days of one announcement. */
+const LONGEST_DAYS = 366
 
 /** When it begins, each time until it ends: on the weekdays on which it comes again, else once */
 export function occurrences({ openRoomTime, expirationTime, repeatTime }: Pick<Announced, 'openRoomTime' | 'expirationTime' | 'repeatTime'>): number[] {
@@ -36,13 +41,15 @@ export function occurrences({ openRoomTime, expirationTime, repeatTime }: Pick<A
   const first = new Date(start)
   const found: number[] = []
   // The first day counts at the start itself, each later one from its midnight on.
-  for (let day = 0; ; day++) {
+  for (let day = 0; day < LONGEST_DAYS; day++) {
     const midnight = new Date(first.getFullYear(), first.getMonth(), first.getDate() + day)
-    if ((day ? midnight.getTime() : start) > end)
-      return found
+    // A time that is none ends it too.
+    if (!((day ? midnight.getTime() : start) <= end))
+      break
     if (days.has(midnight.getDay()))
       found.push(midnight.setHours(first.getHours(), first.getMinutes(), first.getSeconds()))
   }
+  return found
 }
 
 const key = () => `${useUser().user?.id ?? 0}_reminders` as const
@@ -53,7 +60,8 @@ function keep(id: number, reminder?: Reminder): void {
   setItem(key(), reminder ? { ...others, [id]: reminder } : others)
 }
 
-const saidBy = ({ openRoomTime, repeatTime, expirationTime }: Announced) => [readMoment(openRoomTime), repeatTime, readMoment(expirationTime)].join(' ')
+const saidBy = ({ openRoomTime, repeatTime, expirationTime }: Announced) => [openRoomTime, repeatTime, expirationTime].join()
+const isOwn = ({ userId }: Pick<Announced, 'userId'>) => sameId(userId, useUser().user?.id)
 
 /** The permission is asked for after a word of why; without it there is nothing to write into. */
 export async function mayRemind(): Promise<boolean> {
@@ -64,8 +72,7 @@ export async function mayRemind(): Promise<boolean> {
   return await request('calendar') === 'granted'
 }
 
-/** Takes the entries of an announcement out of the calendar. */
-export async function forgetReminder(id: number): Promise<void> {
+async function erase(id: number): Promise<void> {
   const known = all()[id]
   if (!known)
     return
@@ -73,36 +80,46 @@ export async function forgetReminder(id: number): Promise<void> {
   keep(id)
 }
 
-/** Writes each coming broadcast into the calendar, with a reminder a quarter of an hour before it, in place of what stood there for it. */
-export async function remind(foreshow: Announced): Promise<void> {
+async function write(foreshow: Announced): Promise<void> {
+  const { id, userId, openRoomTime, expirationTime, foreshowContent } = foreshow
   const found = occurrences(foreshow)
-  const coming = (found.length ? found : [readMoment(foreshow.openRoomTime)]).filter(time => time > Date.now())
-  await forgetReminder(foreshow.id)
+  // An anchor comes at least once; others needn't wait for days that never come.
+  const coming = (!found.length && isOwn(foreshow) ? [readMoment(openRoomTime)] : found).filter(time => time > serverNow())
+  await erase(id)
   if (!coming.length)
     return
-  const events = await addCalendarEvents(coming.map((start): CalendarEvent => ({ title: TITLE, description: foreshow.foreshowContent || TITLE, start, end: start })))
-  keep(foreshow.id, { userId: foreshow.userId, said: saidBy(foreshow), events, until: readMoment(foreshow.expirationTime) })
+  const description = foreshowContent || (isOwn(foreshow) ? '' : TITLE)
+  const events = await addCalendarEvents(coming.map((start): CalendarEvent => ({ title: TITLE, description, start, end: start })))
+  keep(id, { userId, said: saidBy(foreshow), events, until: readMoment(expirationTime) })
 }
 
+/** A page and the start of the app may look after the same entries. */
+const inTurn = turns()
+
+/** Takes the entries of an announcement out of the calendar. */
+export const forgetReminder = (id: number): Promise<void> => inTurn(() => erase(id))
+
+/** Writes each coming broadcast into the calendar, with a reminder a quarter of an hour before it, in place of what stood there for it. */
+export const remind = (foreshow: Announced): Promise<void> => inTurn(() => write(foreshow))
+
 /** An anchor's announcements as they are now: what was moved moves in the calendar, what was cancelled or isn't waited for any more goes. */
-export async function followChanges(userId: number, foreshows: ImRoomForeshow[]): Promise<void> {
-  const isOwn = userId === useUser().user?.id
+export const followChanges = (userId: number, foreshows: ImRoomForeshow[]): Promise<void> => inTurn(async () => {
   for (const [id, known] of Object.entries(all())) {
     if (known.userId !== userId)
       continue
     const now = foreshows.find(one => String(one.id) === id)
-    if (now && (isOwn || now.isForeshow === 0)) {
+    if (now && (isOwn(now) || now.isForeshow === 0)) {
       if (saidBy(now) !== known.said)
-        await remind(now)
+        await write(now)
     }
-    else if (known.until > Date.now()) {
-      await forgetReminder(Number(id))
+    else if (known.until > serverNow()) {
+      await erase(Number(id))
     }
     else {
       keep(Number(id))
     }
   }
-}
+})
 
 /** Whose announcements stand in the calendar */
 export const remindedOf = (): number[] => [...new Set(Object.values(all()).map(({ userId }) => userId))]

@@ -1,23 +1,57 @@
 import type { GiftAccount, ImGift } from '@/wire/live'
 import { shallowReactive, watch } from 'vue'
+import { ApiError, NO_CONNECTION } from '@/api/client'
 import { giftList, userGradeIntegral } from '@/api/live'
+import { hint_text } from '@/frame/overlays'
 import { state } from '@/session/state'
 
 /** The gifts that there are, and the user's own account of them; both are loaded with the first room. */
 export const gifts = shallowReactive<{ list: readonly ImGift[], account?: GiftAccount }>({ list: [] })
 
+/** A gift got no answer: nobody knows what the account holds. */
+let isDoubtful = false
+
 /** What the server has answered to a gift or a top-up */
 export function setGiftAccount(account: GiftAccount): void {
   gifts.account = account
+  isDoubtful = false
 }
 
 /** What is missing is asked for, after a failure by the next room. */
 export async function loadGifts(): Promise<void> {
-  const [list, account] = await Promise.allSettled([gifts.list.length ? undefined : giftList(), gifts.account ? undefined : userGradeIntegral()])
+  const [list, account] = await Promise.allSettled([gifts.list.length ? undefined : giftList(), gifts.account && !isDoubtful ? undefined : userGradeIntegral()])
   if (list.status === 'fulfilled' && list.value)
     gifts.list = list.value.data
   if (account.status === 'fulfilled' && account.value)
-    gifts.account = account.value.data
+    setGiftAccount(account.value.data)
+}
+
+/** What gifts have cost since the app was started, as far as it knows */
+let paid = 0
+/** Answers to gifts may overtake each other; the balance is that of the last gift. */
+let [asked, answered] = [0, 0]
+
+/** Gives something for diamonds. When no answer comes, the account tells whether it was given: nobody has to try that out with a second gift. */
+export async function payDiamonds(price: number, give: () => Promise<GiftAccount>): Promise<void> {
+  const turn = ++asked
+  const [before, paidBefore] = [gifts.account?.integralBalance ?? 0, paid]
+  const account = await give().catch(async (error) => {
+    if (!(error instanceof ApiError) || error.code)
+      throw error
+    isDoubtful = true
+    const { data } = await userGradeIntegral()
+    const others = paid - paidBefore
+    if (data.integralBalance <= before - others - price)
+      return data
+    setGiftAccount(data)
+    hint_text(NO_CONNECTION)
+    throw error
+  })
+  paid += price
+  if (turn < answered)
+    return
+  answered = turn
+  setGiftAccount(account)
 }
 
 watch(() => state.phase, phase => phase === 'out' && (gifts.account = undefined))

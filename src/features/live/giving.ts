@@ -11,7 +11,7 @@ import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
 import { audienceNews, giftNews, likeNews, managerNews, welcomeNews } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
-import { gifts, setGiftAccount } from './gifts'
+import { gifts, payDiamonds } from './gifts'
 
 const GREETED_FROM = 20
 const DIAMONDS_MS = 5000
@@ -21,8 +21,6 @@ export function givingIn(visit: Visit, talk: Talk) {
   const { id, me, isAnchor, state, moments } = visit
   /** Likes as the server counts them, and own ones that aren't among them yet */
   let [counted, own] = [0, 0]
-  /** Answers to gifts may overtake each other; the balance is that of the last gift. */
-  let [asked, answered] = [0, 0]
 
   const showLikes = () => state.figures = { ...state.figures, likes: counted + own }
 
@@ -106,12 +104,9 @@ export function givingIn(visit: Visit, talk: Talk) {
       }
     },
     async give(giftId, giftNum) {
-      const turn = ++asked
-      const { data } = await userGiveGift({ giftId, giftNum, receiveKey: get_encryption(String(id)), roomId: id, roomCode: state.info?.roomCode ?? '' })
-      if (turn < answered)
-        return
-      answered = turn
-      setGiftAccount(data)
+      const price = gifts.list.find(gift => gift.id === giftId)?.giftPrice ?? 0
+      await payDiamonds(price * giftNum, async () =>
+        (await userGiveGift({ giftId, giftNum, receiveKey: get_encryption(String(id)), roomId: id, roomCode: state.info?.roomCode ?? '' })).data)
     },
     async follow(userId, isFollowed) {
       await setFollowed(userId, isFollowed)

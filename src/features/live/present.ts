@@ -94,6 +94,8 @@ async function quit(room: Present): Promise<void> {
 
 /** Ends the anchor's own room. Its figures come with the answer, and again when that got lost; without any the server ends the room when it hears no more. */
 export async function endOwnRoom(room: Present): Promise<void> {
+  // However long the server takes, nobody sees or hears the anchor any more.
+  room.devices.close()
   const figures = await whileLoading('正在结束直播...', leaveImRoom().catch(leaveImRoom)).then(({ data }) => data, () => undefined)
   room.end({ by: 'anchor', figures })
 }

@@ -23,7 +23,7 @@ function guest() {
   }
   const state = { seats: [], ownSeat: 0, isFollowing: true, applications: [] } as unknown as Visit['state']
   const visit = { id: ANCHOR, me: { id: ME, name: '博文' }, isAnchor: false, state, devices, isOpen: () => true } as unknown as Visit
-  const seats = seatsIn(visit, { send: async () => {} } as unknown as Talk)
+  const seats = seatsIn(visit, { order: async () => {} } as unknown as Talk)
   let number = 0
   const sits = (...userIds: number[]) => seats.hear({ hear: 'seats', roomId: ANCHOR, list: { number: ++number, seats: userIds.map((userId, index): Seat => ({ index, userId, userName: '', isSuper: false, isBanned: false, isMuted: false })) } })
   const invite = () => seats.hear({ hear: 'request', roomId: ANCHOR, request: { requestId: 'one', requestAction: 5, userId: ANCHOR, userName: '' } })
@@ -33,7 +33,7 @@ function guest() {
 const lost = () => new ApiError('', 0)
 
 it('opens and closes the microphone with the seat, also when the answer gets lost', async () => {
-  const { media, seats, sits, invite } = guest()
+  const { media, state, seats, sits, invite } = guest()
   invite()
   vi.mocked(engine.responseRemoteRequest).mockImplementationOnce(async () => {
     sits(ANCHOR, ME)
@@ -44,7 +44,8 @@ it('opens and closes the microphone with the seat, also when the answer gets los
 
   vi.mocked(engine.leaveSeat).mockRejectedValueOnce(lost())
   await expect(seats.work.leaveSeat()).rejects.toThrow()
-  expect(media.isMicrophoneOn).toBe(true)
+  // Still on the seat, but nobody is heard who wanted to go.
+  expect([state.ownSeat, state.ownMicrophone, media.isMicrophoneOn]).toEqual([2, 'muted', false])
 
   vi.mocked(engine.leaveSeat).mockImplementationOnce(async () => {
     sits(ANCHOR)

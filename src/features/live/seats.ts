@@ -20,6 +20,8 @@ export function seatsIn(visit: Visit, talk: Talk) {
   const inTurn = turns()
   let number = -1
   let isSeated = false
+  /** As the server's list has it */
+  let isMutedForOthers = false
   /** The invitation that the user has accepted: the seat may be heard of before the answer, or without one. */
   let accepted: string | undefined
 
@@ -43,7 +45,7 @@ export function seatsIn(visit: Visit, talk: Talk) {
     showMicrophone()
   }
 
-  const tellMicrophone = (isOn: boolean) => talk.send(isOn ? SAYS.microphoneOn : SAYS.microphoneOff, isOn ? '您取消静音了' : '您静音了', { receiveId: me.id })
+  const tellMicrophone = (isOn: boolean) => talk.order(isOn ? SAYS.microphoneOn : SAYS.microphoneOff, isOn ? '您取消静音了' : '您静音了', { receiveId: me.id }, true)
 
   /** What the others read of the own microphone is what it is. */
   async function agree(isMuted: boolean) {
@@ -93,7 +95,8 @@ export function seatsIn(visit: Visit, talk: Talk) {
       toast(own.isBanned ? '您被禁麦了' : '您的麦解禁了')
     }
     showMicrophone()
-    inTurn(() => agree(own.isMuted))
+    isMutedForOthers = own.isMuted
+    inTurn(() => agree(isMutedForOthers))
   }
 
   const asApplication = ({ requestId, userId, userName }: SeatRequest): SeatApplication => people({ requestId, userId, userName })
@@ -175,16 +178,17 @@ export function seatsIn(visit: Visit, talk: Talk) {
     },
     async leaveSeat() {
       // Nobody hears what is said on the way out.
-      const wasOn = devices.media.isMicrophoneOn
       await devices.setMicrophone(false)
       try {
         await engine.leaveSeat(id)
         rise()
       }
       catch (error) {
-        // Off the seat all the same, although the answer got lost
-        if (isSeated)
-          await openMicrophone(wasOn)
+        // Still on the seat, who wanted to go opens the microphone again himself.
+        if (isSeated) {
+          showMicrophone()
+          inTurn(() => agree(isMutedForOthers))
+        }
         throw error
       }
     },
@@ -224,9 +228,7 @@ export function seatsIn(visit: Visit, talk: Talk) {
       await engine.kickUserOffSeatByAdmin(id, userId)
     },
     async ban(userId, isBanned) {
-      const name = state.seats.find(seat => seat.userId === userId)?.userName ?? ''
-      await talk.send(isBanned ? SAYS.microphoneOff : SAYS.microphoneOn, isBanned ? '您被禁麦了' : '您的麦解禁了', { receiveId: userId })
-      toast(`${isBanned ? '您禁麦了' : '您取消禁麦了'}${name}`)
+      await talk.order(isBanned ? SAYS.microphoneOff : SAYS.microphoneOn, isBanned ? '您被禁麦了' : '您的麦解禁了', { receiveId: userId })
     },
   } satisfies Partial<Room>
 

@@ -146,6 +146,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
   /** Somebody else has ended the anchor's room. The figures are there all the same. */
   async function closed(): Promise<void> {
     toast('您的直播已被结束')
+    devices.close()
     const figures = await api.leaveImRoom().then(({ data }) => data, () => undefined)
     end({ by: 'anchor', figures })
   }

@@ -2,7 +2,7 @@ import type { Room, RoomLine } from './room'
 import type { Visit } from './visit'
 import type { LiveGroupMessage } from '@/wire/roomEngine'
 import { ApiError } from '@/api/client'
-import { textMessage } from '@/api/roomEngine'
+import { orderMessage, textMessage } from '@/api/roomEngine'
 import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'
 import { read } from '@/common/read'
@@ -72,8 +72,11 @@ export function talkIn(visit: Visit) {
     }
   }
 
-  async function send(type: number, content: string, more: Partial<LiveGroupMessage> = {}): Promise<{ number: number, message: LiveGroupMessage }> {
-    const message = { roomId: String(id), type, content, name: visit.me.name || '匿名用户', id: visit.me.id, isSuper: state.isSuper, ...more }
+  const compose = (type: number, content: string, more: Partial<LiveGroupMessage> = {}) =>
+    ({ roomId: String(id), type, content, name: visit.me.name || '匿名用户', id: visit.me.id, isSuper: state.isSuper, ...more })
+
+  async function send(type: number, content: string): Promise<{ number: number, message: LiveGroupMessage }> {
+    const message = compose(type, content)
     const { data } = await textMessage(id, JSON.stringify(message))
     return { number: data.number, message: read(liveGroupMessage, readJson(data.text)) ?? read(liveGroupMessage, message)! }
   }
@@ -95,7 +98,10 @@ export function talkIn(visit: Visit) {
 
   return {
     add,
-    send,
+    /** Sets something for everybody in the room. Why it failed the user reads, unless nobody has asked for it. */
+    async order(type: number, content: string, more: Partial<LiveGroupMessage> = {}, quiet = false): Promise<void> {
+      await orderMessage(id, JSON.stringify(compose(type, content, more)), quiet)
+    },
     hear(from: number, order: number, text: string) {
       const message = read(liveGroupMessage, readJson(text))
       if (!message || !sameId(message.roomId, id))

@@ -23,7 +23,7 @@ export interface OwnMedia {
 
 /**
  * The microphone, camera and screen of one call or meeting. Each operation that fails leaves everything as it was
- * and rejects; one that is asked for while another runs does nothing.
+ * and rejects; one that is asked for while another runs does nothing, unless it closes something: that always holds.
  */
 export class OwnDevices {
   readonly media = shallowReactive<{ -readonly [Name in keyof OwnMedia]: OwnMedia[Name] }>({
@@ -40,6 +40,10 @@ export class OwnDevices {
   private screen?: MediaStreamTrack
   private isBusy = false
   private isClosed = false
+  /** Closed while it was about to open, or to turn */
+  private isCameraUnwanted = false
+  /** Counts what was wished of the microphone: the last wish holds, however long the device takes. */
+  private microphoneWish = 0
   private endInBack?: () => void
 
   constructor(private size: PictureSize, facing: Facing = 'user') {
@@ -59,8 +63,13 @@ export class OwnDevices {
   /** The device stays open, so that the first word isn't lost when it is switched on again. */
   async setMicrophone(on: boolean): Promise<void> {
     const { media } = this
-    if (on && !media.sound)
-      this.takeSound(this.mine(await capture({ sound: true }))[0])
+    const wish = ++this.microphoneWish
+    if (on && !media.sound) {
+      const [sound] = this.mine(await capture({ sound: true }))
+      if (wish !== this.microphoneWish)
+        return sound.stop()
+      this.takeSound(sound)
+    }
     media.isMicrophoneOn = on
     this.applySound()
   }
@@ -73,6 +82,7 @@ export class OwnDevices {
   /** Lets the device go, not only its sound. */
   closeMicrophone(): void {
     const { media } = this
+    this.microphoneWish++
     media.sound?.stop()
     media.sound = undefined
     media.isMicrophoneOn = media.isSilenced = false
@@ -90,7 +100,10 @@ export class OwnDevices {
   }
 
   /** The light beside a camera that is off is off too. */
-  setCamera(on: boolean): Promise<void> {
+  async setCamera(on: boolean): Promise<void> {
+    this.isCameraUnwanted = !on && this.isBusy
+    if (this.isCameraUnwanted)
+      return this.showCamera(undefined)
     return this.once(async () => {
       if (on === this.media.isCameraOn)
         return
@@ -177,6 +190,9 @@ export class OwnDevices {
     }
     finally {
       this.isBusy = false
+      if (this.isCameraUnwanted)
+        this.showCamera(undefined)
+      this.isCameraUnwanted = false
     }
   }
 
