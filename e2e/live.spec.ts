@@ -155,6 +155,7 @@ test('a password opens a room for who has it, and a card leads to its end', asyn
   await open(his, '/pages/live/live_list')
   await follow(onTop(his).getByRole('button', { name: /陈雨正在直播/ }))
   await onPage(his, 'pages/live/password')
+  await expect(onTop(his).getByRole('group', { name: '数字键盘' })).toBeVisible()
   await his.keyboard.type(password === '123456' ? '654321' : '123456')
   await button(his, '确认').click()
   await hint(his, '直播密码错误')
