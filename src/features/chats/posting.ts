@@ -28,7 +28,7 @@ import { prepareUpload } from './uploads'
 
 /** What is written without a connection waits so long for one before it counts as failed. */
 const PATIENCE_MS = 60_000
-/** A request of a network that has gone hears nothing any more. */
+/** A request that was sent over a network that has gone never gets its answer: it is given up after this time. */
 const LONGEST_ANSWER_MS = 15_000
 /** The first pause between two tries; each is twice as long as the one before. */
 const FIRST_PAUSE_MS = 250

@@ -4,7 +4,7 @@ import { VISIBLE } from '@/wire/dynamics'
 export interface Visibility {
   id: number
   title: string
-  /** Says it in other words */
+  /** The same in other words, for the line below */
   name: string
   /** What the row of friends says while there are none */
   hint?: string

@@ -9,7 +9,7 @@ const MOST = 9
 export interface Tile {
   x: number
   y: number
-  /** Of the picture's side, as all three */
+  /** All three as parts of the picture's side */
   size: number
 }
 

@@ -65,7 +65,7 @@ export class Peer {
 
   private connection: RTCPeerConnection
   private talk!: RTCDataChannel
-  /** Candidates that overtook the description they belong to */
+  /** Network candidates that arrived before the offer or answer they belong to */
   private early: RTCIceCandidateInit[] = []
   private readonly inTurn = turns()
   private readonly scope: EffectScope = effectScope(true)

@@ -172,7 +172,7 @@ export class Meeting {
     this.invite(people)
   }
 
-  /** One who hasn't come yet is only forgotten. */
+  /** Somebody who was invited and hasn't come yet is only taken off the list. */
   async remove({ id, person }: Attendee): Promise<void> {
     if (person)
       await api.kickOutMeet(this.number, id)

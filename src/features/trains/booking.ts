@@ -29,7 +29,7 @@ export function useTravellers() {
 
 export type Travellers = ReturnType<typeof useTravellers>
 
-/** Who is left out leaves the others their seats; other people choose anew. */
+/** Taking somebody off the list keeps the others' seats; adding somebody starts the choice anew. */
 export function followTravellers({ passengers }: Travellers, ...choices: SeatChoice[]): void {
   watch(passengers, (now, before) => {
     const isLess = now.length < before.length && now.every(person => before.includes(person))

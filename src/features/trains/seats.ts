@@ -55,7 +55,7 @@ export function useSeatChoice(train: () => TrainListing | undefined, people: () 
       clear()
     },
     clear,
-    /** There are fewer people, and no more seats than they need. */
+    /** Fewer people travel: drops the seats that are too many. */
     shrink() {
       const kept = codes.value.filter(code => Number(code[0]) <= rows.value).slice(0, people())
       clear()
