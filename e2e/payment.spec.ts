@@ -40,6 +40,8 @@ test('a membership is paid by card, and friends get theirs in one order', async 
   await expect(channel(page, '江南银行')).toBeChecked()
   const payCode = await codeFor(page, request, () => button(page, '立即支付').click())
   expect((await dev(request, 'codes')).at(-1).telephone).toBe('13700000001')
+  // The card is charged, and the answer to the code is lost: what the server tells then ends the question.
+  await dev(request, 'fault', { path: '/fastPay/messageType/A2004', mode: 'lose' })
   await type(page, payCode)
   await onPage(page, 'pages/vip/recharge_completed')
   await expect(onTop(page).getByText('支付成功')).toBeVisible()
@@ -128,6 +130,8 @@ test('points buy diamonds once, however often their password is typed', async ({
   await onTop(page).getByRole('checkbox').check()
 
   await button(page, '立即兑换0.2工分').click()
+  // A tap beside the keys isn't one on the page below.
+  await onTop(page).getByText('*请输入Quorvel二级密码').click()
   await type(page, '111111')
   await hint(page, '二级密码错误')
 

@@ -11,7 +11,7 @@ import { verifierOf } from '../signIn/passwords'
 import { unseal } from '../signIn/sealed'
 import { signIn } from '../signIn/signIn'
 import { setPassword } from '../world/logins'
-import { boundPartner, partnersByTelephone } from '../world/partners'
+import { boundPartner, memberDays, partnersByTelephone } from '../world/partners'
 
 function accountOfTelephone(telephone: string) {
   const account = partnersByTelephone(`kvt ${telephone}`).at(0)
@@ -62,7 +62,7 @@ export function kvt(route: Routes) {
   /** The record stands one level deeper, as the sister platform answers it. */
   route.post('/kvt/getVipUserInfo', ({ actor }): { data: KvtVipUser } => {
     const account = boundPartner('kvt', actor.id)
-    return { data: { autoDays: account?.autoDays ?? 0, convertNum: account?.convertNum ?? 0 } }
+    return { data: { autoDays: memberDays(account), convertNum: account?.convertNum ?? 0 } }
   })
 
   route.post('/kvt/generateKvt', ({ actor }): KvtToken => {

@@ -7,7 +7,7 @@ import { joinFromPartner, provenPartner } from '../signIn/partner'
 import { saltOf } from '../signIn/passwords'
 import { unseal } from '../signIn/sealed'
 import { signIn } from '../signIn/signIn'
-import { boundPartner, partnersByTelephone, saltOfPartner } from '../world/partners'
+import { boundPartner, memberDays, partnersByTelephone, saltOfPartner } from '../world/partners'
 
 export function qvplUser(route: Routes) {
   route.open.post('/qvplUser/authCodeLogin', (visit): Extended<SignInReply> => {
@@ -24,7 +24,6 @@ export function qvplUser(route: Routes) {
   })
 
   route.get('/qvplUser/getUserVipByUid', ({ actor }): QvVip => {
-    const account = boundPartner('qv', actor.id)
-    return { flag: !!account && account.autoDays > 0 }
+    return { flag: memberDays(boundPartner('qv', actor.id)) > 0 }
   })
 }

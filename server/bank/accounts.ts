@@ -18,7 +18,7 @@ export function openAccount({ id, name, telephone }: Readonly<User>, points = 0)
     // Nobody signs in with it: it has no password yet.
     verifier: { salt: '', pepper: '', hash: randomBytes(32).toString('hex') },
     payPassword: payVerifierOf(SEEDED_PAY_PASSWORD),
-    autoDays: 0,
+    memberUntil: 0,
     convertNum: points,
   })
 }

@@ -1,12 +1,23 @@
-import { partners } from '../world/partners'
+import { DAY_MS } from '@/common/time/china'
+import { due, now } from '../clock'
+import { boundPartner, memberDays, partners } from '../world/partners'
 import { users } from '../world/people'
 import { accountOf } from './payPassword'
 
-/** Adds days of membership, or takes some away. A member of the partner keeps that badge. */
+/** What others see of a membership. A member of the partner keeps that badge. */
+function showBadge(uid: number): void {
+  const isMember = memberDays(boundPartner('kvt', uid)) > 0
+  if (users.get(uid) && users.get(uid)?.userBoundType !== 'qvpl')
+    users.change(uid, { isVip: isMember, userBoundType: isMember ? 'kvt' : '' })
+}
+
+const end = due('membershipEnds', showBadge)
+
+/** Adds days to a membership, which begins now where there is none, or takes some away. */
 export function addMemberDays(uid: number, days: number): void {
-  const account = accountOf(uid)
-  const autoDays = Math.max(0, account.autoDays + days)
-  partners.change(account.id, { autoDays })
-  if (users.get(uid)?.userBoundType !== 'qvpl')
-    users.change(uid, { isVip: autoDays > 0, userBoundType: autoDays > 0 ? 'kvt' : '' })
+  const { id, memberUntil } = accountOf(uid)
+  const until = Math.max(memberUntil, now()) + days * DAY_MS
+  partners.change(id, { memberUntil: until })
+  showBadge(uid)
+  end.at(until, uid)
 }

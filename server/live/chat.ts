@@ -8,7 +8,7 @@ import { FORBIDDEN_S, FORBIDDEN_TO_SPEAK, liveGroupMessage, SAYS } from '@/wire/
 import { now } from '../clock'
 import { nextTime } from '../messaging/ids'
 import { Refusal } from '../refusal'
-import { boundPartner } from '../world/partners'
+import { boundPartner, memberDays } from '../world/partners'
 import { nameOf, users } from '../world/people'
 import { isSafe, isSuperUser, manages } from './entrance'
 import { tellAll } from './lines'
@@ -22,7 +22,7 @@ const LENIENCY_MS = 500
 
 /** What stands before a danmaku, and whether somebody may send one at all */
 function symbolOf({ anchor }: House, uid: number): number | undefined {
-  const isMember = (platform: 'kvt' | 'qv') => (boundPartner(platform, uid)?.autoDays ?? 0) > 0
+  const isMember = (platform: 'kvt' | 'qv') => memberDays(boundPartner(platform, uid)) > 0
   return uid === anchor ? 1 : manages(anchor, uid) ? 2 : isMember('kvt') ? 3 : isMember('qv') ? 4 : undefined
 }
 

@@ -1,5 +1,8 @@
+import { DAY_MS } from '@/common/time/china'
 import { quorvelName } from '../bank/accounts'
+import { addMemberDays } from '../bank/membership'
 import { payVerifierOf, SEEDED_PAY_PASSWORD } from '../bank/payPassword'
+import { now } from '../clock'
 import { partners } from '../world/partners'
 import { users } from '../world/people'
 import { seededVerifier, telephoneOf } from './people'
@@ -26,12 +29,14 @@ export async function seedPartners(): Promise<void> {
       verifier,
       payPassword,
       cardNo: CHECKED[username],
-      autoDays: userBoundType === 'kvt' ? 180 : 0,
+      memberUntil: 0,
       convertNum: isBound ? 1280 : 0,
     })
+    if (isBound && userBoundType === 'kvt')
+      addMemberDays(id, 180)
   }
-  const elsewhere = { verifier, payPassword, autoDays: 0, convertNum: 0 }
+  const elsewhere = { verifier, payPassword, memberUntil: 0, convertNum: 0 }
   partners.add({ ...elsewhere, platform: 'kvt', username: 'JX200001', name: '顾南', telephone: '+8613900000001', uid: 0 })
-  partners.add({ ...elsewhere, platform: 'qv', username: 'KM300001', name: '陈雨', telephone: telephoneOf(0), uid: 1, autoDays: 180, convertNum: 1280 })
+  partners.add({ ...elsewhere, platform: 'qv', username: 'KM300001', name: '陈雨', telephone: telephoneOf(0), uid: 1, memberUntil: now() + 180 * DAY_MS, convertNum: 1280 })
   partners.add({ ...elsewhere, platform: 'qv', username: 'KM300002', name: '温言', telephone: '+8613900000002', uid: 0 })
 }

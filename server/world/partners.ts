@@ -1,5 +1,7 @@
 import type { Stored } from './collection'
 import type { Verifier } from './logins'
+import { DAY_MS } from '@/common/time/china'
+import { now } from '../clock'
 import { collection } from './collection'
 
 /** An account of the sister platform ("kvt") or of the partner ("qv"), which may belong to a user here. */
@@ -14,12 +16,17 @@ export interface PartnerAccount extends Stored {
   verifier: Verifier
   /** The user here that it is bound to; 0: none */
   uid: number
-  /** Days of membership left, and the balance of points */
-  autoDays: number
+  /** When the membership ends, or ended */
+  memberUntil: number
+  /** The balance of points */
   convertNum: number
   /** Proves the six digits under which points are spent */
   payPassword?: { salt: string, hash: string }
 }
+
+/** Days of membership left; one that has begun counts. */
+export const memberDays = (account?: Readonly<PartnerAccount>): number =>
+  Math.max(0, Math.ceil(((account?.memberUntil ?? 0) - now()) / DAY_MS))
 
 export const partners = collection<PartnerAccount>('partners')
 export const partnersByTelephone = partners.index(({ platform, telephone }) => `${platform} ${telephone}`)

@@ -14,7 +14,7 @@ import { endRoom, figuresOfEnd, tellFollowers } from '../../live/presence'
 import { Refusal } from '../../refusal'
 import { judge } from '../../signIn/attempts'
 import { broadcasts, broadcastsOnAir, offAir, roomOf, roomPasswords, visitsOf } from '../../world/live'
-import { boundPartner } from '../../world/partners'
+import { boundPartner, memberDays } from '../../world/partners'
 import { nameOf } from '../../world/people'
 
 function shown(broadcast: Readonly<Broadcast>, call: Call): ImRoomInfo {
@@ -82,7 +82,7 @@ function mustBeAllowed(uid: number): void {
 }
 
 function isMember(uid: number): boolean {
-  return (boundPartner('kvt', uid)?.autoDays ?? 0) > 0
+  return memberDays(boundPartner('kvt', uid)) > 0
 }
 
 function begin({ actor, fields }: Call): void {

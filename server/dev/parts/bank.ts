@@ -7,7 +7,7 @@ import { diamondsOf, moveDiamonds } from '../../bank/diamonds'
 import { addMemberDays } from '../../bank/membership'
 import { movePoints, pointsOf } from '../../bank/points'
 import { Refusal } from '../../refusal'
-import { boundPartner } from '../../world/partners'
+import { boundPartner, memberDays } from '../../world/partners'
 import { users } from '../../world/people'
 
 const TITLE = '开发面板'
@@ -17,7 +17,7 @@ export function bank({ open }: Routes) {
   open.get('/dev/purse', ({ fields }) => {
     const uid = fields.number('userId')
     const account = boundPartner('kvt', uid)
-    return { isBound: !!account, points: account ? pointsOf(uid) : '0', days: account?.autoDays ?? 0, diamonds: diamondsOf(uid) }
+    return { isBound: !!account, points: account ? pointsOf(uid) : '0', days: memberDays(account), diamonds: diamondsOf(uid) }
   })
   open.post('/dev/purse', ({ fields }) => {
     const user = users.get(fields.number('userId'))
@@ -31,7 +31,7 @@ export function bank({ open }: Routes) {
         movePoints(user.id, change.toString(), { kind: 0, title: TITLE })
     }
     if (fields.has('days'))
-      addMemberDays(user.id, fields.number('days') - boundPartner('kvt', user.id)!.autoDays)
+      addMemberDays(user.id, fields.number('days') - memberDays(boundPartner('kvt', user.id)))
     if (fields.has('diamonds'))
       moveDiamonds(user.id, fields.number('diamonds') - diamondsOf(user.id), TITLE)
     if (fields.has('card'))

@@ -62,7 +62,7 @@ function interaction(content: string): string {
   return what ? `${readContent(businessContent).sendUserName ?? ''}${what}` : ''
 }
 
-function redPacketNotice({ sendUId, getUid, sendUserName, getUserName, isOver }: Content, me?: number): string {
+function redPacketNotice({ sendUId, getUid, sendUserName = '群成员', getUserName = '群成员', isOver }: Content, me?: number): string {
   const sent = sameId(sendUId, me)
   const got = sameId(getUid, me)
   const all = sent && sameId(isOver, 1) ? ', 你的红包已被领完' : ''

@@ -69,6 +69,7 @@ it(`takes money and points once, and gives what was paid for, whatever breaks (F
   for (let place = 0; place < PEOPLE; place++) {
     const { data } = await phone.post('/dev/user', { telephone: String(13700000001 + place), name: `付款人${place}`, points: POINTS })
     const payer = new Payer(data.user, data.token, given, server.origin())
+    await phone.post('/dev/purse', { userId: data.user.id, card: `622${String(place).repeat(16)}` })
     payers.set(data.user.id, payer)
     await payer.start()
   }

@@ -5,7 +5,7 @@ import { readJson } from '@/common/json'
 import { hint_text, whileLoading } from '@/frame/overlays'
 import { payByAlipay, payByWechat } from '@/platform/cashier'
 import { hearResult } from './results'
-import { forget, remember, untilSettled, whilePaying } from './waiting'
+import { forget, remember, tellSettled, untilSettled, whilePaying } from './waiting'
 
 /**
  * 200 paid; 400 the channel didn't start, and nothing was paid; 500 failed or refused; 202 the server doesn't know yet.
@@ -18,8 +18,11 @@ export interface PayResult {
 
 /** What the code of a card payment is asked for with */
 export type QuickPayOrder = Record<string, unknown> & { mvrxOrderNo: string }
-/** Lets the user confirm a payment by card; answers false when he turns back. */
-export type Confirm = (order: QuickPayOrder) => Promise<boolean>
+/**
+ * Lets the user confirm a payment by card. "unsure": he turned back after a code whose answer got lost. `known` ends the
+ * question: the server has told what came of it.
+ */
+export type Confirm = (order: QuickPayOrder, known: AbortSignal) => Promise<'confirmed' | 'unsure' | 'cancelled'>
 
 const NAMES = { alipay: '支付宝支付', wxpay: '微信支付', fastpay: 'Orvane支付', jlAlipay: '' } as const
 const PATIENCE_MS = 30_000
@@ -52,6 +55,9 @@ async function byAlipay(order: string, number: string | undefined): Promise<PayR
   const { outcome, record } = await payByAlipay(order)
   if (outcome === 'missing')
     return notStarted('alipay')
+  // Without its number nobody can be asked about an order.
+  if (outcome === 'paid' && !number)
+    return paid('alipay')
   if (outcome === 'paid')
     return resultOf('alipay', await untilKnown('alipay', number))
   // What the payment app calls a failure may have come through all the same.
@@ -79,22 +85,41 @@ async function byCard(order: string, confirm: Confirm): Promise<PayResult> {
   const record = readJson<QuickPayOrder>(order)
   if (!record?.mvrxOrderNo)
     return notStarted('fastpay')
-  if (!await confirm(record))
+  // The card may be charged although the answer to its code got lost.
+  const known = new AbortController()
+  let early: boolean | undefined
+  const stop = hearResult('fastpay', record.mvrxOrderNo, (isPaid) => {
+    early = isPaid
+    known.abort()
+  })
+  const answer = await confirm(record, known.signal)
+  stop()
+  if (early !== undefined)
+    return resultOf('fastpay', early ? 'paid' : 'failed')
+  if (answer === 'cancelled')
     return { code: 0, msg: '' }
-  return resultOf('fastpay', await untilKnown('fastpay', record.mvrxOrderNo))
+  return resultOf('fastpay', await untilKnown('fastpay', record.mvrxOrderNo, answer === 'unsure' ? SHORT_PATIENCE_MS : PATIENCE_MS))
+}
+
+export interface Payer {
+  confirm: Confirm
+  /** The user waits no more: he is told of a success by the way. */
+  hasLeft?: () => boolean
+  /** As the bill names it */
+  what?: string
 }
 
 /** Runs a channel with the reply that created the order. Only the server says that something is paid. */
-export function go_pay(channel: PayChannel, { data, mvrxOrderNo }: OrderReply, confirm: Confirm): Promise<PayResult> {
+export function go_pay(channel: PayChannel, { data, mvrxOrderNo }: OrderReply, { confirm, hasLeft, what }: Payer): Promise<PayResult> {
   return whilePaying(async () => {
     const number = mvrxOrderNo || (channel === 'fastpay' ? readFields(data, { mvrxOrderNo: 'text' })?.mvrxOrderNo : undefined)
     if (number)
-      remember(number)
+      remember(number, what)
     const result = channel === 'alipay'
       ? await byAlipay(data, number)
       : channel === 'wxpay' ? await byWechat(data, number) : await byCard(data, confirm)
     if (number && result.code === 200)
-      forget(number)
+      hasLeft?.() ? tellSettled(number, true) : forget(number)
     return result
   })
 }

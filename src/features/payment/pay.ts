@@ -14,6 +14,8 @@ export interface Bill {
   money: number | string
   /** Creates the order for the channel that the user has chosen, and answers with the server's whole reply. */
   order: (paymentType: PayChannel) => Promise<OrderReply>
+  /** Tells what is bought from anything else, where a second order for it would be a second purchase. */
+  what?: string
   /** The look of the sheet: "D" green, "B" membership, "G" a present */
   select_type?: 'D' | 'B' | 'G'
 }

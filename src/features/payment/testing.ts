@@ -1,3 +1,4 @@
+import type { Confirm } from './goPay'
 import type { Reply } from '@/api/multipart'
 import type { Request } from '@/api/send'
 import type { Visit } from '@/platform/cashier'
@@ -5,6 +6,8 @@ import type { PayChannel } from '@/wire/bank'
 import type { SocketPacket } from '@/wire/packet'
 import type { CurrentUser } from '@/wire/user'
 import { vi } from 'vitest'
+import { solutionOf } from '../../../server/signIn/captcha'
+import { sentCodes } from '../../../server/signIn/codes'
 
 /** The same seed gives the same choices. */
 export function choices(state: number) {
@@ -37,6 +40,8 @@ export interface Trial {
 const WAYS: Record<string, Visit['outcome']> = { pay: 'paid', unheard: 'paid', late: 'left', cancel: 'cancelled', fail: 'failed' }
 
 const load = async () => ({
+  bankCard: await import('@/api/bankCard'),
+  captcha: await import('@/api/captcha'),
   pinia: await import('pinia'),
   membership: await import('@/api/membership'),
   diamonds: await import('@/api/diamonds'),
@@ -119,12 +124,29 @@ export class Payer {
 
   hear = (packet: SocketPacket) => this.app.results.get_payment(packet)
 
+  /** Asks for a code and types it; when no answer comes he turns back. */
+  private confirm: Confirm = async (order) => {
+    const { bankCard, captcha, payment } = this.app
+    try {
+      const card = (await payment.payConfigList(0, 1)).data!.find(({ payType }) => payType === 'fastpay')!.voList!.at(0)!
+      const { id } = await captcha.getCaptcha()
+      const captchaVerifyParam = await captcha.verifyCaptcha(id, solutionOf(id)!)
+      await bankCard.messageTypeA2003({ ...order, telephone: card.phone, captchaVerifyParam, version: 1, cardId: card.id } as never)
+      const { code } = sentCodes.findLast(({ telephone, purpose }) => purpose === 'quickPay' && telephone === card.phone)!
+      await bankCard.messageTypeA2004(code, order.mvrxOrderNo)
+      return 'confirmed'
+    }
+    catch (error) {
+      return (error as { code?: number }).code ? 'cancelled' : 'unsure'
+    }
+  }
+
   /** Pays an order as the payment sheet does, by a channel that is chosen at random. */
   async payOrder(order: (channel: PayChannel) => ReturnType<PayingApp['membership']['createOrder']>): Promise<void> {
     const { app } = this
-    const channel = this.choices.oneOf(['alipay', 'wxpay'] as const)
+    const channel = this.choices.oneOf(['alipay', 'wxpay', 'fastpay'] as const)
     const reply = await order(channel)
-    const { code } = await app.goPay.go_pay(channel, reply, async () => false)
+    const { code } = await app.goPay.go_pay(channel, reply, { confirm: this.confirm })
     if (code === 200)
       this.shownPaid.add(reply.mvrxOrderNo!)
   }

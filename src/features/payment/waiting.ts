@@ -16,8 +16,8 @@ declare module '@/store/cache' {
 
 declare module '@/frame/news' {
   interface News {
-    /** An order that had been left waiting is paid, or never will be. */
-    paymentSettled: { mvrxOrderNo: string, isPaid: boolean }
+    /** An order that had been left waiting is paid, or never will be. `what` it was for, where its bill named it */
+    paymentSettled: { mvrxOrderNo: string, isPaid: boolean, what?: string }
   }
 }
 
@@ -28,8 +28,16 @@ const ASK_AGAIN_MS = 30_000
 const key = () => `${useUser().user?.id ?? 0}_payments` as const
 const kept = () => getItem(key()) ?? []
 
+/** The last order for each thing that is bought, as its bill names it */
+const lastFor = new Map<string, string>()
+
 /** Written before the user goes to pay: the app may end meanwhile. */
-export const remember = (number: string): void => setItem(key(), [...kept().filter(one => one !== number), number].slice(-MOST))
+export function remember(number: string, what?: string): void {
+  setItem(key(), [...kept().filter(one => one !== number), number].slice(-MOST))
+  if (what)
+    lastFor.set(what, number)
+}
+
 export const forget = (number: string): void => setItem(key(), kept().filter(one => one !== number))
 
 type State = PaymentState['state'] | 'unknown'
@@ -45,6 +53,24 @@ export async function stateOf(number: string): Promise<State | undefined> {
 }
 
 export type Settled = 'paid' | 'failed' | 'waiting' | 'unknown'
+
+/** Whoever buys the same again may have paid for it meanwhile, without hearing of it. */
+export async function isPaidByNow(what?: string): Promise<boolean> {
+  const number = what && lastFor.get(what)
+  if (!number || !kept().includes(number) || await stateOf(number) !== 'paid')
+    return false
+  forget(number)
+  return true
+}
+
+/** Nobody waits for it any more: the user reads it, and whoever shows the order hears of it. */
+export function tellSettled(mvrxOrderNo: string, isPaid: boolean): void {
+  forget(mvrxOrderNo)
+  if (isPaid)
+    hint_text('支付成功', 'success')
+  const [what] = [...lastFor].find(([, number]) => number === mvrxOrderNo) ?? []
+  raise('paymentSettled', { mvrxOrderNo, isPaid, what })
+}
 
 /** When the server is asked, after the user has come back */
 const ASKED_AFTER_MS = [0, 700, 1500, 3000, 6000, 10_000, 20_000, 30_000]
@@ -92,11 +118,10 @@ async function lookAfter(): Promise<void> {
       // One that failed can still be paid, by money that comes late.
       if (state !== 'paid' && state !== 'expired' && state !== 'unknown')
         continue
-      forget(mvrxOrderNo)
-      if (state === 'paid')
-        hint_text('支付成功', 'success')
-      if (state !== 'unknown')
-        raise('paymentSettled', { mvrxOrderNo, isPaid: state === 'paid' })
+      if (state === 'unknown')
+        forget(mvrxOrderNo)
+      else
+        tellSettled(mvrxOrderNo, state === 'paid')
     }
   }
   finally {
@@ -121,6 +146,8 @@ export function followPayments(): void {
   const look = () => void (underWay || lookAfter())
   onNews('appShow', look)
   onNews('networkBack', look)
+  hearResult('wxpay', undefined, look)
+  hearResult('fastpay', undefined, look)
   setInterval(() => kept().length && look(), ASK_AGAIN_MS)
   watch(() => useUser().token, look, { immediate: true })
 }

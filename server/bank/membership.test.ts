@@ -1,0 +1,31 @@
+import type { TestServer } from '../testing'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { DAY_MS } from '@/common/time/china'
+import { moveClock } from '../clock'
+import { startTestServer } from '../testing'
+import { boundPartner, memberDays } from '../world/partners'
+import { users } from '../world/people'
+import { addMemberDays } from './membership'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.end())
+
+it('counts the days of a membership down, and takes the badge when it ends', async () => {
+  const { data: { user } } = await server.phone().post('/dev/user', { telephone: '13700000001', points: 0 })
+  const days = () => [memberDays(boundPartner('kvt', user.id)), users.get(user.id)!.isVip]
+  addMemberDays(user.id, 30)
+  expect(days()).toEqual([30, true])
+  moveClock(DAY_MS)
+  expect(days()).toEqual([29, true])
+  // Bought again before its end, it goes on from there; after its end it begins anew.
+  addMemberDays(user.id, 30)
+  moveClock(30 * DAY_MS)
+  expect(days()).toEqual([29, true])
+  moveClock(40 * DAY_MS)
+  expect(days()).toEqual([0, false])
+  addMemberDays(user.id, 30)
+  expect(days()).toEqual([30, true])
+})
