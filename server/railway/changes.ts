@@ -78,32 +78,34 @@ export function changeTickets(uid: number, request: ChangeRequest): void {
   const order = trainOrdersOf(uid).find(({ customerOrderNo }) => customerOrderNo === request.mvrxOrderNo)
   if (!order)
     throw new Refusal('订单不存在')
-  const { ride, places } = rideFor(uid, request, false)
+  const old = request.ticketNos.map((number, at) => {
+    const from = order.rides.find(({ tickets }) => tickets.some(({ ticketNo }) => ticketNo === number))
+    const ticket = from?.tickets.find(({ ticketNo }) => ticketNo === number)
+    if (!from || ticket?.passengerId !== request.passengerIds[at])
+      throw new Refusal('请选择乘客')
+    return { from, ticket }
+  })
+  if (!old.length || old.length !== new Set(request.passengerIds).size || old.length !== request.passengerIds.length)
+    throw new Refusal('请选择乘客')
+  const { ride, places } = rideFor(uid, request, false, old.map(({ ticket }) => ticket))
   const wasAsked = order.changes.some(one => isSameTrain(one, ride) && one.status !== CHANGE_ORDER.failed
     && one.ticketNos.join() === request.ticketNos.join() && one.seatType === ride.seatType)
   if (wasAsked)
     return
   if (openChange(order))
     throw new Refusal('还有未完成的改签，请先完成或取消')
-  const old = request.ticketNos.map((number, at) => {
-    const from = order.rides.find(({ tickets }) => tickets.some(({ ticketNo }) => ticketNo === number))
-    const ticket = from?.tickets.find(({ ticketNo }) => ticketNo === number)
-    if (!from || ticket?.passengerId !== request.passengerIds[at])
-      throw new Refusal('请选择乘客')
+  for (const { from, ticket } of old) {
     if (!isUsable(ticket) || hasLeft(from))
       throw new Refusal(`${ticket.name}的车票不能改签`)
     if (cityOf(from.train.fromStation) !== cityOf(ride.train.fromStation))
       throw new Refusal('改签不能更改出发地')
-    return ticket
-  })
-  if (old.length !== ride.tickets.length)
-    throw new Refusal('请选择乘客')
+  }
   // What a coupon took off the old fare stays off.
   ride.tickets.forEach((ticket, at) => {
-    const cost = new Big(old[at].paid).plus(ticket.price).minus(old[at].price)
+    const cost = new Big(old[at].ticket.paid).plus(ticket.price).minus(old[at].ticket.price)
     ticket.paid = (cost.lt(0) ? new Big(0) : cost).toString()
   })
-  const more = add(ride.tickets.map(({ paid }) => paid)).minus(add(old.map(({ paid }) => paid)))
+  const more = add(ride.tickets.map(({ paid }) => paid)).minus(add(old.map(({ ticket }) => ticket.paid)))
   const chaNo = `C${order.orderNo.slice(1)}${order.changes.length + 1}${String(now()).slice(-5)}`
   const [next] = numbered([placed(ride, places)], `E${chaNo.slice(1)}`)
   update(order, {

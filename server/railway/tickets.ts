@@ -6,10 +6,10 @@ import { chinaDay } from '@/common/time/china'
 import { addDays, isDay } from '@/common/time/days'
 import { readMoment } from '@/common/time/time'
 import { LEAST_FEE, REFUND_FEES, SALE_DAYS, SPRING } from '@/wire/trainRules'
-import { PASSENGER_TYPES, USABLE_TICKET } from '@/wire/trains'
+import { USABLE_TICKET } from '@/wire/trains'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
-import { railPassengers } from '../world/trainOrders'
+import { passengersOf } from './passengers'
 import { othersOn, placesFor } from './seating'
 import { TICKET } from './states'
 import { trainsBetween } from './timetable'
@@ -44,21 +44,36 @@ function trainFor({ trainCode, fromStation, toStation, fromDateTime }: SeatReque
   return train
 }
 
-/** Reads what somebody wants of a train. Its price is the railway's, whatever the app has shown. */
-export function rideFor(uid: number, request: SeatRequest, byType: boolean): Wanted {
+type Traveller = Pick<HeldTicket, 'passengerId' | 'name' | 'ticketTypeName'>
+
+/** Those whom the linked railway account knows by these numbers */
+function travellersFor(uid: number, ids: number[]): Traveller[] {
+  if (!ids.length || new Set(ids).size !== ids.length)
+    throw new Refusal('请选择乘客')
+  const known = passengersOf(uid)
+  return ids.map((id) => {
+    const one = known.find(one => one.id === id)
+    if (!one)
+      throw new Refusal('乘客信息已变更，请重新选择乘客')
+    return { passengerId: id, name: one.name, ticketTypeName: one.passengerTypeName }
+  })
+}
+
+/**
+ * Reads what somebody wants of a train. Its price is the railway's, whatever the app has shown. Who has a ticket already
+ * keeps his name on the next one: `travellers`.
+ */
+export function rideFor(uid: number, request: SeatRequest, byType: boolean, travellers = travellersFor(uid, request.passengerIds)): Wanted {
   const { Seats, ...train } = trainFor(request)
   const seats = Seats.find(({ seatType }) => seatType === request.seatType)
   if (!seats)
     throw new Refusal('请选择席别')
-  const passengers = request.passengerIds.map(id => railPassengers.get(id))
-  if (!passengers.length || new Set(request.passengerIds).size !== passengers.length || passengers.some(one => one?.uid !== uid))
-    throw new Refusal('请选择乘客')
   const places = placesFor(seats, request, byType)
-  const tickets = passengers.map((passenger, at): HeldTicket => ({
+  const tickets = travellers.map(({ passengerId, name, ticketTypeName }, at): HeldTicket => ({
     ticketNo: '',
-    passengerId: passenger!.id,
-    name: passenger!.name,
-    ticketTypeName: PASSENGER_TYPES[passenger!.passengerType - 1],
+    passengerId,
+    name,
+    ticketTypeName,
     seatTypeName: seats.seatTypeName,
     seatNo: '',
     price: places[at].price,

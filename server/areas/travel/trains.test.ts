@@ -95,7 +95,7 @@ it('books once, whoever asks again, and keeps each seat for one', async () => {
   const { data } = await server.phone().post('/dev/signIn', { userId: 22 })
   const other = server.phone(data.token)
   expect((await other.get(`/qnlt/train/getOrderDetail?orderNo=${orderNo}`)).message).toBe('订单不存在')
-  expect((await other.post('/qnlt/train/createTrainOrder', wish(train, passengers))).message).toBe('请选择乘客')
+  expect((await other.post('/qnlt/train/createTrainOrder', wish(train, passengers))).message).toBe('乘客信息已变更，请重新选择乘客')
   await pass(10 * 60_000)
   expect((await orderOf(orderNo)).orderStatus).toBe(5)
   expect((await book()).data).not.toBe(orderNo)
@@ -159,6 +159,8 @@ it('changes a ticket for its difference, once, and gives back what is left of th
   const [{ ticketNo, ticketPrice }] = order.trainTickets
   const better = (await search('上海', '北京', addDays(day, 9))).find(({ Seats: [, first] }) => first.seatType === SEAT.first && first.leftTicketNum > 0)!
   const wanted = { ...wish(better, passengers.slice(0, 1), { seatType: SEAT.first, chooseSeats: '1F' }), mvrxOrderNo: order.customerOrderNo, ticketNos: [ticketNo] }
+  // Who was taken off the list of passengers still has his ticket.
+  await post('/qnlt/user/deleteFrequentPassenger', passengers[0])
   await post('/qnlt/train/applyChangeTicket', wanted)
   await post('/qnlt/train/applyChangeTicket', wanted)
   expect(await orderOf(order.orderNo)).toMatchObject({ changePay: CHANGE.holding, trainChaOrder: [{ chaOrderStatus: 30 }] })
