@@ -93,6 +93,8 @@ test('points come for advertisements watched to their end, also when the word of
   await expect(onTop(page).getByText('今天最高领取5次')).toBeVisible()
   await button(page, '观看广告').click()
   await page.getByRole('button', { name: /秒后获得奖励/ }).click()
+  // The line breaks at the end of the film, and the word of it is late.
+  await dev(request, 'fault', { path: '/advertisement/watched', mode: 'drop' })
   await dev(request, 'advertisements', { delay: 1500 })
   await button(page, '观看广告').click()
   await expect(onTop(page).getByText('今天最高领取5次(已领1)')).toBeVisible()

@@ -1,6 +1,7 @@
 import type { AdReward } from '@/wire/advertisement'
 import { createApp } from 'vue'
 import { advertisementBegins, advertisementWatched } from '@/api/advertisement'
+import { ApiError } from '@/api/client'
 import { topPage } from '@/frame/stack'
 import { adSupplier } from '@/platform/advertisement'
 import AdFilm from './AdFilm.vue'
@@ -30,6 +31,26 @@ function showFilm(): Promise<boolean> {
   })
 }
 
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+const AGAIN_MS = [1000, 2000, 3000]
+
+/** Nobody watches a film for nothing because the line broke at its end: the server is told until it answers. */
+async function tellWatched(ticket: string): Promise<void> {
+  for (const ms of AGAIN_MS) {
+    try {
+      await advertisementWatched(ticket, true)
+      return
+    }
+    catch (error) {
+      if (!(error instanceof ApiError) || error.code !== 0)
+        break
+      await pause(ms)
+    }
+  }
+  await advertisementWatched(ticket)
+}
+
 /**
  * Shows an advertisement for a reward that the server gives: `if (await watchAd({ slot: 'group', userId })) …`. Answers
  * whether it was watched to its end; rejects when there is none.
@@ -43,18 +64,30 @@ export async function watchAd(reward: AdReward): Promise<boolean> {
   const { data: { ticket } } = await advertisementBegins(reward)
   const watched = await showFilm()
   if (watched)
-    await advertisementWatched(ticket)
+    await tellWatched(ticket)
   return watched
 }
 
 const PAUSES_MS = [0, 1000, 1000, 1500, 1500]
 
-/** Whoever shows the film may tell the server a little later: asks again for some seconds whether the reward has come. */
+/**
+ * Whoever shows the film may tell the server a little later: asks again for some seconds whether the reward has come.
+ * Rejects when nobody answers that.
+ */
 export async function rewardCame(hasCome: () => Promise<boolean>): Promise<boolean> {
+  let failure: unknown
   for (const ms of PAUSES_MS) {
-    await new Promise(resolve => setTimeout(resolve, ms))
-    if (await hasCome())
-      return true
+    await pause(ms)
+    try {
+      if (await hasCome())
+        return true
+      failure = undefined
+    }
+    catch (error) {
+      failure = error
+    }
   }
+  if (failure)
+    throw failure
   return false
 }
