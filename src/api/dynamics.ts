@@ -2,7 +2,6 @@ import type { Id } from '@/common/ids'
 import type { Read, Reader } from '@/common/read'
 import type { CountedPage } from '@/frame/pager'
 import type { DynamicCounts, DynamicPost, NewDynamic } from '@/wire/dynamics'
-import { uniqueName } from '@/common/ids'
 import { count } from '@/common/read'
 import { dynamicCounts, dynamicPost, followRelation, pageOf, relationCount } from '@/wire/dynamics'
 import { ajax, isMissing } from './client'
@@ -77,7 +76,7 @@ export const giveLikeDynamic = (fid: Id, currentPage: number) => listedPosts('/m
 export const collectDynamic = (fid: Id, currentPage: number) => listedPosts('/momentNew/collectDynamic', { fid, currentPage })
 
 /** Followed again after an end it is no repetition, though the first answer got lost; twice does no harm. */
-const follow = (url: string) => (followUid: Id) => ajax({ url, method: 'POST', data: { followUid }, isJson: true, needToken: true, number: uniqueName() })
+const follow = (url: string) => (followUid: Id) => ajax({ url, method: 'POST', data: { followUid }, isJson: true, needToken: true, anew: true })
 export const userAnchorRelationAddUserAnchor = follow('/userAnchorRelation/addUserAnchor')
 export const userAnchorRelationDelUserAnchor = follow('/userAnchorRelation/delUserAnchor')
 

@@ -9,7 +9,7 @@ export const getBlackList = () => ajax({ reads: blackLists, url: '/friend/getBla
 
 /** Blocks a person, and lifts the block */
 export const addBlackList = (id: Id) => ajax({ url: `/friend/blacklist/${id}`, method: 'DELETE', needToken: true })
-export const deleteBlackList = (id: Id) => ajax({ url: `/friend/blacklist/${id}`, method: 'POST', needToken: true })
+export const deleteBlackList = (id: Id) => ajax({ url: `/friend/blacklist/${id}`, method: 'POST', needToken: true, anew: true })
 
 /** Ends a friendship from both sides. */
 export const deleteFriend = (id: Id) => ajax({ url: `/friend/${id}`, method: 'DELETE', needToken: true })
@@ -31,4 +31,4 @@ export const groupApply = (form: FriendApplicationForm) => post('/friend/groupAp
 export const agreeFriend = (uid: Id, alias: string) => post('/friend/accept', { uid, alias }) as Promise<Agreed>
 export const friendRefuse = (uid: Id) => post('/friend/refuse', { uid })
 /** What the user calls a friend */
-export const setFalias = (uid: Id, alias: string) => post('/friend/alias', { uid, alias })
+export const setFalias = (uid: Id, alias: string) => ajax({ url: '/friend/alias', method: 'POST', data: { uid, alias }, isJson: true, needToken: true, anew: true })

@@ -27,7 +27,8 @@ export async function getOwnGroup(id: Id, quiet = false): Promise<{ data: GroupI
   return { data: { ...data, memberPage: { ...page, content: [...page.content, ...own] } } }
 }
 
-const call = (method: 'POST' | 'DELETE' | 'PATCH', url: string, params: Record<string, unknown> = {}) => ajax({ url, method, params, isJson: true, needToken: true })
+const call = (method: 'POST' | 'DELETE' | 'PATCH', url: string, params: Record<string, unknown> = {}) => ajax({ url, method, params, isJson: true, needToken: true, anew: true })
+const set = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, anew: true })
 const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true })
 
 /** Whether the user must watch an advertisement before one more group, or `count` more members, are allowed */
@@ -55,9 +56,9 @@ const part = (url: string) => (id: Id) => ajax({ url: url + id, method: 'DELETE'
 export const quitGroup = part('/group/member/quit/')
 export const disbandGroup = part('/group/')
 
-export const removeGroupMember = (groupId: Id, idList: Id[]) => post('/group/member/delete', { idList, groupId })
+export const removeGroupMember = (groupId: Id, idList: Id[]) => set('/group/member/delete', { idList, groupId })
 /** The name that the user goes by in the group */
-export const setMyFalias = (groupId: Id, alias: string) => post('/group/member/alias', { alias, groupId })
+export const setMyFalias = (groupId: Id, alias: string) => set('/group/member/alias', { alias, groupId })
 /** `type` 0 makes members managers, 1 ends that. */
-export const updateManage = (groupId: Id, manageList: Id[], type: 0 | 1) => post('/group/updateManage', { manageList, groupId, type })
+export const updateManage = (groupId: Id, manageList: Id[], type: 0 | 1) => set('/group/updateManage', { manageList, groupId, type })
 export const getGroupManage = (groupId: Id) => ajax({ reads: list(groupMember), url: '/group/getManageList', params: { groupId }, needToken: true })

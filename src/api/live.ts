@@ -1,7 +1,6 @@
 import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
 import type { NewRoom } from '@/wire/live'
-import { uniqueName } from '@/common/ids'
 import { flag, list, record, text } from '@/common/read'
 import { anchorEndData, audiencePage, easyUser, engineAccount, followedAnchor, giftAccount, imGift, imRoomInfo, roomEntryCheck, roomGiftTotal, roomManager, roomPage, roomUserCard, userPage } from '@/wire/live'
 import { ajax } from './client'
@@ -10,7 +9,7 @@ const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, u
   ajax({ url, params, needToken: true, reads })
 const post = (url: string, data: object = {}) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
 /** Sets how something is. Once more does no harm; but after it was undone it is meant anew, and never a repetition. */
-const set = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, number: uniqueName(), mayBeEmpty: true })
+const set = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, anew: true, mayBeEmpty: true })
 const postFor = <Of extends Reader>(url: string, reads: Of, data: object = {}) =>
   ajax({ url, method: 'POST', data, isJson: true, needToken: true, reads })
 
@@ -42,7 +41,7 @@ export const updateExtend = (uid: Id, extend: string) => set('/imRoomInfo/update
 export const getRoomGiftTotal = () => ajax({ url: '/imRoomInfo/getRoomGiftTotal', needToken: true, quiet: true, reads: roomGiftTotal })
 /** Ends the user's own room, if it is still on air. Each time it is the room of that moment. */
 export const leaveImRoom = () =>
-  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', isJson: true, needToken: true, number: uniqueName(), reads: anchorEndData })
+  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', isJson: true, needToken: true, anew: true, reads: anchorEndData })
 
 /** How long a super user keeps an anchor off the air */
 export const BAN_TIMES = [['1小时', 1], ['1天', 2], ['3天', 3], ['一个月', 4], ['永久', 5]] as const
@@ -52,7 +51,7 @@ export const closeLiveRoom = (roomId: Id) => post('/imRoomInfo/superUserCloseRoo
 export const getAudienceList = (roomId: Id, currentPage = 1, size = 200) => get('/imUserInfo/getRoomUserInfo', audiencePage, { roomId, currentPage, size })
 /** As many likes a moment later are more likes. */
 export const userGive = (roomId: Id, giveNumber: number) =>
-  ajax({ url: '/imUserInfo/userGive', params: { roomId, giveNumber }, needToken: true, once: true, number: uniqueName(), mayBeEmpty: true })
+  ajax({ url: '/imUserInfo/userGive', params: { roomId, giveNumber }, needToken: true, once: true, anew: true, mayBeEmpty: true })
 export const getImUserInfo = (roomId: Id, userId: Id) => get('/user/getImUserInfo', roomUserCard, { roomId, userId })
 
 export const giftList = () => get('/imGift/list', list(imGift))
@@ -68,7 +67,7 @@ export interface GivenGift {
 }
 /** The same gift given again is one more, also when the answer to the first got lost. */
 export const userGiveGift = (gift: GivenGift) =>
-  ajax({ url: '/imUserGiftInfo/userGiveGift', method: 'POST', data: gift, isJson: true, needToken: true, patient: true, number: uniqueName(), reads: giftAccount })
+  ajax({ url: '/imUserGiftInfo/userGiveGift', method: 'POST', data: gift, isJson: true, needToken: true, patient: true, anew: true, reads: giftAccount })
 
 export const addRoomManage = (roomId: Id, manageId: Id) => set('/imRoomManage/addRoomManage', { roomId, manageId })
 export const delRoomManage = (roomId: Id, manageId: Id) => set('/imRoomManage/delRoomManage', { roomId, manageId })

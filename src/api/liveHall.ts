@@ -1,6 +1,5 @@
 import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
-import { uniqueName } from '@/common/ids'
 import { list } from '@/common/read'
 import { foreshowPage, imRoomForeshow, liveAccount, liveBill, liveRoomData, shutOutUser } from '@/wire/liveHall'
 import { ajax } from './client'
@@ -26,7 +25,7 @@ export const addOrUpdateForeshow = (foreshow: NewForeshow) => post('/imRoomFores
 export const delForeshow = (id: Id) => post('/imRoomForeshow/delForeshow', { id })
 /** Waits for a broadcast, or no longer: each time is another turn. Who gets no answer asks how it stands. */
 export const userLiveForeshow = (id: Id) =>
-  ajax({ url: '/imUserForeshow/userForeshow', method: 'POST', data: { id }, isJson: true, needToken: true, patient: true, number: uniqueName(), mayBeEmpty: true })
+  ajax({ url: '/imUserForeshow/userForeshow', method: 'POST', data: { id }, isJson: true, needToken: true, patient: true, anew: true, mayBeEmpty: true })
 
 export const getUserAccount = () => get('/imUserAccount/getUserAccount', liveAccount)
 export const getUserRoomData = () => get('/imUserAccount/getUserRoomData', liveRoomData)
@@ -45,4 +44,4 @@ export const imAccountLogList = (query: BillQuery) => get('/imUserAccountLog/imA
 
 export const imBlackUserList = (uid: Id) => get('/imBlackUser/imBlackUserList', list(shutOutUser), { uid })
 export const delImBlackUser = (uid: Id, blackUid: Id) =>
-  ajax({ url: '/imBlackUser/delImBlackUser', method: 'POST', data: { uid, roomId: uid, blackUid }, isJson: true, needToken: true, number: uniqueName(), mayBeEmpty: true })
+  ajax({ url: '/imBlackUser/delImBlackUser', method: 'POST', data: { uid, roomId: uid, blackUid }, isJson: true, needToken: true, anew: true, mayBeEmpty: true })

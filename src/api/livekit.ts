@@ -5,8 +5,9 @@ import { meetingRoomInfo } from '@/wire/livekit'
 import { ajax } from './client'
 
 const MEETING = '/livekit/meeting'
+/** What is said to a meeting belongs to its moment. */
 const post = (path: string, data: object = {}, params?: Record<string, unknown>) =>
-  ajax({ url: `${MEETING}/${path}`, method: 'POST', data, params, isJson: true, needToken: true })
+  ajax({ url: `${MEETING}/${path}`, method: 'POST', data, params, isJson: true, needToken: true, anew: true })
 
 /** Answers the number of a new meeting: a quick one, or one that is booked. */
 export const createMeet = (booking?: Booking) =>
@@ -21,7 +22,8 @@ export const callMeetAgain = (invitation: Invitation) => post('invite', invitati
 export const rejectMeet = (roomTag: string) => post('reject', {}, { roomTag })
 export const finishMeet = (roomTag: string) => post('finish', {}, { roomTag })
 export const kickOutMeet = (roomTag: string, uid: Id) => post('kick-out', { roomTag, uid })
-export const sendMessage = (roomTag: string, content: string) => post('message', { roomTag, content })
+export const sendMessage = (roomTag: string, content: string) =>
+  ajax({ url: `${MEETING}/message`, method: 'POST', data: { roomTag, content }, isJson: true, needToken: true })
 
 /** Off is done; on is a question to the attendee. */
 export const setMemberMicOff = (roomTag: string, uid: Id) => post('member/audio-off', { roomTag, uid })

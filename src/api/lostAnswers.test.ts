@@ -104,3 +104,18 @@ it.each([
   await me.app.disconnect()
   expect(seen).toEqual(steps.map(([what, , , , change]) => [what, 'lost', 'done', change]))
 }, 90_000)
+
+it('takes what was undone in between for a new wish, though its first answer got lost', async () => {
+  const { api: { friends }, app, phone, read } = await somebody(13700007003)
+  const ways = { block: () => friends.addBlackList(3), unblock: () => friends.deleteBlackList(3) }
+  const seen: unknown[] = []
+  for (const [act, undo] of [[ways.block, ways.unblock], [ways.unblock, ways.block]]) {
+    await phone.post('/dev/fault', { path: '/friend/blacklist', mode: 'lose' })
+    await act().catch(() => {})
+    await undo()
+    await act()
+    seen.push((await read('/friend/getBlackList')).myBlackList.length)
+  }
+  await app.disconnect()
+  expect(seen).toEqual([1, 0])
+}, 30_000)

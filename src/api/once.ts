@@ -42,16 +42,19 @@ function change(key: string, work: (asked: Asked[]) => Asked[]): void {
 /**
  * Answers get lost. A request that changes something has a number; asked again with the same content after no answer
  * came, it carries the same one, so that the server can tell that it was done. Two that are under way at once are two.
+ * One that is meant `anew` each time only learns that there was an earlier one.
  */
-export function numberFor(content: string) {
+export function numberFor(content: string, anew = false) {
   const key = digest(content)
   let isRepeated = false
   const own: Asked = { number: uniqueName(), at: Date.now(), by: run }
   change(key, (asked) => {
     const lost = asked.find(({ by }) => by !== run)
     isRepeated = !!lost
-    own.number = lost?.number ?? own.number
-    own.at = lost?.at ?? own.at
+    if (lost && !anew) {
+      own.number = lost.number
+      own.at = lost.at
+    }
     return [...asked.filter(one => one !== lost), own]
   })
   const others = (asked: Asked[]) => asked.filter(({ number }) => number !== own.number)

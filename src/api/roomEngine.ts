@@ -1,16 +1,11 @@
 import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
-import { uniqueName } from '@/common/ids'
 import { list } from '@/common/read'
 import { guestPage, roomEntrance, seatRequest, sentText } from '@/wire/roomEngine'
 import { ajax } from './client'
 
-/**
- * Each sets a state, so that twice does no harm. But it may be meant anew after something else was done in between,
- * and must never be taken for the repetition of an earlier one: its content is its own.
- */
 const post = (path: string, data: object) =>
-  ajax({ url: `/roomEngine/${path}`, method: 'POST', data: { ...data, turn: uniqueName() }, isJson: true, needToken: true, mayBeEmpty: true })
+  ajax({ url: `/roomEngine/${path}`, method: 'POST', data, isJson: true, needToken: true, anew: true, mayBeEmpty: true })
 const get = <Of extends Reader>(path: string, reads: Of, params: Record<string, unknown>) =>
   ajax({ url: `/roomEngine/${path}`, params, needToken: true, reads })
 
@@ -22,7 +17,7 @@ export const textMessage = (roomId: Id, text: string) =>
   ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet: true, reads: sentText })
 /** A text that sets something in the room. The same may be meant anew after it was undone. */
 export const orderMessage = (roomId: Id, text: string, quiet: boolean) =>
-  ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet, number: uniqueName(), reads: sentText })
+  ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet, anew: true, reads: sentText })
 
 export const mobTakeSeat = (roomId: Id) => post('seat/apply', { roomId })
 export const takeUserOnSeatByAdmin = (roomId: Id, userId: Id) => post('seat/invite', { roomId, userId })

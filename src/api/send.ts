@@ -15,6 +15,11 @@ export interface Request {
   isJson?: boolean
   /** Changes something though it is a GET: repeated after a lost answer, it is done once. */
   once?: boolean
+  /**
+   * Sets how something is, or belongs to its moment: twice does no harm, but after it was undone it is meant anew, and
+   * must never be taken for the repetition of an earlier one. DELETE and PATCH are so by themselves.
+   */
+  anew?: boolean
   /** Names it to the server in place of the number that it would get: it is kept by who asks. */
   number?: string
   /** A file to upload with `formData`, as the field `name` */
@@ -27,6 +32,7 @@ export interface Request {
   outlivesPage?: boolean
 }
 
+const SETTING = ['DELETE', 'PATCH', 'PUT']
 const TIME_OUT_MS = 60_000
 /** Whoever stands between app and server answers so when the server doesn't: it may have acted. */
 const isGateway = (status: number) => status >= 502 && status <= 504
@@ -87,7 +93,7 @@ export async function send(request: Request): Promise<Reply> {
 
   const { number, isRepeated, answered, lost } = request.number
     ? { number: request.number, answered() {}, lost() {} }
-    : numberFor(`${method} ${address} ${JSON.stringify(request.data ?? {})}`)
+    : numberFor(`${method} ${address} ${JSON.stringify(request.data ?? {})}`, request.anew ?? SETTING.includes(method))
   try {
     const reply = await exchange(`${address}${address.includes('?') ? '&' : '?'}requestId=${number}`, method, request)
     if (isGateway(reply.status))

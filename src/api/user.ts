@@ -36,7 +36,7 @@ export function getUserVipByUid(uid: number) {
 
 /** The id of the skin that the user chose; empty for none */
 export const getUserTheme = () => ajax({ reads: text, url: '/user/getUserTheme', needToken: true, quiet: true, mayBeEmpty: true })
-export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme', method: 'POST', data: { theme }, isJson: true, needToken: true })
+export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme', method: 'POST', data: { theme }, isJson: true, needToken: true, anew: true })
 
 export const getUserInfoRegister = () => ajax({ reads: registeredUser, url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })
 
