@@ -10,7 +10,6 @@ interface ImportMetaEnv {
   readonly VITE_MAP_KEY?: string
   readonly VITE_MAP_SECURITY?: string
   readonly VITE_MAP_PICTURE_URL?: string
-  readonly VITE_ROOM_ENGINE_APP_ID?: string
   readonly VITE_TURN_HOST?: string
   readonly VITE_TURN_USERNAME?: string
   readonly VITE_TURN_PASSWORD?: string

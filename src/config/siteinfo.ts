@@ -42,7 +42,6 @@ export const siteinfo = {
   /** A streaming server that builders try out; its addresses are signed, and stand in no app that people get. */
   livePushUrl: env.MODE === 'production' ? '' : env.VITE_LIVE_PUSH_URL || '',
   livePlayUrl: env.MODE === 'production' ? '' : env.VITE_LIVE_PLAY_URL || '',
-  roomEngineAppId: Number(env.VITE_ROOM_ENGINE_APP_ID || 0),
 
   avatarConst: '/file/user-icon/',
   groupAvatar: '/file/group-icon/',

@@ -1,8 +1,8 @@
 import type { CurrentUser, KvtUser, KvtVipUser } from '@/wire/user'
 import { generateKvt } from '@/api/login'
-import { getUserInfo, getUserVipByUid, getVipUserInfo, kvtUser } from '@/api/user'
+import { getUserInfo, getUserInfoRegister, getUserVipByUid, getVipUserInfo, kvtUser } from '@/api/user'
 import { readDevice } from '@/platform/device'
-import { getItem, setItem } from '@/store/cache'
+import { getItem, setItem, setOwned } from '@/store/cache'
 import { useRoot } from '@/store/root'
 import { setUserAlls } from '@/store/token'
 import { useUser } from '@/store/user'
@@ -56,6 +56,13 @@ export async function get_generateKvt(): Promise<string | undefined> {
   const token = data.tokenHead + data.token
   setItem('kvt_token', token)
   return token
+}
+
+/** What mini-programs are told of who opens them */
+export async function keepRegister(): Promise<void> {
+  const { user } = useUser()
+  if (user)
+    setOwned('userRegister', user.id, (await getUserInfoRegister()).data)
 }
 
 /** The Daresk membership */

@@ -1,6 +1,6 @@
 import type { ShallowRef } from 'vue'
-import type { DynamicCounts, DynamicPost } from '@/wire/dynamics'
-import { dynamicOperateSeveral, momentNewCollectCollect, momentNewDelMomentNew, momentNewLikeGiveLike, transpond } from '@/api/dynamics'
+import type { DynamicCounts, DynamicPost, NewDynamic } from '@/wire/dynamics'
+import { dynamicOperateSeveral, momentNewCollectCollect, momentNewDelMomentNew, momentNewLikeGiveLike, publishDynamic, transpond } from '@/api/dynamics'
 import { sameId } from '@/common/ids'
 import { onNews, raise } from '@/frame/news'
 import { vibrateShort } from '@/platform/vibration'
@@ -95,6 +95,12 @@ export async function forwardPost(post: DynamicPost): Promise<void> {
   if (!await forward({ format: FORMAT.dynamic, content, extra: content }))
     return
   await once(`forward ${post.id}`, async () => raise('dynamicChanged', { id: post.id, transpondNum: await transpond(post.id) }))
+}
+
+export async function publishPost(post: NewDynamic): Promise<void> {
+  await publishDynamic(post)
+  raise('publish_updates')
+  raise('refresh_user_dynamics')
 }
 
 export async function deletePost(id: number): Promise<void> {

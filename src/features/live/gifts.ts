@@ -1,6 +1,8 @@
+import type { Recharge } from '@/api/diamonds'
 import type { GiftAccount, ImGift } from '@/wire/live'
 import { shallowReactive, watch } from 'vue'
 import { ApiError, NO_CONNECTION } from '@/api/client'
+import { userRecharge } from '@/api/diamonds'
 import { giftList, userGradeIntegral } from '@/api/live'
 import { hint_text } from '@/frame/overlays'
 import { state } from '@/session/state'
@@ -15,6 +17,13 @@ let isDoubtful = false
 export function setGiftAccount(account: GiftAccount): void {
   gifts.account = account
   isDoubtful = false
+}
+
+/** Turns points into diamonds. */
+export async function buyDiamonds(recharge: Recharge) {
+  const bought = await userRecharge(recharge)
+  setGiftAccount({ grade: 0, expNum: 0, nextExpNum: 0, ...gifts.account, ...bought.data })
+  return bought
 }
 
 /** What is missing is asked for, after a failure by the next room. */

@@ -1,11 +1,17 @@
 import type { CartItem } from '@/wire/shop'
-import { cartList } from '@/api/shop/cart'
+import { cartList, cartRemoveItem, cartUpdateItem } from '@/api/shop/cart'
 import { useShop } from '@/store/shop'
 
 const PAGE = 50
 const ON_SALE = 1
 
 export const isOnSale = ({ status }: Pick<CartItem, 'status'>): boolean => status === ON_SALE
+
+function keepLines(lines: CartItem[]): void {
+  const shop = useShop()
+  shop.cart = lines
+  shop.cartCount = lines.filter(isOnSale).length
+}
 
 /** The whole cart, as the server has it; shops and their lines keep its order. */
 export async function loadCart(): Promise<void> {
@@ -18,9 +24,18 @@ export async function loadCart(): Promise<void> {
     total = data.total || (found.length < PAGE ? 0 : Infinity)
     seen = found.length ? page * PAGE : Infinity
   }
+  keepLines(lines)
+}
+
+export async function changeQuantity({ cartId, skuId, valueId }: CartItem, quantity: number): Promise<void> {
+  await cartUpdateItem({ cartId, skuId, valueId, quantity })
   const shop = useShop()
-  shop.cart = lines
-  shop.cartCount = lines.filter(isOnSale).length
+  shop.cart = shop.cart.map(one => one.cartId === cartId ? { ...one, quantity } : one)
+}
+
+export async function removeLines(cartIds: number[]): Promise<void> {
+  await cartRemoveItem(cartIds)
+  keepLines(useShop().cart.filter(({ cartId }) => !cartIds.includes(cartId)))
 }
 
 export interface ShopLines {

@@ -4,13 +4,6 @@ import { storeEvaluateList } from '@/api/merchant'
 import { onNews } from '@/frame/news'
 import { usePager } from '@/frame/pager'
 
-declare module '@/frame/news' {
-  interface News {
-    /** A review was accepted. */
-    evaluate_success: void
-  }
-}
-
 /** What guests say of the merchant that `idNow` names, the newest first. An own review stands there at once. */
 export function useReviews(idNow: () => number | string | undefined, written: () => unknown = () => {}) {
   const total = ref(0)

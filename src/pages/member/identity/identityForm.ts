@@ -1,16 +1,8 @@
 import type { OF_PARTNER, TYPED } from '@/wire/userAttestation'
 import { reactive } from 'vue'
-import { userAttestationVerify } from '@/api/userAttestation'
-import { raise } from '@/frame/news'
+import { verifyIdentity } from '@/features/profile/verifyIdentity'
 import { hint_text } from '@/frame/overlays'
 import { useSubmit } from '@/frame/submit'
-
-declare module '@/frame/news' {
-  interface News {
-    /** The server knows now who the user is. */
-    userIs_verify: void
-  }
-}
 
 export interface IdentityForm {
   name: string
@@ -25,8 +17,7 @@ export function useIdentityForm(close: true | (() => unknown), atOnce = false) {
   const form = reactive<IdentityForm>({ name: '', cardNo: '', agreed: false })
 
   const { is_load, submit } = useSubmit(async (isKvtVerify: typeof OF_PARTNER | typeof TYPED) => {
-    await userAttestationVerify({ name: form.name.trim(), cardNo: form.cardNo.trim(), isKvtVerify })
-    raise('userIs_verify')
+    await verifyIdentity({ name: form.name.trim(), cardNo: form.cardNo.trim(), isKvtVerify })
     if (atOnce)
       hint_text(DONE, 'success')
   }, atOnce ? { close } : { success: DONE, close })
