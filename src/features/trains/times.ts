@@ -1,3 +1,4 @@
+import type { ChosenTrain } from '@/wire/trains'
 import { chinaDay, DAY_MS } from '@/common/time/china'
 import { addDays, dayLabel, monthDay, nearDay } from '@/common/time/days'
 import { serverNow } from '@/common/time/serverTime'
@@ -46,3 +47,7 @@ export function leftTickets(left: number): string {
     return '无'
   return left > 20 ? '有票' : `${left}张`
 }
+
+/** A train of a list, as `RideCard` draws it */
+export const rideOf = ({ fromTime, fromStation, toTime, toStation, runTime, trainCode, arrive_days }: Pick<ChosenTrain, 'fromTime' | 'fromStation' | 'toTime' | 'toStation' | 'runTime' | 'trainCode' | 'arrive_days'>) =>
+  ({ fromTime, fromStation, toTime, toStation, run: runText(runTime), code: trainCode, days: arrive_days })
