@@ -119,10 +119,16 @@ test('quick taps on a gift are one gift, and likes count once', async ({ browser
   await expect(hers.locator('.strip .count')).toHaveText('X3')
   await expect(chat(hers)).toContainText(/送出.*X3/)
   expect((await requestsTo(request, '/imUserGiftInfo/userGiveGift')).map(({ body }) => body.giftNum)).toEqual([3])
+  // A gift whose answer gets lost is paid, and the same once more is another one.
+  await dev(request, 'fault', { path: '/imUserGiftInfo/userGiveGift', mode: 'lose' })
+  for (const left of ['60', '50']) {
+    await sheet(his).getByRole('button', { name: '赠送' }).click()
+    await expect(balance).toHaveText(left)
+  }
   await sheet(his).getByRole('button', { name: '蛋糕，99钻' }).click()
   await sheet(his).getByRole('button', { name: '赠送' }).click()
   await hint(his, '钻石余额不足')
-  await expect(balance).toHaveText('70')
+  await expect(balance).toHaveText('50')
   await panel(his, 'back')
 
   const likes = (page: Page) => onTop(page).getByRole('button', { name: /^主播/ }).locator('small')

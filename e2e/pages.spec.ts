@@ -83,7 +83,7 @@ for (const folder of new Set(builtPages().map(folderOf))) {
       shape = form
       await page.setViewportSize({ width, height })
       await page.evaluate(type => localStorage.setItem('page_font_size', JSON.stringify(type)), type)
-      for (const { path, address, isTab } of pages) {
+      for (const { path, address, isTab, asksFirst } of pages) {
         at = address
         await open(page, `/${address.replace('ORIGIN', encodeURIComponent(baseURL!))}`)
         await onPage(page, path)
@@ -93,7 +93,7 @@ for (const folder of new Set(builtPages().map(folderOf))) {
         for (const fault of [...await brokenRules(page), ...await page.evaluate(inspect)])
           note(fault)
         await expect(async () => {
-          await (isTab ? open(page, `/${below}`) : panel(page, 'back'))
+          await (isTab || asksFirst ? open(page, `/${below}`) : panel(page, 'back'))
           await expect(onTop(page)).toHaveAttribute('data-page', below, { timeout: 500 })
         }).toPass()
       }

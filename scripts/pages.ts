@@ -114,9 +114,10 @@ const QUERIES: Record<string, string[]> = {
   'pages/merchant/offline_merchant_details': ['id=1&distance=0.35', 'id=99999'],
   'pages/officialAccount/about': ['id=2', 'id=3'],
   'pages/officialAccount/index': ['id=2&action=200'],
-  'pages/live/live_room': [],
-  'pages/live/live_swiper_room': [],
-  'pages/live/voice_room': [],
+  // Rooms that the server plays
+  'pages/live/live_room': ['id=6'],
+  'pages/live/live_swiper_room': ['id=6&type=0'],
+  'pages/live/voice_room': ['id=4'],
   'pages/live/encryption': ['type=found'],
   'pages/live/live_anchor_end': [`data=${encodeURIComponent('{"startRoomTime":1798800300000,"endRoomTime":1798806000000,"gainDiamond":1314,"increaseFans":12,"audienceNum":208,"watchFansNum":66,"giveGiftUserNum":9,"likeNum":5200}')}`],
   'pages/live/live_end': ['id=6'],
@@ -188,8 +189,12 @@ export interface BuiltPage {
   address: string
   title: string
   isTab: boolean
+  /** The step back asks first: one gets out by a tab. */
+  asksFirst: boolean
   forStrangers: boolean
 }
+
+const ROOMS = ['pages/live/live_room', 'pages/live/live_swiper_room', 'pages/live/voice_room']
 
 const isBuilt = (path: string) => existsSync(`src/${fileOf(path)}`)
 
@@ -206,6 +211,7 @@ export function builtPages(): BuiltPage[] {
       address: path + (query && `?${query}`),
       title: title || path,
       isTab: tab !== undefined,
+      asksFirst: ROOMS.includes(path),
       forStrangers: isForStrangers(path),
     })))
 }

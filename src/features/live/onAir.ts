@@ -61,7 +61,13 @@ export function roomMaker(devices: LiveDevices) {
       extend: JSON.stringify({ direction, streamType: STREAM.camera, imInfo: group }),
       version: await installedVersion(),
     } as const
-    await addRoomInfo(room)
+    try {
+      await addRoomInfo(room)
+    }
+    catch (error) {
+      devices.closeMicrophone()
+      throw error
+    }
     group = ''
     if (!isWanted()) {
       await leaveImRoom()
