@@ -63,7 +63,7 @@ export function wheelDraw(route: Routes) {
   const pageOf = <T>(list: T[], page: number, size: number) => list.slice((page - 1) * size, page * size)
   route.get('/wheelDraw/getUserWinRecord', ({ actor, fields }): WheelDraw[] =>
     pageOf(newest(drawsOf(actor.id)), fields.number('page', 1), fields.number('size', 10))
-      .map(one => ({ winDesc: `抽中${drawnAs(one)}`, winTime: chinaTime(one.time), result: '已到账' })))
+      .map(one => ({ winDesc: `抽中${drawnAs(one)}`, winTime: chinaTime(one.time), result: '已计入活动' })))
   route.get('/wheelDraw/getAssistList', ({ actor, fields }): WheelAssist[] =>
     pageOf(newest(assistsFor(own(actor.id, fields.number('recordId')).id)), fields.number('page', 1), fields.number('size', 10))
       .map(({ uid, time, isNew }) => ({ userIcon: `${siteinfo.avatarConst}${uid}`, userName: nameOf(uid), time: chinaTime(time), description: `抽奖次数+${spinsFor(isNew)}` })))
