@@ -186,6 +186,12 @@ test('there and back are one order; the ticket that is tapped goes back', async 
   await button(page, '1F').last().click()
   await field(page, '请填写联系人').fill('林夏')
   await field(page, '用于接收订单信息').fill('13800000000')
+  // An order whose answer got lost, and that was cancelled since, isn't the one that is wanted now.
+  await dev(request, 'fault', { path: '/qnlt/train/createTrainOrder', mode: 'lose' })
+  await button(page, '提交订单').click()
+  await hint(page, '网络连接失败，请稍后重试')
+  const { records: [{ orderNo }] } = await ask(request, me, 'GET', '/qnlt/train/getOrderList?currentPage=1&size=20&type=0')
+  await ask(request, me, 'POST', '/qnlt/train/cancelOrder', { orderNo })
   await button(page, '提交订单').click()
   await onPage(page, 'pages/ticket/detailReturn')
   await button(page, '立即支付').click()

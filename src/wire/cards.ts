@@ -1,8 +1,11 @@
 import type { Read } from '@/common/read'
 import { id, key, list, number, oneOf, record, text } from '@/common/read'
 
+/** Projects of the kinds 0 and 1 have a page each; there is none for others. */
+const OTHER_KIND = -1
+
 /** What the services of the brand hand to the app to be shared, and what then stands in a chat as a card. */
-export const charityCard = record({ id: key, type: oneOf([0, 1], 1), name: text, title: key, coverImgPath: text })
+export const charityCard = record({ id: key, type: oneOf([0, 1, OTHER_KIND], OTHER_KIND), name: text, title: key, coverImgPath: text })
 export type CharityCard = Read<typeof charityCard>
 
 /** Asks a friend to help with the wheel. */

@@ -20,16 +20,17 @@ export interface SharedThing {
   open: () => unknown
 }
 
-const CHARITY_PAGES = ['/pages/index/revitalization_details', '/pages/index/details']
+const CHARITY_PAGES: readonly (string | undefined)[] = ['/pages/index/revitalization_details', '/pages/index/details']
 
 const READERS: Record<number, (content: unknown) => SharedThing | undefined> = {
   [FORMAT.charity](content) {
     const card = read(charityCard, content)
+    const page = card && CHARITY_PAGES[card.type]
     return card && {
       head: card.name,
       title: card.title,
       picture: card.coverImgPath,
-      open: whenBound(() => get_miniProgram(MINI_PROGRAMS.charity, get_page_url(CHARITY_PAGES[card.type], { id: card.id }))),
+      open: whenBound(() => page && get_miniProgram(MINI_PROGRAMS.charity, get_page_url(page, { id: card.id }))),
     }
   },
   [FORMAT.wheel](content) {
