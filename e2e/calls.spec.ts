@@ -160,6 +160,23 @@ test('a call that was taken back is one line, whenever the called app starts ane
   await reads(/对方已取消/, /对方已取消/, /未接电话/)
 })
 
+test('a word of a call whose answer gets lost is said again, and the next call has words of its own', async ({ browser, request }) => {
+  const { bo, hers, his } = await twoFriends(request, browser)
+  for (const path of ['/webrtc/voice', '/webrtc/accept']) {
+    await dev(request, 'fault', { path, mode: 'lose' })
+    await talk(hers, his, bo)
+    await button(hers, '挂断').click()
+    await onPage(his, 'pages/member/setting')
+  }
+  await dev(request, 'fault', { path: '/webrtc/cancel', mode: 'lose' })
+  for (let times = 2; times; times--) {
+    await callFromProfile(hers, bo)
+    await expect(ringing(his)).toBeVisible()
+    await button(hers, '取消').click()
+    await expect(ringing(his)).toBeHidden()
+  }
+})
+
 test('every device rings, one answers, and who was away reads what was missed', async ({ browser, request }) => {
   const { anna, bo, hers, his } = await twoFriends(request, browser)
   const computer = await appOf(browser, await dev(request, 'signIn', { userId: bo.user.id, cid: 'computer', kind: 'desktop' }))
@@ -339,6 +356,12 @@ test('four of a group see and hear each other, whoever comes and goes', async ({
       await boxes.nth(place).click()
     await pick(anna, '博文', '晨曦', '丁丁')
     await Promise.all(others.map(isCalled))
+    // It rings on for those who haven't answered yet.
+    await button(ding, '拒绝').click()
+    await expect(tile(anna, '丁丁')).toContainText('已拒绝')
+    await expect(onTop(anna).getByText('正在呼叫')).toBeVisible()
+    await button(anna, '重新呼叫丁丁').click()
+    await isCalled(ding)
     await Promise.all(others.map(page => button(page, '接听').click()))
     const order = await tiles(anna)
     for (const page of [anna, ...others]) {

@@ -1,20 +1,22 @@
+import type { AjaxOptions } from './client'
 import type { Id } from '@/common/ids'
 import type { CallCode, CallMemberMap, Description } from '@/wire/webrtc'
 import { ajax } from './client'
 
-type Sent = Promise<unknown>
-const post = (path: string, data: object, isJson: boolean, quiet: boolean): Sent =>
-  ajax({ url: `/webrtc/${path}`, method: 'POST', data, isJson, needToken: true, quiet, outlivesPage: !isJson })
+const post = (path: string, data: object, isJson: boolean, more: Pick<AjaxOptions, 'quiet' | 'patient' | 'number'>): Promise<unknown> =>
+  ajax({ url: `/webrtc/${path}`, method: 'POST', data, isJson, needToken: true, outlivesPage: !isJson, anew: true, ...more })
 
 /** The user asked for it and reads why it didn't happen. */
-const ask = (path: string, data: object, isJson = false) => post(path, data, isJson, false)
+const ask = (path: string, data: object, isJson = false) => post(path, data, isJson, {})
+/** Said until the server has heard it; `number` names the call that is placed. */
+const insist = (path: string, data: object, isJson: boolean, number?: string) => post(path, data, isJson, { patient: true, number })
 /** Part of a call that goes on or is over: the call itself tells what is to be told. */
-const tell = (path: string, data: object, isJson = false) => post(path, data, isJson, true)
+const tell = (path: string, data: object, isJson = false) => post(path, data, isJson, { quiet: true })
 
 /** A call between two. `targetId` and `uid` are the other one. */
-export const callVoice = (targetId: Id) => ask('voice', { targetId })
-export const callVideo = (targetId: Id) => ask('video', { targetId })
-export const acceptCall = (targetId: Id) => ask('accept', { targetId })
+export const callVoice = (targetId: Id, number: string) => insist('voice', { targetId }, false, number)
+export const callVideo = (targetId: Id, number: string) => insist('video', { targetId }, false, number)
+export const acceptCall = (targetId: Id) => insist('accept', { targetId }, false)
 export const rejectCall = (targetId: Id) => tell('reject', { targetId })
 export const busyCall = (targetId: Id) => tell('busy', { targetId })
 export const cancelCall = (targetId: Id, isVideo: boolean) => tell('cancel', { targetId, type: isVideo ? 0 : 1 })
@@ -25,9 +27,9 @@ export const transmitanswer = (uid: Id, content: string) => tell('transmit/answe
 export const transmitice = (uid: Id, content: string) => tell('transmit/ice', { uid, content }, true)
 
 /** A call of several, named by its `tag` */
-export const callVoices = (member: CallMemberMap, tag: string) => ask('group/voice', { member, tag }, true)
-export const callVideos = (member: CallMemberMap, tag: string) => ask('group/video', { member, tag }, true)
-export const acceptCalls = (tag: string, isVideo: boolean) => ask('group/accept', { audio: 1, video: Number(isVideo), tag }, true)
+export const callVoices = (member: CallMemberMap, tag: string) => insist('group/voice', { member, tag }, true, tag)
+export const callVideos = (member: CallMemberMap, tag: string) => insist('group/video', { member, tag }, true, tag)
+export const acceptCalls = (tag: string, isVideo: boolean) => insist('group/accept', { audio: 1, video: Number(isVideo), tag }, true)
 export const rejectCalls = (tag: string) => tell('group/reject', { tag })
 export const busyCalls = (tag: string) => tell('group/busy', { tag })
 export const cancelCalls = (tag: string) => tell('group/cancel', { tag })

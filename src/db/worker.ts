@@ -37,14 +37,27 @@ const engine = sqlite3InitModule()
 let file: SqliteFile
 let release: () => void
 
+const takeLock = (name: string) => new Promise<void>((resolve, reject) => {
+  navigator.locks.request(name, { signal: AbortSignal.timeout(LONGEST_WAIT_MS) }, () => {
+    resolve()
+    return new Promise<void>(letGo => release = letGo)
+  }).catch(reject)
+})
+
 /** Held until this worker closes the file or ends. */
-function lock(userId: number): Promise<void> {
-  return new Promise((resolve, reject) => {
-    navigator.locks.request(`database of ${userId}`, { signal: AbortSignal.timeout(LONGEST_WAIT_MS) }, () => {
-      resolve()
-      return new Promise<void>(letGo => release = letGo)
-    }).catch(() => reject(new DatabaseBusy()))
-  })
+async function lock(userId: number): Promise<void> {
+  const name = `database of ${userId}`
+  for (;;) {
+    try {
+      return await takeLock(name)
+    }
+    catch {
+      const { held = [] } = await navigator.locks.query()
+      if (held.some(lock => lock.name === name))
+        throw new DatabaseBusy()
+      // A slow machine only took its time.
+    }
+  }
 }
 
 async function openPool(userId: number) {

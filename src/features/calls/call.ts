@@ -41,6 +41,8 @@ export interface CallState {
 
 /** As long as the others would ring */
 const FAREWELL_MS = 60_000
+/** So long a call waits for a network to begin on. */
+const PATIENCE_MS = 10_000
 const AGAIN_MS = 2000
 
 let newest: Call | undefined
@@ -111,8 +113,8 @@ export abstract class Call {
   async place(): Promise<void> {
     if (!await this.openDevices())
       return
-    this.underWay = this.invite()
-    this.underWay.then(() => this.happen('placed'), () => this.happen('notPlaced'))
+    this.underWay = this.sayUntilHeard(() => this.invite(), PATIENCE_MS, () => this.state.step === 'opening')
+    this.underWay.then(() => this.happen('placed'), error => this.happen(isRefusal(error) ? 'notPlaced' : 'unheard'))
   }
 
   async answer(hasCamera = this.isVideo): Promise<void> {
@@ -124,8 +126,8 @@ export abstract class Call {
     const opening = this.openDevices()
     if (await grantOf('microphone') !== 'granted' && !await opening)
       return
-    this.underWay = this.accept()
-    this.underWay.catch(() => this.happen('notPlaced'))
+    this.underWay = this.sayUntilHeard(() => this.accept(), PATIENCE_MS, () => this.state.step === 'answering')
+    this.underWay.catch(error => this.happen(isRefusal(error) ? 'notPlaced' : 'unheard'))
   }
 
   leave(): void {
@@ -226,14 +228,14 @@ export abstract class Call {
       toast(say)
     const failed = (what: string) => (error: unknown) => console.debug(what, error)
     if (tell)
-      this.underWay.catch(() => {}).then(() => this.sayUntilHeard(() => this.part(tell))).catch(failed('farewell'))
+      this.underWay.catch(() => {}).then(() => this.sayUntilHeard(() => this.part(tell), FAREWELL_MS, () => newest === this)).catch(failed('farewell'))
     if (result)
       this.isKept = this.remember(result, by!).catch(failed('call record'))
   }
 
-  /** The others ring, or wait, until they hear it. A later call has words of its own. */
-  private async sayUntilHeard(say: () => Promise<unknown>): Promise<void> {
-    const until = performance.now() + FAREWELL_MS
+  /** The others ring, or wait, until they hear it: a word whose answer got lost is said again for as long as it counts. */
+  private async sayUntilHeard(say: () => Promise<unknown>, patience: number, counts: () => boolean): Promise<void> {
+    const until = performance.now() + patience
     for (;;) {
       try {
         return void await say()
@@ -243,7 +245,7 @@ export abstract class Call {
           throw error
       }
       await nextChance(AGAIN_MS)
-      if (newest !== this)
+      if (!counts())
         return
     }
   }

@@ -209,8 +209,9 @@ export class GroupCall extends Call {
 
   protected override followLinks(): void {
     const members = [...this.members.values()]
-    if (this.state.step === 'calling' && members.every(({ standing }) => standing !== 'rings' && standing !== 'in'))
-      return this.happen('alone')
+    // It rings on for those who haven't answered yet.
+    if (this.state.step === 'calling' && !members.some(({ peer }) => peer))
+      return members.some(({ standing }) => standing === 'rings' || standing === 'in') ? undefined : this.happen('alone')
     for (const member of this.members.values()) {
       const { peer } = member
       if (peer?.state.link === 'gone')

@@ -20,6 +20,7 @@ describe('a call', () => {
     ['meets a busy one', 'opening', ['placed', 'busy'], ['opening', 'calling', 'busyThere']],
     ['stays when another device of the one who talks is busy', 'opening', ['placed', 'accepted', 'busy', 'connected', 'busy'], ['opening', 'calling', 'connecting', 'talking']],
     ['isn\'t placed', 'opening', ['notPlaced'], ['opening', 'notPlaced']],
+    ['may ring though no answer came', 'opening', ['unheard'], ['opening', 'notHeard']],
     ['has no microphone', 'opening', ['noDevice'], ['opening', 'noDevice']],
     ['is taken back after the answer', 'opening', ['placed', 'accepted', 'leave'], ['opening', 'calling', 'connecting', 'cancelledHere']],
     ['is taken by the one who is called', 'ringing', ['answer', 'connected', 'hungUp'], ['ringing', 'answering', 'talking', 'hungUpThere']],

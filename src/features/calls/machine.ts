@@ -19,7 +19,7 @@ export type CallEvent
   /** What the user does */
   = | 'answer' | 'leave' | 'finish'
   /** What this device finds out */
-    | 'noDevice' | 'placed' | 'notPlaced' | 'connected' | 'broken' | 'alone' | 'late' | 'gaveWay'
+    | 'noDevice' | 'placed' | 'notPlaced' | 'unheard' | 'connected' | 'broken' | 'alone' | 'late' | 'gaveWay'
   /** What the others do */
     | 'accepted' | 'refused' | 'busy' | 'cancelled' | 'hungUp' | 'calledAnew'
   /** What the user does on another device */
@@ -44,6 +44,8 @@ export const ENDS = {
   cannotAnswer: { tell: 'reject', say: NO_DEVICE },
   /** The server has said why. */
   notPlaced: {},
+  /** No answer came: it may ring all the same. */
+  notHeard: { tell: 'cancel', say: NO_WAY },
   gaveWay: { tell: 'cancel' },
   cancelledHere: { tell: 'cancel', result: 'cancelCall', by: 0 },
   unanswered: { tell: 'cancel', result: 'cancelCall', by: 0, say: '对方暂时无人接听' },
@@ -107,7 +109,7 @@ const awaitsOther: Rules['on'] = {
 }
 
 export const RULES: Record<Step, Rules> = {
-  opening: { limitMs: OPEN_MS, on: { ...awaitsOther, placed: 'calling', notPlaced: 'notPlaced', noDevice: 'noDevice', late: 'noDevice' } },
+  opening: { limitMs: OPEN_MS, on: { ...awaitsOther, placed: 'calling', notPlaced: 'notPlaced', unheard: 'notHeard', noDevice: 'noDevice', late: 'noDevice' } },
   calling: { limitMs: CALL_MS, on: { ...awaitsOther, placed: 'calling', alone: 'deserted', late: 'unanswered' } },
   deserted: { limitMs: ALONE_MS, on: { ...awaitsOther, placed: 'calling', late: 'cancelledHere' } },
   connecting: {
@@ -133,6 +135,7 @@ export const RULES: Record<Step, Rules> = {
       connected: 'talking',
       noDevice: 'cannotAnswer',
       notPlaced: 'notPlaced',
+      unheard: 'noWayHere',
       leave: 'refusedHere',
       cancelled: 'cancelledThere',
       hungUp: 'cancelledThere',

@@ -4,7 +4,7 @@ import type { CallRecord } from './records'
 import type { SocketPacket } from '@/wire/packet'
 import type { Signal } from '@/wire/signal'
 import * as api from '@/api/webrtc'
-import { sameId } from '@/common/ids'
+import { sameId, uniqueName } from '@/common/ids'
 import { nextChance } from '@/frame/nextChance'
 import { ACTION } from '@/wire/packets'
 import { Call, readSignal, signalText } from './call'
@@ -30,6 +30,8 @@ const UNHEARD_MS = 2000
 /** A call between two */
 export class PairCall extends Call {
   readonly peer: CallMember
+  /** Placed again after a lost answer, it is still the same call. */
+  private readonly number = uniqueName()
   private acceptedAt = -Infinity
 
   constructor(kind: CallKind, isCaller: boolean, me: number, peer: number) {
@@ -81,7 +83,7 @@ export class PairCall extends Call {
     return !this.isCaller
   }
 
-  protected invite = () => this.isVideo ? api.callVideo(this.peer.id) : api.callVoice(this.peer.id)
+  protected invite = () => (this.isVideo ? api.callVideo : api.callVoice)(this.peer.id, this.number)
 
   protected async accept() {
     await api.acceptCall(this.peer.id)

@@ -1,5 +1,6 @@
 package app.mivora;
 
+import android.content.Intent;
 import android.content.pm.PackageInfo;
 import android.graphics.Color;
 import android.os.Build;
@@ -20,6 +21,10 @@ public class MainActivity extends BridgeActivity {
 
     @Override
     protected void load() {
+        // An app that comes back from the list of recent ones is handed the link that has once started it.
+        if ((getIntent().getFlags() & Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) != 0) {
+            getIntent().setData(null);
+        }
         super.load();
         if (Build.VERSION.SDK_INT >= BARS_LIE_OVER_APPS && webViewVersion() < TELLS_ITS_PAGE) {
             keepClearOfBars(findViewById(android.R.id.content));
