@@ -22,6 +22,9 @@ export function inspect(): string[] {
     return `${parent?.className && typeof parent.className === 'string' ? `.${parent.className.split(' ')[0]} > ` : ''}${kind} "${words}"`
   }
 
+  /** Places lie on a map where the world has them, also close to each other: whoever wants one draws the map nearer. */
+  const isPlace = (element: Element) => !!element.closest('.marker')
+
   interface Box { left: number, top: number, right: number, bottom: number }
   const common = (one: Box, other: Box): Box => ({
     left: Math.max(one.left, other.left),
@@ -106,7 +109,7 @@ export function inspect(): string[] {
     for (let next = at + 1; next < lines.length && lines[next].box.top < one.box.bottom; next++) {
       const other = lines[next]
       const { left, right, top, bottom } = common(one.box, other.box)
-      if (one.element !== other.element && right - left > 2 && bottom - top > 2 && layerOf(one.element) === layerOf(other.element))
+      if (one.element !== other.element && !(isPlace(one.element) && isPlace(other.element)) && right - left > 2 && bottom - top > 2 && layerOf(one.element) === layerOf(other.element))
         faults.add(`text on text: ${nameOf(one.element)} and ${nameOf(other.element)}`)
     }
   })
@@ -121,7 +124,7 @@ export function inspect(): string[] {
   const TARGETS = 'button, [role=button], [role=tab], [role=checkbox], [role=switch], [role=menuitem], input, textarea, select, a[href]'
   for (const target of all.filter(element => element.matches(TARGETS))) {
     // A link within a sentence is as high as its line.
-    if (getComputedStyle(target).display === 'inline' || target.matches(':disabled, [aria-hidden=true] *'))
+    if (isPlace(target) || getComputedStyle(target).display === 'inline' || target.matches(':disabled, [aria-hidden=true] *'))
       continue
     target.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' })
     const { left, top, right, bottom } = target.getBoundingClientRect()

@@ -10,6 +10,8 @@ import { expect, test } from './test'
 const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
 /** How the brand looks: white on its green and on badges */
 const BRAND = /^#ffffff on #(?:09cb8f|fa5413)$/
+/** Where places lie on a map the world decides, not the page. */
+const PLACE = /^<button [^>]*class="marker/
 
 /** Waits until nothing has moved in the page for a moment; clocks and films never rest. */
 function rest(page: Page): Promise<void> {
@@ -41,6 +43,7 @@ async function brokenRules(page: Page): Promise<string[]> {
     RULES,
   )
   return violations.flatMap(({ id, nodes }) => nodes
+    .filter(({ html }) => id !== 'target-size' || !PLACE.test(html))
     .filter(({ any }) => !any.some(({ data }) => BRAND.test(`${data?.fgColor} on ${data?.bgColor}`)))
     .map(({ html, any, all, none }) => `${[...any, ...all, ...none][0]?.message.replace(/, font size.*/, ')') ?? id}: ${html.replace(/ data-v-\w+=""/g, '').slice(0, 80)}`))
 }

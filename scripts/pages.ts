@@ -109,8 +109,6 @@ const QUERIES: Record<string, string[]> = {
   'pages/merchant/evaluate': ['id=2&title=安和书店'],
   'pages/merchant/findings_of_audit': ['id=0&type=0', 'id=0&type=2'],
   'pages/merchant/join_in': ['', 'id=1'],
-  // Markers of a map lie over each other until it is drawn nearer.
-  'pages/merchant/merchant_gps': [],
   'pages/merchant/offline_merchant_details': ['id=1&distance=0.35', 'id=99999'],
   'pages/officialAccount/about': ['id=2', 'id=3'],
   'pages/officialAccount/index': ['id=2&action=200'],
@@ -133,7 +131,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/live_goods/evaluate_list': ['productId=1'],
   'pages/live_goods/goods_detail': ['productId=1', 'productId=3&type=panel'],
   'pages/live_goods/goods_search': ['', 'search=连衣裙'],
-  'pages/live_goods/order_detail': ['orderId=1', 'orderId=2', 'orderId=3', 'type=confirm&productId=1&skuId=101&num=3&userAddressId=1', 'type=cart&ids=1,2&userAddressId=1'],
+  'pages/live_goods/order_detail': ['orderId=1', 'orderId=2', 'orderId=3', 'type=confirm&orderId=1&skuId=101&num=3&userAddressId=1', 'type=cart&ids=1,2&userAddressId=1'],
   'pages/live_goods/order_list': ['', 'type=afterSale'],
   'pages/live_goods/parameter_popup': ['productId=1&type=parameter', 'productId=1&type=expressage', 'productId=1&type=service'],
   'pages/live_goods/purchase_popup': ['productId=1', 'productId=30'],

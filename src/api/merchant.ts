@@ -31,7 +31,8 @@ export const storeCityList = (at?: Position) =>
 export const storeEnter = (form: JoiningForm & { id?: number }) => ajax({ ...post, url: '/store/storeEnter', data: form })
 /** Whoever has none may get no list. */
 export const storeEnterList = () => ajax({ ...get, url: '/store/enterList', reads: list(storeApplication), mayBeEmpty: true })
-export const updateState = (id: number, state: number) => ajax({ ...post, url: '/store/updateState', data: { id, state } })
+/** `number` names the step: out, in and out again are three, though the first answer got lost. */
+export const updateState = (id: number, state: number, number: string) => ajax({ ...post, url: '/store/updateState', data: { id, state }, number })
 /** `currentPage` from 0 */
 export const storeEvaluateList = (storeId: number | string, currentPage: number) =>
   ajax({ ...get, url: '/storeEvaluate/list', params: { storeId, currentPage }, reads: evaluatePage })

@@ -1,6 +1,6 @@
 import { list, number, record, values } from '@/common/read'
 import { cartItem } from '@/wire/shop'
-import { shop } from './client'
+import { set, shop } from './client'
 
 export interface CartChoice {
   productId: number
@@ -23,4 +23,6 @@ export const cartGetCount = () => shop({ url: '/api/cart/cart/getCount', reads: 
 export const cartList = (page: number, size: number) => shop({ url: '/api/cart/cart/list', method: 'post', data: { page, size }, reads: cartPage })
 export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data })
 export const cartUpdateItem = (data: CartChange) => shop({ url: '/api/cart/cart/updateItem', method: 'post', data })
+/** Of the same specification more or fewer pieces */
+export const cartSetQuantity = (data: CartChange) => set('/api/cart/cart/updateItem', data)
 export const cartRemoveItem = (cartIds: number[]) => shop({ url: '/api/cart/cart/removeItem', method: 'post', data: { cartIds } })

@@ -1,6 +1,7 @@
 import type { Reply } from '../multipart'
 import type { Request } from '../send'
 import type { Read, Reader } from '@/common/read'
+import { uniqueName } from '@/common/ids'
 import { readJson } from '@/common/json'
 import { read } from '@/common/read'
 import { siteinfo } from '@/config/siteinfo'
@@ -97,3 +98,7 @@ export async function shop({ url, reads, mayBeEmpty, quiet, ...request }: ShopOp
     return fail(MAINTENANCE, 0)
   return { code: 0, message, data }
 }
+
+/** Sets how something is. Once more does no harm; but after it was undone it is meant anew, and never a repetition. */
+export const set = (url: string, data: object, params?: Record<string, unknown>) =>
+  shop({ url, method: 'post', data, params, number: uniqueName() })

@@ -1,7 +1,7 @@
 import type { PageRequest } from '@/frame/pager'
 import { list } from '@/common/read'
 import { afterSale, createdOrder, orderPreview, shopOrder, shopPage } from '@/wire/shop'
-import { shop } from './client'
+import { set, shop } from './client'
 import { asked, counted } from './pages'
 
 /** All, unpaid, to be sent, on their way, received */
@@ -43,9 +43,9 @@ const change = (url: string) => (orderId: number) => shop({ url, method: 'post',
 export const orderCancel = change('/api/order/cancel')
 export const orderDelete = change('/api/order/delete')
 export const orderReceived = change('/api/order/received')
-export const orderUrge = change('/api/order/urge')
-export const orderCancelApply = change('/api/order/cancelApply')
-export const orderUpdateAddress = (orderId: number, addressId: number) => shop({ url: '/api/order/updateAddress', method: 'post', data: { orderId, addressId } })
+export const orderUrge = (orderId: number) => set('/api/order/urge', { orderId })
+export const orderCancelApply = (orderId: number) => set('/api/order/cancelApply', { orderId })
+export const orderUpdateAddress = (orderId: number, addressId: number) => set('/api/order/updateAddress', { orderId, addressId })
 
 export interface ReturnRequest {
   orderId: number
@@ -57,7 +57,8 @@ export interface ReturnRequest {
   refundImg: string
 }
 
-export const orderReturn = (data: ReturnRequest) => shop({ url: '/api/order/return', method: 'post', data })
+/** `number` names the application: one that was taken back can be filed again with the same words. */
+export const orderReturn = (data: ReturnRequest, number: string) => shop({ url: '/api/order/return', method: 'post', data, number })
 export const orderGetAfterDetails = (orderId: number) => shop({ url: '/api/order/getAfterDetails', method: 'post', data: { orderId }, reads: afterSale, mayBeEmpty: true })
 export const orderComment = (data: { orderId: number, commentRank: number, content: string, contentImg: string[] }) =>
   shop({ url: '/api/user/comment/evaluate', method: 'post', data })

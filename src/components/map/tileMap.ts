@@ -8,6 +8,9 @@ import 'leaflet/dist/leaflet.css'
 /** The deepest drawing that the server makes; beyond it the last one is enlarged. */
 const DRAWN_ZOOM = 18
 
+/** So long the drawing takes for a zoom, and a little more */
+const ZOOM_MS = 400
+
 const pointOf = ({ latitude, longitude }: Position): [number, number] => [latitude, longitude]
 const positionOf = ({ lat: latitude, lng: longitude }: leaflet.LatLng): Position => ({ latitude, longitude })
 
@@ -33,7 +36,9 @@ export async function openTileMap({ box, sight, zooms: [minZoom, maxZoom], moves
     line: ({ points, colour: color, width: weight }) => leaflet.polyline(points.map(pointOf), { color, weight, interactive: false }).addTo(map),
     end() {
       size.disconnect()
-      map.remove()
+      map.off('movestart', moves).off('moveend', rests)
+      // A zoom that is under way ends by a timer of its own, which still wants the map.
+      setTimeout(() => map.remove(), ZOOM_MS)
     },
   }
 }

@@ -1,5 +1,5 @@
 import type { CartItem } from '@/wire/shop'
-import { cartList, cartRemoveItem, cartUpdateItem } from '@/api/shop/cart'
+import { cartList, cartRemoveItem, cartSetQuantity } from '@/api/shop/cart'
 import { useShop } from '@/store/shop'
 
 const PAGE = 50
@@ -28,7 +28,7 @@ export async function loadCart(): Promise<void> {
 }
 
 export async function changeQuantity({ cartId, skuId, valueId }: CartItem, quantity: number): Promise<void> {
-  await cartUpdateItem({ cartId, skuId, valueId, quantity })
+  await cartSetQuantity({ cartId, skuId, valueId, quantity })
   const shop = useShop()
   shop.cart = shop.cart.map(one => one.cartId === cartId ? { ...one, quantity } : one)
 }

@@ -44,9 +44,15 @@ export function useOpenedGoods(id?: string) {
     }
   }
 
-  if (!goods.value)
-    load()
-  getaddrList().catch(() => {})
+  /** Another try asks for all that is missing. */
+  function loadAll() {
+    getaddrList().catch(() => {})
+    return load()
+  }
+  if (goods.value)
+    getaddrList().catch(() => {})
+  else
+    loadAll()
 
   /** Follows what the address pages change; one that was deleted is chosen no more. */
   watch([() => shared.addrList, goods], ([addresses]) => {
@@ -54,5 +60,5 @@ export function useOpenedGoods(id?: string) {
       goods.value.address = addresses.find(({ addressId }) => addressId === goods.value?.address?.addressId) ?? defaultAddress(addresses)
   }, { immediate: true })
 
-  return { productId, goods, failed, load, sku: computed(() => goods.value && skuOf(goods.value)) }
+  return { productId, goods, failed, load: loadAll, sku: computed(() => goods.value && skuOf(goods.value)) }
 }
