@@ -1,6 +1,6 @@
 import type { Read } from './read'
 import { expect, it } from 'vitest'
-import { flag, id, json, key, list, maybe, number, oneOf, read, record, sum, text } from './read'
+import { extraSum, flag, id, json, key, list, maybe, number, oneOf, read, record, sum, text } from './read'
 
 const order = record({
   id,
@@ -27,6 +27,12 @@ it('lets an odd field cost that field, and an odd record that record', () => {
     .toEqual({ ...whole, name: '', count: 0, state: 0, note: '', extend: undefined, parts: [{ id: 2 }] })
   expect(read(list(order), [whole, { ...whole, price: 'frei' }, { ...whole, id: undefined }, 'order', null])).toEqual([whole])
   expect(read(list(order), null)).toEqual([])
+})
+
+it('takes a missing freight for none, and no other price', () => {
+  const parcel = record({ price: sum, freight: extraSum })
+  expect([{ price: '5' }, { price: '5', freight: null }, { price: 5, freight: '8' }].map(one => read(parcel, one)?.freight)).toEqual(['0', '0', '8'])
+  expect([{ freight: '8' }, { price: '5', freight: 'frei' }].map(one => read(parcel, one))).toEqual([undefined, undefined])
 })
 
 it('leaves no half character behind, neither a foreign one nor its own cut', () => {

@@ -58,6 +58,8 @@ export const scalar: Reader<number | string> = fallback(kind(value => toNumber(v
 export const flag = fallback(kind(value => [1, '1', true, 'true'].includes(value as number)), false)
 /** Money or points, to be counted exactly. What has no price can't be shown with one: the record isn't read. */
 export const sum = kind(toSum)
+/** A part of a price that isn't always there: freight, for one */
+export const extraSum = optional(kind(value => toSum(value ?? 0)), 0)
 
 /** One of a few values, whether a server writes it as a number or a text */
 export const oneOf = <const T extends string | number>(values: readonly T[], otherwise: NoInfer<T>): Reader<T> =>

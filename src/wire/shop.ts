@@ -1,5 +1,5 @@
 import type { Read, Reader } from '@/common/read'
-import { flag, id, key, list, longText, maybe, number, oneOf, record, sum, text } from '@/common/read'
+import { extraSum, flag, id, key, list, longText, maybe, number, oneOf, record, sum, text } from '@/common/read'
 
 /** How the shop answers with one page of a longer list */
 export const shopPage = <Of extends Reader>(of: Of) => record({ records: list(of), total: number, size: number, current: number, pages: number })
@@ -107,7 +107,7 @@ const goods = {
 }
 
 /** What a line of the cart would be as an order. Goods and freight are counted apart. */
-export const orderPreview = record({ ...goods, shippingFee: sum, totalAmount: sum, scorePrice: sum })
+export const orderPreview = record({ ...goods, shippingFee: extraSum, totalAmount: sum, scorePrice: sum })
 export type ShopOrderPreview = Read<typeof orderPreview>
 
 /** One stop on the way of a parcel, the newest first */
@@ -130,7 +130,7 @@ export const shopOrder = record({
   ...goods,
   totalAmount: sum,
   scorePrice: sum,
-  shippingFee: sum,
+  shippingFee: extraSum,
   addressId: number,
   ...place,
   logisticsName: text,

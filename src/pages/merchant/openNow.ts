@@ -1,12 +1,11 @@
 import type { StoreRecord } from '@/wire/merchant'
+import { chinaTime } from '@/common/time/china'
+import { serverNow } from '@/common/time/serverTime'
 
-const minutes = (text: string) => {
-  const [hour, minute] = text.split(':').map(Number)
-  return hour * 60 + minute
-}
+const TIME_OF_DAY = 'yyyy-MM-dd '.length
 
-/** Whether a shop is open at this minute. One whose day ends before it begins never says so. */
-export function openNow({ openHoursStart, openHoursEnd }: Pick<StoreRecord, 'openHoursStart' | 'openHoursEnd'>, now = new Date()): boolean {
-  const time = now.getHours() * 60 + now.getMinutes() + (now.getSeconds() + now.getMilliseconds() / 1000) / 60
-  return time > minutes(openHoursStart) && time < minutes(openHoursEnd)
+/** Whether a shop is open now, by its own clock on the wall. One whose day ends before it begins never says so. */
+export function openNow({ openHoursStart, openHoursEnd }: Pick<StoreRecord, 'openHoursStart' | 'openHoursEnd'>): boolean {
+  const time = chinaTime(serverNow()).slice(TIME_OF_DAY)
+  return time > `${openHoursStart}:00` && time < `${openHoursEnd}:00`
 }
