@@ -1,5 +1,5 @@
 import type { BrowserContext } from '@playwright/test'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import process from 'node:process'
 import { chromium } from '@playwright/test'
@@ -22,10 +22,16 @@ export interface BuiltApp {
   browserWith: (friends: number) => Promise<{ context: BrowserContext, userId: number }>
 }
 
-/** The app as people get it, on a server of its own, in browsers with their profiles on the disk. `args` are for the browsers. */
+/**
+ * The app as people get it, on a server of its own, in browsers with their profiles on the disk. `args` are for the browsers.
+ * Several measures can share one build: `DIST` names its folder.
+ */
 export async function withBuiltApp<Measured>(measure: (app: BuiltApp) => Promise<Measured>, args: string[] = []): Promise<Measured> {
   const folder = mkdtempSync(`${tmpdir()}/bench-app-`)
-  await build({ build: { outDir: `${folder}/dist` }, logLevel: 'error' })
+  if (process.env.DIST)
+    cpSync(process.env.DIST, `${folder}/dist`, { recursive: true })
+  else
+    await build({ build: { outDir: `${folder}/dist` }, logLevel: 'error' })
   const server = await startServer({ port: 0, world: `${folder}/world`, dist: `${folder}/dist`, development: true })
   const { port } = server.server.address() as { port: number }
   const baseURL = `http://localhost:${port}`

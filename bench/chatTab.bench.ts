@@ -3,6 +3,7 @@ import type { BuiltApp } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { compare } from './compare'
+import { allListed, noteFirstRows, standing } from './standing'
 
 const FEW = 20
 const MANY = 5000
@@ -14,30 +15,11 @@ const FRAME_MS = 1000 / 60
 /** Opens the app and waits until the whole backlog is listed. */
 async function openTab({ browserWith }: BuiltApp, friends: number) {
   const { context, userId } = await browserWith(friends)
-  await context.addInitScript(() => {
-    const changes = new MutationObserver(() => {
-      if (!document.querySelector('[role=tabpanel] li'))
-        return
-      changes.disconnect()
-      requestAnimationFrame(() => document.documentElement.dataset.stands = String(performance.now()))
-    })
-    changes.observe(document, { childList: true, subtree: true })
-  })
   const page = await context.newPage()
+  await noteFirstRows(page)
   await page.goto('/')
-  await page.waitForFunction(
-    count => document.querySelector('[role=tabpanel] ul')?.clientHeight === count * (document.querySelector('[role=tabpanel] li')?.clientHeight ?? Number.NaN),
-    friends,
-    { timeout: 120_000 },
-  )
+  await allListed(page, friends)
   return { page, userId }
-}
-
-/** From the tap on the app's icon until its first chats are drawn */
-async function standing(page: Page): Promise<number> {
-  await page.reload()
-  await page.waitForSelector('[data-stands]', { state: 'attached' })
-  return Number(await page.evaluate(() => document.documentElement.dataset.stands))
 }
 
 /** What the page's thread works for a frame while a finger flies through the chats; the load of the machine doesn't count. */
@@ -97,7 +79,7 @@ export default function (): Promise<Measure[]> {
   return withBuiltApp(async (app) => {
     const few = await openTab(app, FEW)
     const many = await openTab(app, MANY)
-    const stands = await compare(11, async () => [await standing(few.page), await standing(many.page)])
+    const stands = await compare(11, async () => [(await standing(few.page)).drawn, (await standing(many.page)).drawn])
     await many.page.waitForTimeout(SCROLLED_MS)
     const { work, rows } = await scrolling(many.page)
     const drawn = await redraws(app, many.page, many.userId)

@@ -4,6 +4,7 @@ import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { compare } from './compare'
 import { longestWork } from './longestWork'
+import { allListed, noteFirstRows, standing } from './standing'
 
 /** What is felt at every touch, each beside a bare page that does nothing else */
 
@@ -22,41 +23,32 @@ interface Bubble {
 
 const rows = '[role=tabpanel] li'
 
-/** Notes when the first rows are drawn, in whatever page it runs. */
-function noteFirstRows(page: Page): Promise<unknown> {
-  return page.addInitScript((rows) => {
-    const look = () => document.querySelector(rows)
-      ? requestAnimationFrame(() => setTimeout(() => document.documentElement.dataset.stands = String(performance.now())))
-      : requestAnimationFrame(look)
-    look()
-  }, rows)
-}
-
-async function standing(page: Page, address: string): Promise<number> {
-  await page.goto(address)
-  await page.waitForSelector('[data-stands]', { state: 'attached' })
-  return Number(await page.evaluate(() => document.documentElement.dataset.stands))
-}
-
-async function start({ browserWith, addPage }: BuiltApp): Promise<{ page: Page, measure: Measure }> {
+async function start({ browserWith, addPage }: BuiltApp): Promise<{ page: Page, measures: Measure[] }> {
   const { context } = await browserWith(CHATS)
   const page = await context.newPage()
   await noteFirstRows(page)
   await page.goto('/')
-  await page.waitForFunction(
-    ([rows, count]) => document.querySelector(rows)?.parentElement?.clientHeight === Number(count) * (document.querySelector(rows)?.clientHeight ?? 0),
-    [rows, String(CHATS)],
-    { timeout: 120_000 },
-  )
-  // What was shown last is kept a moment later.
-  await page.waitForTimeout(2000)
+  await allListed(page, CHATS)
   const list = await page.evaluate(rows => ({
     styles: [...document.querySelectorAll('link[rel=stylesheet]')].map(link => link.outerHTML).join(''),
     drawn: document.querySelector(rows)!.parentElement!.outerHTML,
   }), rows)
   addPage('bare.html', `<!doctype html><html style="font-size:52px">${list.styles}<div role="tabpanel">${list.drawn}</div>`)
-  const measured = await compare(ROUNDS, async () => [await standing(page, '/bare.html'), await standing(page, '/')])
-  return { page, measure: { name: 'from nothing to the chats, beside a bare page with the same rows', ...measured, limit: 3 } }
+  const works: number[] = []
+  const drawn = await compare(ROUNDS, async () => {
+    const bare = await standing(page, '/bare.html')
+    const own = await standing(page)
+    works.push(own.works)
+    return [bare.drawn, own.drawn]
+  })
+  const { value } = await compare(ROUNDS, async () => [0, works.pop()!])
+  return {
+    page,
+    measures: [
+      { name: 'from nothing to the chats, beside a bare page with the same rows', ...drawn, limit: 2 },
+      { name: 'from nothing until they take taps, beside the same', ...drawn, value, limit: 3 },
+    ],
+  }
 }
 
 /** Taps the button at the beginning of a frame, as a finger does, and follows the bubble with the given text. Runs in the page. */
@@ -140,14 +132,14 @@ async function writing({ dev, browserOf, addPage }: BuiltApp): Promise<Measure[]
 
 export default (): Promise<Measure[]> => withBuiltApp(async (app) => {
   const bubble = await writing(app)
-  const { page, measure } = await start(app)
+  const { page, measures } = await start(app)
   // Whatever else the machine does only adds to it.
   const longest: number[] = []
   for (let round = 0; round < FLIGHTS; round++)
     longest.push(await longestWork(page.locator(rows).first().locator('../..')))
   return [
     ...bubble,
-    measure,
+    ...measures,
     { name: 'the longest frame of the chats on a processor four times slower, beside one that is seen', value: Math.min(...longest) * SLOWER, yardstick: SEEN_MS, limit: 1 },
   ]
 })

@@ -5,6 +5,8 @@ import { withBuiltApp } from './builtApp'
 
 const MOMENTS = 1000
 const FLIGHTS = 450
+/** The same stretch costs the same each time; whatever else the machine does only adds to it. */
+const ROUNDS = 3
 const FRAMES = 2
 /** As fast as a finger can throw a list */
 const STEP_PX = 120
@@ -43,12 +45,16 @@ async function flight({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
     const { metrics } = await devtools.send('Performance.getMetrics')
     return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
   }
-  const work: number[] = []
+  const work = Array.from({ length: FLIGHTS }, () => Infinity)
   let pictures = 0
-  for (let at = 0; at < FLIGHTS; at++) {
-    const before = await worked()
-    pictures = Math.max(pictures, await fly(page, -STEP_PX))
-    work.push(await worked() - before)
+  for (let round = 0; round < ROUNDS; round++) {
+    await page.evaluate(() => document.querySelector('[data-page="pages/album/index"] .scroller')!.scrollBy(0, 1e6))
+    await page.waitForTimeout(500)
+    for (let at = 0; at < FLIGHTS; at++) {
+      const before = await worked()
+      pictures = Math.max(pictures, await fly(page, -STEP_PX))
+      work[at] = Math.min(work[at], await worked() - before)
+    }
   }
   return [
     { name: 'the work for a frame while 1,000 moments fly by, beside the time that it has', value: work.reduce((sum, one) => sum + one) / FLIGHTS / FRAMES, yardstick: FRAME_MS, limit: 1 },

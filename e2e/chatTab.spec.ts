@@ -195,5 +195,25 @@ test('the chats of last time stand before the database is open, and go with thei
 
   await page.evaluate(() => localStorage.removeItem('accessToken'))
   await page.reload()
-  await expect.poll(() => page.evaluate(() => localStorage.getItem('firstScreen'))).toBeNull()
+  await expect.poll(() => page.evaluate(() => [localStorage.getItem('firstScreen'), localStorage.getItem('firstPicture')])).toEqual([null, null])
+})
+
+test('the chats stand before the app has loaded, and a tap on one counts', async ({ browser, request }) => {
+  const { me, friends: [anna, bo], page } = await withFriends(request, browser, ['安娜', '博文'])
+  await say(request, me, anna, '<b>早</b>')
+  await say(request, me, bo, '晚安')
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('firstPicture'))).toContain('晚安')
+
+  let load = () => {}
+  const loaded = new Promise<void>(resolve => load = resolve)
+  await page.route('**/assets/index-*.js', async (route) => {
+    await loaded
+    await route.continue()
+  })
+  await page.reload({ waitUntil: 'commit' })
+  await expect(chat(page, '安娜')).toContainText('安娜：<b>早</b>')
+  await chat(page, '安娜').click()
+  load()
+  await onPage(page, 'pages/dialog/index')
+  expect(page.url()).toContain(`id=${anna.user.id}`)
 })

@@ -3,9 +3,11 @@ import { createApp } from 'vue'
 import { keepFirstScreen } from '@/data/chats/firstScreen'
 import App from './App.vue'
 import { followAccount } from './data/account'
+import { startEngine } from './db/engineWorker'
 import { initDb, terminate } from './db/session'
 import { findPage } from './findPage'
 import { pageInAddress } from './frame/addressBar'
+import { pictureSeen, repeatTap } from './frame/firstPicture'
 import { loadPage, providePages } from './frame/loadPage'
 import { ENTRY_PAGE, findRoute, WELCOME_PAGE } from './frame/routes'
 import { openFirst } from './frame/stack'
@@ -15,7 +17,6 @@ import { isOpenToAll } from './session/guard'
 import { services } from './session/services'
 import { knowStores } from './store/reset'
 import { useUser } from './store/user'
-import './db/engineWorker'
 import 'vant/es/style/base.css'
 import './theme.css'
 
@@ -31,6 +32,9 @@ services.disconnect = async () => (await channel()).disconnect()
 services.catchUp = async () => (await channel()).catchUp()
 
 async function start() {
+  // Whatever works beside it holds the first picture up.
+  await pictureSeen()
+  startEngine()
   await openStorage()
   const app = createApp(App)
   app.use(createPinia().use(knowStores))
@@ -43,6 +47,7 @@ async function start() {
   const address = pageInAddress()
   openFirst(user || isOpenToAll(address) ? address : '', user ? ENTRY_PAGE : WELCOME_PAGE)
   app.mount('#app')
+  setTimeout(repeatTap)
   followAccount()
   fetchPartsLater()
 }

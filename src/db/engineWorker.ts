@@ -3,8 +3,13 @@ import { getItem } from '@/store/cache'
 
 const start = () => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
 
-/** The engine takes the longest of all: for a signed-in user it starts with the script, beside everything else. */
-let started = !onPhone && getItem('user') ? start() : undefined
+let started: Worker | undefined
+
+/** The engine takes the longest of all: for a signed-in user it starts beside everything else. */
+export function startEngine(): void {
+  if (!onPhone && getItem('user'))
+    started ??= start()
+}
 
 /** A worker that holds no database yet */
 export function takeWorker(): Worker {

@@ -6,7 +6,7 @@ import { shareRuns } from '../shareRuns'
 
 const CHAT_TAB = 0
 
-function showBadges(messages: number, requests: number): void {
+export function showBadges(messages: number, requests: number): void {
   const root = useRoot()
   root.index_num = messages
   root.book_num = requests

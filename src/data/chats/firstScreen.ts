@@ -1,14 +1,20 @@
 import type { ListedChat } from './conversations'
 import { markRaw, watch } from 'vue'
 import { throttle } from '@/common/flow/pace'
+import { keepPicture } from '@/frame/firstPicture'
+import { onNews } from '@/frame/news'
 import { onPhone } from '@/platform/shell'
 import { getItem, setItem } from '@/store/cache'
+import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
+import { showBadges } from './badges'
 
 declare module '@/store/cache' {
   interface Stored {
     /** The chats that the list showed last */
     firstScreen: Owned<ListedChat[]>
+    /** The messages and requests that were counted last */
+    firstBadges: Owned<[messages: number, requests: number]>
   }
 }
 
@@ -23,13 +29,20 @@ export function keepFirstScreen(): void {
   if (onPhone)
     return
   const user = useUser()
-  const kept = getItem('firstScreen')
-  if (user.user && kept?.owner === user.user.id)
-    user.replyList = markRaw(kept.value)
+  const root = useRoot()
+  const ofUser = <Kept>(kept?: { owner: number, value: Kept }) => user.user && kept?.owner === user.user.id ? kept.value : undefined
+  user.replyList = markRaw(ofUser(getItem('firstScreen')) ?? [])
+  showBadges(...ofUser(getItem('firstBadges')) ?? [0, 0])
 
+  const picture = () => user.user && user.replyList.length && keepPicture(user.user.id)
   const keep = throttle(() => {
-    if (user.user)
-      setItem('firstScreen', { owner: user.user.id, value: (user.replyList as ListedChat[]).slice(0, ROWS) })
+    if (!user.user)
+      return
+    const owner = user.user.id
+    setItem('firstScreen', { owner, value: (user.replyList as ListedChat[]).slice(0, ROWS) })
+    setItem('firstBadges', { owner, value: [root.index_num, root.book_num] })
+    picture()
   }, WRITE_MS, 2)
-  watch(() => user.replyList, keep, { flush: 'sync' })
+  watch(() => [user.replyList, root.index_num, root.book_num], keep, { flush: 'sync' })
+  onNews('appHide', picture)
 }
