@@ -33,7 +33,7 @@ function toneFile(folder: string): string {
   return `${folder}/tone.wav`
 }
 
-const onTop = (page: Page) => page.locator('.page:not([inert])')
+const onTop = (page: Page) => page.locator('[data-page]:not([inert])')
 
 async function friends({ dev, browserOf }: BuiltApp, count: number) {
   const people: Person[] = []

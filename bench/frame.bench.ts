@@ -18,16 +18,16 @@ async function firstBytes(page: Page): Promise<number> {
       loaded.push(response.body())
   })
   await page.goto('/')
-  await page.locator('.page .scroller > *').first().waitFor()
+  await page.locator('[data-page] .scroller > *').first().waitFor()
   const files = await Promise.all(loaded.splice(0))
   return files.reduce((sum, file) => sum + gzipSync(file).length, 0) / 1000
 }
 
 const open = (page: Page, url: string) => page.evaluate(url => new Promise<number>((resolve) => {
-  const count = document.querySelectorAll('.page').length
+  const count = document.querySelectorAll('[data-page]').length
   const start = performance.now()
   const drawn = () => {
-    const pages = document.querySelectorAll('.page')
+    const pages = document.querySelectorAll('[data-page]')
     const stands = pages.length > count && pages[pages.length - 1].querySelector('.scroller > *')
     requestAnimationFrame(stands ? () => resolve(performance.now() - start) : drawn)
   }
@@ -37,7 +37,7 @@ const open = (page: Page, url: string) => page.evaluate(url => new Promise<numbe
 
 /** The mean time of a frame while the top page scrolls */
 const frameTime = (page: Page) => page.evaluate(duration => new Promise<number>((resolve) => {
-  const scroller = [...document.querySelectorAll('.page .scroller')].at(-1)!
+  const scroller = [...document.querySelectorAll('[data-page] .scroller')].at(-1)!
   const start = performance.now()
   let frames = 0
   const next = (now: number) => {

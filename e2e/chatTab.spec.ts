@@ -79,7 +79,7 @@ test('a friend who changes name and picture changes wherever they stand', async 
   await say(request, me, anna, '早')
   await expect(chat(page, '安娜')).toContainText('安娜：早')
   await chat(page, '安娜').getByRole('button').click()
-  const open = page.locator('.page:not([inert])')
+  const open = page.locator('[data-page]:not([inert])')
   await expect(open.getByRole('heading', { name: '安娜' })).toBeVisible()
 
   await ofAnna({ action: '103', content: '安妮' })

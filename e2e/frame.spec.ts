@@ -6,7 +6,7 @@ test('without a sign-in the chat tab gives way to the welcome page, until the pa
   await page.addInitScript(() => {
     const seen = new Set<string>()
     Object.assign(window, { seen })
-    new MutationObserver(() => document.querySelectorAll<HTMLElement>('.page').forEach(one => seen.add(one.dataset.page!))).observe(document, { childList: true, subtree: true })
+    new MutationObserver(() => document.querySelectorAll<HTMLElement>('[data-page]').forEach(one => seen.add(one.dataset.page!))).observe(document, { childList: true, subtree: true })
   })
   await page.goto('/')
   await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()

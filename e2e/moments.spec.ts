@@ -7,7 +7,7 @@ import { expect, test } from './test'
 const CIRCLE = '/#/pages/album/index'
 const albumOf = ({ user }: Person) => `${CIRCLE}?uid=${user.id}`
 
-const onTop = (page: Page) => page.locator('section.page:not([inert])')
+const onTop = (page: Page) => page.locator('[data-page]:not([inert])')
 const button = (page: Page, name: string | RegExp) => onTop(page).getByRole('button', { name, exact: true })
 const moment = (page: Page, text: string) => onTop(page).getByRole('article').filter({ hasText: text })
 const picture = (name: string, colour: string) => ({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><rect width="300" height="200" fill="${colour}"/></svg>`) })

@@ -6,7 +6,7 @@ import { expect, test } from './test'
 const WEST_LAKE = { latitude: 30.2766, longitude: 120.1506 }
 
 const chatWith = ({ user }: Person) => `/#/pages/dialog/index?id=${user.id}&action=0`
-const onTop = (page: Page) => page.locator('.page:not([inert])')
+const onTop = (page: Page) => page.locator('[data-page]:not([inert])')
 const button = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true })
 const places = (page: Page) => onTop(page).getByRole('radio')
 const names = (page: Page) => places(page).locator('.name').allTextContents()
