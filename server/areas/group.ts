@@ -1,7 +1,7 @@
 import type { Call, Routes } from '../kernel'
 import type { Group } from '../world/groups'
 import type { GroupInfo } from '@/wire/group'
-import { LONGEST_NOTICE } from '@/wire/group'
+import { LONGEST_NOTICE, MEMBER, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
@@ -9,7 +9,7 @@ import { invitationOf } from '../messaging/invitations'
 import { mayCreateGroup } from '../messaging/limits'
 import { invitees, takeIn } from '../messaging/membership'
 import { Refusal } from '../refusal'
-import { findMember, groups, leads, MEMBER, members, membersOf, OWNER, robots, robotsOf } from '../world/groups'
+import { findMember, groups, leads, members, membersOf, robots, robotsOf } from '../world/groups'
 import { managerList, pageOfMembers } from '../world/memberList'
 
 const FIRST_PAGE = 20

@@ -1,5 +1,6 @@
 import type { Call, Routes } from '../kernel'
 import type { GroupLimit, GroupMember, MemberPage } from '@/wire/group'
+import { MANAGER, MEMBER, MOST_MANAGERS, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
 import { isInvitation } from '../messaging/invitations'
@@ -7,11 +8,10 @@ import { groupLimit, mayGrow, memberLimit } from '../messaging/limits'
 import { invitees, namesOf, takeIn } from '../messaging/membership'
 import { mustBeMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
-import { findMember, groups, leads, MANAGER, MEMBER, members, membersOf, OWNER } from '../world/groups'
+import { findMember, groups, leads, members, membersOf } from '../world/groups'
 import { managerList, pageOfMembers } from '../world/memberList'
 
 const CLOSED = 1
-const MOST_MANAGERS = 30
 
 function mustBeOpen(groupId: number): void {
   if (!groups.get(groupId) || groups.get(groupId)!.banned)

@@ -3,6 +3,7 @@ import Big from 'big.js'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { get_encryption } from '@/common/account/encryption'
 import { FORMAT } from '@/wire/formats'
+import { MEMBER } from '@/wire/group'
 import { LUCKY, NOTHING_LEFT, PACKET } from '@/wire/redPacket'
 import { openAccount } from '../bank/accounts'
 import { pointsOf } from '../bank/points'
@@ -12,7 +13,7 @@ import { aesKey } from '../settings'
 import { addUser } from '../signIn/accounts'
 import { openSession } from '../signIn/sessions'
 import { startTestServer } from '../testing'
-import { MEMBER, members } from '../world/groups'
+import { members } from '../world/groups'
 
 const GROUP = 1
 const OWNER = 4

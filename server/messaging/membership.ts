@@ -1,8 +1,9 @@
 import type { User } from '../world/people'
+import { MEMBER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
-import { findMember, MEMBER, members } from '../world/groups'
+import { findMember, members } from '../world/groups'
 import { areColleagues, findBlock, findFriend, nameOf, users } from '../world/people'
 import { by, tellMember, tellMembers } from './groupNews'
 

@@ -4,6 +4,7 @@ import type { User } from '../world/people'
 import type { Session } from '../world/sessions'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
 import { FORMAT } from '@/wire/formats'
+import { ALL_MUTED } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { markPosted, truePacket } from '../bank/redPackets'
 import { channel } from '../channel'
@@ -31,8 +32,6 @@ export interface Letter {
   age?: number
   uuid?: string
 }
-
-const ALL_MUTED = 1
 
 export function mustBeMember(uid: number, groupId: number): Readonly<Member> {
   const member = findMember(groupId, uid)

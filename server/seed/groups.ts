@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import { MANAGER, MEMBER, OWNER } from '@/wire/group'
 import { now } from '../clock'
-import { groups, MANAGER, MEMBER, members, OWNER, robots } from '../world/groups'
+import { groups, members, robots } from '../world/groups'
 import { users } from '../world/people'
 
 /** The groups are older than what was said in them. */

@@ -1,4 +1,5 @@
 import type { Stored } from './collection'
+import { RING_MS } from '@/wire/webrtc'
 import { now } from '../clock'
 import { collection } from './collection'
 
@@ -23,9 +24,6 @@ export interface Call extends Stored {
   /** The host too */
   members: CallMember[]
 }
-
-/** Phones ring for a minute. */
-export const RING_MS = 65_000
 
 export const calls = collection<Call>('calls')
 export const callOf = calls.index(call => call.tag)

@@ -1,5 +1,7 @@
 import type { SignName } from '../pictures/logos'
 import type { Stored } from './collection'
+import type { Rank } from '@/wire/group'
+import { MEMBER } from '@/wire/group'
 import { collection } from './collection'
 
 export interface Group extends Stored {
@@ -16,16 +18,12 @@ export interface Group extends Stored {
   banned?: boolean
 }
 
-export const MEMBER = 0
-export const OWNER = 1
-export const MANAGER = 2
-
 export interface Member extends Stored {
   groupId: number
   uid: number
   /** The name in this group; empty: the user's own */
   alias: string
-  type: typeof MEMBER | typeof OWNER | typeof MANAGER
+  type: Rank
   createtime: number
 }
 

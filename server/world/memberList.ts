@@ -1,5 +1,6 @@
 import type { GroupMember, MemberPage } from '@/wire/group'
-import { MANAGER, MEMBER, membersOf, OWNER } from './groups'
+import { MANAGER, MEMBER, OWNER } from '@/wire/group'
+import { membersOf } from './groups'
 import { nameOf } from './people'
 
 /** The owner, then the managers, then everybody else */

@@ -1,5 +1,6 @@
 import type { Stored } from './collection'
 import type { UserRecord } from '@/wire/account'
+import type { ACCEPTED, REFUSED, WAITING } from '@/wire/friend'
 import { now } from '../clock'
 import { collection } from './collection'
 import { organizationOf } from './organization'
@@ -53,10 +54,6 @@ export interface Block extends Stored {
   uid: number
   fid: number
 }
-
-export const WAITING = 0
-export const ACCEPTED = 1
-export const REFUSED = 2
 
 /** `fid` asks `uid` to be friends. */
 export interface FriendRequest extends Stored {

@@ -5,10 +5,9 @@ import * as contacts from '@/db/contactTables'
 import { DisturbTable } from '@/db/messageTables'
 import { clear, insert, insertNew } from '@/db/records'
 import { database } from '@/db/session'
+import { MUTED } from '@/wire/notification'
 
 type Data = Partial<InitialAccountData>
-
-const MUTED = { user: 1, group: 2, official: 4 }
 
 /** A list that the server didn't send leaves its table as it is. */
 async function replace<Table extends TableDefinition>(table: Table, rows: NewRow<Table>[] | undefined, tx: Database): Promise<void> {
@@ -30,7 +29,7 @@ async function storePeople(data: Data, tx: Database): Promise<void> {
   const lists = [friendList, bothList, contactList].filter(people => people !== undefined)
   if (lists.length === 3)
     await clear(contacts.UserTable, tx)
-  await insert(contacts.UserTable, marked(lists.flat(), mutedIds(data, MUTED.user)), tx)
+  await insert(contacts.UserTable, marked(lists.flat(), mutedIds(data, MUTED.chat)), tx)
   await replace(contacts.FriendTable, friendList, tx)
   await replace(contacts.BothTable, bothList, tx)
   await replace(contacts.OrgRelationTable, contactList, tx)

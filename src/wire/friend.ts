@@ -15,6 +15,11 @@ export type BlackLists = Read<typeof blackLists>
 export const foundUser = record({ ...userRecord.entries, userKey: text })
 export type FoundUser = Read<typeof foundUser>
 
+/** What became of somebody's wish to be a friend */
+export const WAITING = 0
+export const ACCEPTED = 1
+export const REFUSED = 2
+
 export interface FriendApplicationForm {
   id: Id
   /** 0 when only the id is known */

@@ -3,6 +3,15 @@ import type { Read } from '@/common/read'
 import { flag, id, list, maybe, number, record, text } from '@/common/read'
 import { groupRecord, memberRecord } from './account'
 
+/** What a member is in a group: its `type` */
+export const MEMBER = 0
+export const OWNER = 1
+export const MANAGER = 2
+export type Rank = typeof MEMBER | typeof OWNER | typeof MANAGER
+export const MOST_MANAGERS = 30
+/** The `state` of a group in which only those write who lead it */
+export const ALL_MUTED = 1
+
 /** A member as lists show it: `name` is the one in this group, `type` 1 the owner, 2 a manager, 0 everybody else. */
 export const groupMember = record({
   ...memberRecord.entries,

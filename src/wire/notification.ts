@@ -1,2 +1,3 @@
-/** 1 a user, 2 a group, 3 system notices, 4 an official account, 5 service notices, 6 interaction notices */
-export type DisturbType = 1 | 2 | 3 | 4 | 5 | 6
+/** What can be muted, as the server numbers it */
+export const MUTED = { chat: 1, group: 2, system: 3, official: 4, service: 5, interaction: 6 } as const
+export type DisturbType = typeof MUTED[keyof typeof MUTED]

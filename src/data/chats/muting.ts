@@ -5,18 +5,16 @@ import { GroupTable, OfficialTable, UserTable } from '@/db/contactTables'
 import { DisturbTable, ReplyTable } from '@/db/messageTables'
 import { insert, remove, select, update } from '@/db/records'
 import { database } from '@/db/session'
-
-/** `type` of a row of `Disturbs`, by the kind of chat that it mutes */
-const DISTURB_TYPE = { chat: 1, group: 2, system: 3, official: 4 }
+import { MUTED } from '@/wire/notification'
 
 export function findDisturbs(db = database()): Promise<DisturbRow[]> {
   return select(DisturbTable, {}, db)
 }
 
 /** Mutes one target of a kind, or lets it sound again: in the list of the muted, on its record and on its chat. */
-function muting(kind: ChatKind & keyof typeof DISTURB_TYPE, editRecord: (id: Id, disturb: 0 | 1, tx: Database) => Promise<unknown> = async () => {}) {
+function muting(kind: ChatKind & keyof typeof MUTED, editRecord: (id: Id, disturb: 0 | 1, tx: Database) => Promise<unknown> = async () => {}) {
   return (targetId: Id, disturb: 0 | 1, db = database()): Promise<void> => db.transaction(async (tx) => {
-    const target = { targetId, type: DISTURB_TYPE[kind] }
+    const target = { targetId, type: MUTED[kind] }
     await remove(DisturbTable, target, tx)
     if (disturb)
       await insert(DisturbTable, [target], tx)

@@ -5,11 +5,11 @@ import type { ReplyTable } from '@/db/messageTables'
 import { GroupTable, OfficialTable, UserTable } from '@/db/contactTables'
 import { DisturbTable } from '@/db/messageTables'
 import { select } from '@/db/records'
+import { MUTED } from '@/wire/notification'
 import { ACTION } from '@/wire/packets'
 
 const ACTIONS: Partial<Record<ChatKind, string>> = { chat: ACTION.message, group: ACTION.groupMessage, official: ACTION.officialMessage }
 const NOTICES: Partial<Record<ChatKind, string>> = { system: '系统通知', service: '服务通知', interaction: '互动通知' }
-const SYSTEM_NOTICES = 3
 
 export type LatestMessage = Pick<NewMessage, 'type' | 'action' | 'sender' | 'receiver' | 'extra' | 'content' | 'messageId' | 'timestamp' | 'age'>
 
@@ -25,7 +25,7 @@ async function readPeers(chats: NewChat[], db: Database): Promise<(chat: ChatKey
     select(UserTable, ids('chat'), db),
     select(GroupTable, ids('group'), db),
     select(OfficialTable, ids('official'), db),
-    select(DisturbTable, { type: SYSTEM_NOTICES }, db),
+    select(DisturbTable, { type: MUTED.system }, db),
   ])
   const records: Partial<Record<ChatKind, Map<number, NewRow<typeof ReplyTable>>>> = {
     chat: new Map(users.map(({ id, name, alias, motto, disturb }) => [id, { name, alias, motto, disturb }])),

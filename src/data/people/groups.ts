@@ -8,8 +8,7 @@ import { GroupRobotTable, GroupTable, MemeberTable } from '@/db/contactTables'
 import { ReplyTable } from '@/db/messageTables'
 import { insert, remove, select, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
-
-const OWNER = 1
+import { OWNER } from '@/wire/group'
 
 /** The user's groups; with a keyword also those that they have left. */
 export function findGroups(keyword = '', db = database()): Promise<GroupRow[]> {

@@ -1,3 +1,4 @@
+import { RING_MS } from '@/wire/webrtc'
 /** How far a call has come for the user of this device */
 export type Step
   /** The caller's devices open and the invitation is on its way. */
@@ -75,8 +76,6 @@ interface Rules {
 
 const OPEN_MS = 60_000
 const CALL_MS = 61_000
-/** A little longer than the caller's patience, for a cancellation that gets lost */
-const RING_MS = 65_000
 const CONNECT_MS = 20_000
 /** The caller gives up first and says so. */
 const ANSWER_MS = 25_000

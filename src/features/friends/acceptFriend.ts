@@ -7,9 +7,8 @@ import { storeMessages } from '@/data/messages/receive'
 import { editApply, findApply, setApplyUnread } from '@/data/people/friendRequests'
 import { findUser, insertFriend, setUserAlias } from '@/data/people/users'
 import { useUser } from '@/store/user'
+import { ACCEPTED } from '@/wire/friend'
 import { ACTION } from '@/wire/packets'
-
-const ACCEPTED = 1
 
 /** Their whole record, or what is known of them here: the server's news of the friendship brings the rest. */
 async function recordOf(uid: number, remark: string): Promise<UserRecord> {

@@ -8,10 +8,7 @@ import { loseGroup } from '@/data/people/forgetGroup'
 import { findMember, joinGroupMember, refreshGroup, setMemberType } from '@/data/people/groups'
 import { database } from '@/db/session'
 import { useUser } from '@/store/user'
-
-const MEMBER = 0
-const OWNER = 1
-const MANAGER = 2
+import { MANAGER, MEMBER, OWNER } from '@/wire/group'
 
 /** The user's own row is there, with the right rank, even if the first page of members lacks it. */
 async function keepOwnRank({ id, uid, manageList = [] }: GroupInfo, db: Database): Promise<void> {

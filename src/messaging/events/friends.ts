@@ -10,11 +10,10 @@ import { deleteFriend, editUserNameMotto, insertFriend } from '@/data/people/use
 import { raise } from '@/frame/news'
 import { renewAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
+import { ACCEPTED } from '@/wire/friend'
 import { ACTION } from '@/wire/packets'
 import { answerTo } from '../lane'
 import { idsIn } from './packet'
-
-const ACCEPTED = 1
 
 /** The other side of a friendship; what the user did on another device comes with the user as its sender. */
 const peerOf = ({ sender, receiver }: SocketPacket) => Number(sameId(sender, useUser().user?.id) ? receiver : sender)

@@ -13,6 +13,7 @@ import * as groups from '@/data/people/groups'
 import { raise } from '@/frame/news'
 import { renewGroupAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
+import { MANAGER, MEMBER } from '@/wire/group'
 import { ACTION, kindOf } from '@/wire/packets'
 import { answerTo } from '../lane'
 import { completeMembers } from '../members'
@@ -21,9 +22,6 @@ import { idsIn, peopleIn } from './packet'
 
 /** In every event of a group the sender is the group. An event may leave a line in its chat. */
 type GroupEvent = (packet: SocketPacket, group: number) => Promise<SocketPacket | void>
-
-const MANAGER = 2
-const MEMBER = 0
 
 const chatOf = (id: number) => ({ type: 'group', id }) as const
 

@@ -9,10 +9,7 @@ import { tellFailure } from '@/frame/submit'
 import { completeMembers } from '@/messaging/members'
 import { whenReady } from '@/session/state'
 import { useUser } from '@/store/user'
-
-export const OWNER = 1
-export const MANAGER = 2
-export const MOST_MANAGERS = 30
+import { MANAGER } from '@/wire/group'
 
 /** So many members stand in a profile, with the cells that add and remove. */
 const FIRST = 19

@@ -13,10 +13,9 @@ import { useStored } from '@/data/stored'
 import { fetchGroup } from '@/features/groups/fetchGroup'
 import { usePage } from '@/frame/page'
 import { useUser } from '@/store/user'
+import { ALL_MUTED, MANAGER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 
-const MANAGER = 2
-const ALL_MUTED = 1
 const ORDINARY_USER = '3'
 
 /** What the list and the records know of the other side; nothing of it is sure to be there. */
