@@ -8,8 +8,13 @@ type Picture = `avatar_${Id}` | `group_${Id}`
 /** How often each picture has changed. Whoever shows one shows the next as well. */
 const versions = reactive(new Map<Picture, number>())
 
+/** What the shell has kept, once it was asked: a list that flies by asks for each row. */
+const kept = new Map<Picture, number>()
+
 function versionOf(picture: Picture): number {
-  return versions.get(picture) ?? getItem(picture) ?? 0
+  const version = versions.get(picture) ?? kept.get(picture) ?? getItem(picture) ?? 0
+  kept.set(picture, version)
+  return version
 }
 
 /** A picture that has changed is fetched under a new address, or the browser would show the old one from its store. */

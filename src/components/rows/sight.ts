@@ -8,15 +8,17 @@ const STEP_PX = 144
 /** Beyond the screen so much is added a frame: a slow processor has time for no more. */
 const GROWTH_PX = 288
 
-/** The stretch of a scroller's content whose rows are drawn */
+/** The stretch of a scroller's content whose rows are drawn, and what of it the screen shows */
 export interface Sight {
   from: number
   to: number
+  top: number
+  end: number
 }
 
 /** Follows what the user sees: the screen at once, what lies around it in the frames that follow. */
 export function useSight(scroller: Ref<HTMLElement | null>): ShallowRef<Sight> {
-  const sight = shallowRef<Sight>({ from: 0, to: 0 })
+  const sight = shallowRef<Sight>({ from: 0, to: 0, top: 0, end: 0 })
   let frame = 0
 
   function look() {
@@ -29,8 +31,10 @@ export function useSight(scroller: Ref<HTMLElement | null>): ShallowRef<Sight> {
     const now = {
       from: Math.max(top - AROUND_PX, Math.min(top, grown.from)),
       to: Math.min(end + AROUND_PX, Math.max(end, grown.to)),
+      top,
+      end,
     }
-    if (now.from === from && now.to === to)
+    if (now.from === from && now.to === to && top === sight.value.top)
       return
     sight.value = now
     soon()
