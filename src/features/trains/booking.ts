@@ -1,6 +1,7 @@
 import type { SeatChoice } from './seats'
 import type { FrequentPassenger } from '@/wire/trains'
-import { ref, shallowRef, watch } from 'vue'
+import Big from 'big.js'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { serviceCharge } from '@/api/travel'
 import { askPage } from '@/frame/navigation'
 import { hint_text } from '@/frame/overlays'
@@ -37,12 +38,16 @@ export function followTravellers({ passengers }: Travellers, ...choices: SeatCho
   })
 }
 
-/** What the service costs a ticket. Without an answer nothing is ordered, or the total would be wrong. */
-export function useServiceFee() {
+/** What the service costs for so many tickets. Until that is known there is no total, and nothing is ordered. */
+export function useServiceFee(tickets: () => number) {
   const fee = ref<string>()
   const load = async () => void (fee.value ??= await serviceCharge())
-  load().catch(() => {})
-  return { fee, load }
+  watch(tickets, () => load().catch(() => {}), { immediate: true })
+
+  return {
+    fees: computed(() => fee.value === undefined && tickets() ? undefined : new Big(fee.value ?? 0).times(tickets())),
+    load,
+  }
 }
 
 /** Says the first thing that is missing, and answers whether there was one. */
