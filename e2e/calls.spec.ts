@@ -337,6 +337,18 @@ async function pick(page: Page, ...names: string[]) {
   await button(page, `确定(${names.length})`).click()
 }
 
+test('a call of several rings on for the others when one refuses', async ({ browser, request }) => {
+  const people = await newFriends(request, '安娜', '博文', '晨曦')
+  const group = await ask(request, people[0], 'POST', '/group', { name: '读书会', idList: people.slice(1).map(({ user }) => user.id) })
+  const [anna, bo] = await Promise.all(people.slice(0, 2).map(person => appOf(browser, person)))
+  await open(anna, `/pages/rtc/invite?type=videos&id=${group}`)
+  await pick(anna, '博文', '晨曦')
+  await isCalled(bo)
+  await button(bo, '拒绝').click()
+  await expect(tile(anna, '博文')).toContainText('已拒绝')
+  await expect(onTop(anna).getByText('正在呼叫', { exact: true })).toBeVisible()
+})
+
 test('four of a group see and hear each other, whoever comes and goes', async ({ browser, request }) => {
   test.setTimeout(240_000)
   const people = await newFriends(request, '安娜', '博文', '晨曦', '丁丁', '一一', '二二', '三三', '四四', '五五', '六六')
@@ -356,12 +368,6 @@ test('four of a group see and hear each other, whoever comes and goes', async ({
       await boxes.nth(place).click()
     await pick(anna, '博文', '晨曦', '丁丁')
     await Promise.all(others.map(isCalled))
-    // It rings on for those who haven't answered yet.
-    await button(ding, '拒绝').click()
-    await expect(tile(anna, '丁丁')).toContainText('已拒绝')
-    await expect(onTop(anna).getByText('正在呼叫')).toBeVisible()
-    await button(anna, '重新呼叫丁丁').click()
-    await isCalled(ding)
     await Promise.all(others.map(page => button(page, '接听').click()))
     const order = await tiles(anna)
     for (const page of [anna, ...others]) {

@@ -45,6 +45,11 @@ test('what was said while the app was closed is there and counted when it opens'
   await expect(tab(again, '聊天')).toContainText('7')
   await expect(inList(again, '读书会')).toContainText('四')
   await expect.poll(async () => (await confirmations()).slice(earlier)).toEqual(['/message/receive/all'])
+
+  // A device may hear from a friend before it hears of the friendship.
+  const newcomer = await newPerson(request, '新朋友', [me.user.id])
+  await say(request, newcomer, me, '你好')
+  await expect(inList(again, '新朋友')).toContainText('你好')
 })
 
 test('a group tells its members what its owner does, and a computer what the phone is told', async ({ browser, request }) => {
