@@ -5,7 +5,7 @@ import { isOnMap, STORE_LIMITS, STORE_NATURE, STORE_STATE } from '@/wire/merchan
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { boundPartner } from '../world/partners'
-import { STORE_TYPES, stores } from '../world/stores'
+import { STORE_TYPES, stores, storesOf } from '../world/stores'
 import { pictureFinder, show } from './pictures'
 
 const HOUR = /^(?:[01]\d|2[0-3]):[0-5]\d$/
@@ -74,7 +74,14 @@ export function enter(call: Call): void {
     throw new Refusal('请先绑定Quorvel账号')
   const waits = { state: STORE_STATE.waiting, auditIdea: '' }
   if (!fields.has('id')) {
-    stores.add({ ...readForm(call), ...waits, uid: actor.id, createTime: now() })
+    const form = readForm(call)
+    // Whoever heard no answer may have changed a word before he sent it again: it is the same shop.
+    const sent = storesOf(actor.id).find(one =>
+      one.state === STORE_STATE.waiting && one.storeName === form.storeName && one.lat === form.lat && one.lng === form.lng)
+    if (sent)
+      stores.change(sent.id, form)
+    else
+      stores.add({ ...form, ...waits, uid: actor.id, createTime: now() })
     return
   }
   const earlier = mustOwn(call)

@@ -92,6 +92,15 @@ it('takes nothing but one\'s own: no other\'s shop, pictures or approval', async
   expect([(await mine(owner)).length, (await mine(guest)).length]).toEqual([1, 0])
 })
 
+it('takes an application that is sent again with another word for the same one, and another branch for another', async () => {
+  const first = await form(owner)
+  await owner.post('/store/storeEnter', first)
+  await owner.post('/store/storeEnter', { ...first, openHoursEnd: '22:00' })
+  expect((await mine(owner)).map(({ openHoursEnd }) => openHoursEnd)).toEqual(['22:00'])
+  await owner.post('/store/storeEnter', { ...first, lng: '120.2' })
+  expect(await mine(owner)).toHaveLength(2)
+})
+
 it('moves an application only where its owner may move it', async () => {
   await owner.post('/store/storeEnter', await form(owner))
   const [{ id }] = await mine(owner)
