@@ -127,6 +127,19 @@ test('who turns back while the room begins isn\'t on air, and his camera is off'
   await expect.poll(async () => (await requestsTo(request, '/imRoomInfo/leaveImRoom')).length, { timeout: 15_000 }).toBe(1)
   expect(await openDevices()).toEqual([])
   expect(await ask(request, anna, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
+
+  // Nor is who has signed out.
+  await open(hers, '/pages/live/index')
+  await moves(picture(hers))
+  await start(hers)
+  await onPage(hers, 'pages/live/live_room')
+  await open(hers, '/pages/member/setting')
+  await button(hers, '退出登录').click()
+  await question(hers).getByRole('button', { name: '确定' }).click()
+  await onPage(hers, 'pages/auth/login_arr')
+  expect(await openDevices()).toEqual([])
+  const other = await newPerson(request, '博文')
+  expect(await ask(request, other, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
 })
 
 test('a password opens a room for who has it, and a card leads to its end', async ({ browser, request }) => {

@@ -96,10 +96,21 @@ async function leave(work: () => Promise<void>): Promise<void> {
   }
 }
 
+/** A server that says nothing holds nobody back. */
+const FAREWELL_MS = 3000
+const farewells: (() => Promise<unknown>)[] = []
+/** What the server has to hear while it still knows the user, who is about to sign out */
+export const beforeLogout = (work: () => Promise<unknown>): void => void farewells.push(work)
+
+async function sayFarewell(): Promise<void> {
+  const late = new Promise(resolve => setTimeout(resolve, FAREWELL_MS))
+  await Promise.race([late, Promise.allSettled(farewells.map(work => work()))])
+}
+
 /** The user's own sign-out: the server ends the token too, and this device no longer offers the account. */
 export const logout = (): Promise<void> => leave(async () => {
   const { user, token } = useUser()
-  await whileLoading('退出登录中...', endToken(token))
+  await whileLoading('退出登录中...', sayFarewell().then(() => endToken(token)))
   if (user)
     forgetAccount(user.id)
   await remove_user()

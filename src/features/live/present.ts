@@ -13,6 +13,7 @@ import { back, closePage, isDrawn, navigate, pages, topPage } from '@/frame/stac
 import { stayAwake } from '@/platform/awake'
 import { whenClosing } from '@/platform/life'
 import { askBeforeRoom } from '@/session/jumpLive'
+import { beforeLogout } from '@/session/signOut'
 import { state as session } from '@/session/state'
 import { ROOM } from '@/wire/live'
 import { stayIn } from './stay'
@@ -94,8 +95,7 @@ async function quit(room: Present): Promise<void> {
 
 /** Ends the anchor's own room. Its figures come with the answer, and again when that got lost; without any the server ends the room when it hears no more. */
 export async function endOwnRoom(room: Present): Promise<void> {
-  // However long the server takes, nobody sees or hears the anchor any more.
-  room.devices.close()
+  room.hush()
   const figures = await whileLoading('正在结束直播...', leaveImRoom().catch(leaveImRoom)).then(({ data }) => data, () => undefined)
   room.end({ by: 'anchor', figures })
 }
@@ -223,3 +223,11 @@ export const closeSmallRoom = (): void => smallRoom.value && present.value?.leav
 // Who reloads the page has left; an anchor may come back to his room for a while.
 whenClosing(() => present.value && !present.value.isAnchor && present.value.leave())
 watch(() => session.phase, phase => phase === 'out' && present.value?.leave())
+// Later the server wouldn't take it from him: the room would stay on air without its anchor.
+beforeLogout(async () => {
+  const room = present.value
+  if (!room?.isAnchor || !isOpen(room))
+    return
+  room.hush()
+  await leaveImRoom()
+})

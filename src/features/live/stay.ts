@@ -41,6 +41,8 @@ export interface StayOptions {
 export interface Stay extends Omit<Room, 'quit' | 'devices'> {
   devices: LiveDevices
   hear: (packet: SocketPacket) => void
+  /** The anchor is about to end the room: from now on nobody sees or hears him, however long the server takes. */
+  hush: () => void
   /** Ends the stay, and with it everything that it has opened. */
   end: (end: RoomEnd) => void
 }
@@ -76,6 +78,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
   let media: RoomMedia | undefined
   let hasGreeted = false
   let hasBeenThere = false
+  let isEnding = false
 
   const isOpen = () => state.phase === 'entering' || state.phase === 'in'
   const visit: Visit = {
@@ -129,7 +132,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
     if (!isAnchor)
       say({ type: 2, data: whoIAm() })
     // An anchor who only goes away would leave an empty room on air.
-    else if (how.by === 'user')
+    else if (how.by === 'user' && !isEnding)
       api.leaveImRoom().catch(error => console.debug('end', error))
     state.end = how
     state.phase = how.by === 'user' || how.by === 'elsewhere' || how.by === 'anchor' ? 'left' : 'ended'
@@ -143,10 +146,19 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
     state.loud = new Set()
   }
 
+  function hush(): void {
+    isEnding = true
+    scope.stop()
+    devices.close()
+    state.picture = undefined
+  }
+
   /** Somebody else has ended the anchor's room. The figures are there all the same. */
   async function closed(): Promise<void> {
+    if (isEnding)
+      return
     toast('您的直播已被结束')
-    devices.close()
+    hush()
     const figures = await api.leaveImRoom().then(({ data }) => data, () => undefined)
     end({ by: 'anchor', figures })
   }
@@ -331,6 +343,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
       return stop
     },
     hear: packet => isOpen() && giving.hear(packet),
+    hush,
     end,
     clearScreen: talk.clearScreen,
     say: talk.say,
