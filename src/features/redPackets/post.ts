@@ -1,6 +1,7 @@
 import type { RedPacketContent, UnpostedPacket } from '@/wire/redPacket'
 import { forgetPurchases } from '@/api/purchase'
 import { unpostedPackets } from '@/api/redPacket'
+import { serverNow } from '@/common/time/serverTime'
 import { getMsg } from '@/data/messages/history'
 import { ownMessage } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
@@ -46,7 +47,7 @@ export async function postPacket({ id, businessId, remark }: UnpostedPacket): Pr
     format: FORMAT.redPacket,
     title: JSON.stringify({ name: me.name }),
     uuid,
-    timestamp: Date.now(),
+    timestamp: serverNow(),
     loading: 1,
   })
   const stored = await insertMessage(row)
