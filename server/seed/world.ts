@@ -17,9 +17,10 @@ import { seedPeople } from './people'
 import { seedShop } from './shop/shop'
 import { seedStores } from './stores'
 import { seedTrains } from './trains'
+import { seedWheels } from './wheels'
 
 /** What each subject begins with, in the order in which one needs another */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCoupons, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas, seedStores, seedShop, seedLive, seedTrains]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCoupons, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas, seedStores, seedShop, seedLive, seedTrains, seedWheels]
 
 /** Empties the world and fills it anew. */
 export async function seedWorld(): Promise<void> {
