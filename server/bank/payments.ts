@@ -150,6 +150,8 @@ export function paymentsFor<About>(area: string, listener: Listener<About>) {
     throw new Error(`two areas take payments as ${area}`)
   listeners.set(area, listener)
   return {
+    isPaid: (uid: number, about: About): boolean =>
+      paymentsOf(uid).some(one => one.area === area && one.state === 'paid' && isSame(one.about, about)),
     open(offer: Offer<About>): Opened {
       const { uid, sum, title, kind, about, channel, orderType = 0, shown, until = now() + LIFE_MS } = offer
       const number = offer.number ?? ((offer.continues && openFor(area, offer)) || orderNumber())

@@ -3,7 +3,8 @@ import { list } from '@/common/read'
 import { bankCard, cardIssuer } from '@/wire/bank'
 import { ajax } from './client'
 
-const ask = (url: string, params: Record<string, unknown> = {}) => ajax({ url, params, isJson: true, needToken: true, once: true, mayBeEmpty: true })
+const ask = (url: string, params: Record<string, unknown> = {}, isGone?: () => Promise<boolean>) =>
+  ajax({ url, params, isJson: true, needToken: true, once: true, mayBeEmpty: true, isGone })
 const sendCode = (purpose: string) => (request: CodeRequest) => ajax({ url: `/fastPay/messageType/${purpose}`, method: 'POST', data: request, isJson: true, needToken: true })
 
 export const getAllBankCards = () => ajax({ url: '/ankCard/getAllBankCards', needToken: true, reads: list(bankCard), mayBeEmpty: true })
@@ -14,8 +15,11 @@ export const setDefaultCard = (id: number) => ask('/ankCard/setDefaultCard', { i
 
 /** Sends the code that confirms a new bank card. */
 export const messageTypeA1001 = sendCode('A1001')
+const LAST_DIGITS = 4
+const isBound = async (cardNumber: string) =>
+  !!(await getAllBankCards()).data?.some(({ maskedCardNumber }) => maskedCardNumber.endsWith(cardNumber.slice(-LAST_DIGITS)))
 /** Binds the card. */
-export const messageTypeA1002 = (validCode: string, cardNumber: string) => ask('/fastPay/messageType/A1002', { validCode, cardNumber })
+export const messageTypeA1002 = (validCode: string, cardNumber: string) => ask('/fastPay/messageType/A1002', { validCode, cardNumber }, () => isBound(cardNumber))
 /** Sends the code that confirms a payment by card. */
 export const messageTypeA2003 = sendCode('A2003')
 /** Has the card pay; what comes of it the channel tells. */
