@@ -1,7 +1,7 @@
 import type { Routes } from '../kernel'
 import type { BankCard, CardIssuer } from '@/wire/bank'
 import { bindCard, canPay, cardOf, cardsOf, checkNewCard, issuerOf, makeDefault, removeCard, shownCard } from '../bank/cards'
-import { chooseCard, endCharge, openCharge, ownPayment, receiveMoney } from '../bank/payments'
+import { chargeWithCard, chooseCard, endCharge, openCharge, ownPayment, receiveMoney } from '../bank/payments'
 import { priceChanged } from '../bank/refusals'
 import { isSameSum } from '../bank/sums'
 import { due, now } from '../clock'
@@ -56,7 +56,7 @@ export function bankCard(route: Routes) {
   route.post('/fastPay/messageType/A2003', ({ actor, fields }) => {
     const payment = ownPayment(actor.id, fields.text('mvrxOrderNo'))
     const card = cardOf(actor.id, fields.number('cardId'))
-    const open = openCharge(payment, 'fastpay')
+    const open = openCharge(payment)
     if (!open || payment.state === 'paid' || payment.state === 'expired')
       throw new Refusal('订单已关闭')
     if (!isSameSum(payment.sum, fields.text('amount', payment.sum)))
@@ -67,7 +67,7 @@ export function bankCard(route: Routes) {
   })
   route.get('/fastPay/messageType/A2004', ({ actor, fields }) => {
     const payment = ownPayment(actor.id, fields.text('mvrxOrderNo'))
-    const open = openCharge(payment, 'fastpay')
+    const open = chargeWithCard(payment)
     if (!open?.card || payment.state === 'expired')
       throw new Refusal('订单已关闭')
     takeCode('quickPay', confirmed(payment.number, open.card, payment.sum), fields.text('validCode'))

@@ -268,8 +268,10 @@ export function ownPayment(uid: number, number: string): Readonly<Payment> {
   return payment
 }
 
-/** The newest open try by this channel; the card that pays it is written to it. */
-export const openCharge = (payment: Readonly<Payment>, channel: string) =>
-  chargesOf(payment.id).filter(charge => charge.channel === channel && charge.state === 'open').at(-1)
+const openCharges = (payment: Readonly<Payment>) => chargesOf(payment.id).filter(({ channel, state }) => channel === 'fastpay' && state === 'open')
+/** The newest open try by card; the card that pays it is written to it. */
+export const openCharge = (payment: Readonly<Payment>) => openCharges(payment).at(-1)
+/** The one that a code was sent for. The sheet may have been opened again since, and waits for the same code. */
+export const chargeWithCard = (payment: Readonly<Payment>) => openCharges(payment).findLast(({ card }) => card)
 
 export const chooseCard = (charge: Readonly<Charge>, card: number): void => void charges.change(charge.id, { card })
