@@ -23,6 +23,9 @@ export function setGiftAccount(account: GiftAccount): void {
 export async function buyDiamonds(recharge: Recharge) {
   const bought = await userRecharge(recharge)
   setGiftAccount({ grade: 0, expNum: 0, nextExpNum: 0, ...gifts.account, ...bought.data })
+  // The answer may be that of an earlier try, and the balance another one by now.
+  isDoubtful = true
+  loadGifts()
   return bought
 }
 
