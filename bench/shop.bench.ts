@@ -1,6 +1,7 @@
 import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
+import { AS_ON_PHONES, lateFrames } from './lateFrames'
 import { longestWork } from './longestWork'
 
 const GOODS = 2000
@@ -8,6 +9,9 @@ const SHOP = { shopId: 1, name: '山野集' }
 /** A frame that takes longer is seen. */
 const SEEN_MS = 50
 const FLIGHT_MS = 4000
+const SLOWED = 4
+/** In px a second */
+const SPEED = 3000
 
 async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
   await dev('/dev/shop/stock', { shopId: SHOP.shopId, count: GOODS })
@@ -45,10 +49,13 @@ async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
     look()
   }), FLIGHT_MS)
   const longest = await longestWork(scroller, FLIGHT_MS)
+  const pictures = await late
+  await scroller.evaluate(element => element.scrollTop = 0)
   return [
+    { name: `late frames while ${GOODS} goods fly by, slowed to a quarter`, value: await lateFrames(scroller, SLOWED, SPEED), yardstick: 1, limit: 8, unit: 'frames' },
     { name: `the longest work while ${GOODS} goods fly by`, value: longest, yardstick: SEEN_MS, limit: 1 },
-    { name: 'goods that were seen before their pictures', value: await late, yardstick: 1, limit: 0, unit: 'goods' },
+    { name: 'goods that were seen before their pictures', value: pictures, yardstick: 1, limit: 0, unit: 'goods' },
   ]
 }
 
-export default (): Promise<Measure[]> => withBuiltApp(measure)
+export default (): Promise<Measure[]> => withBuiltApp(measure, [AS_ON_PHONES])

@@ -1,0 +1,41 @@
+import type { Locator } from '@playwright/test'
+
+/** Who waits longer for the next picture sees a list stumble. */
+const SEEN_MS = 50
+const FLIGHT_MS = 4000
+/** Whatever else the machine does only adds to a flight: the best of a few counts. */
+const FLIGHTS = 3
+
+/** For browsers in which lists fly: a scroller is moved by the graphics processor, as on every phone. */
+export const AS_ON_PHONES = '--enable-prefer-compositing-to-lcd-text'
+
+/** Frames that come late on a page whose thread is slowed so many times, while something else goes on or a finger flies. */
+export async function lateFrames(scroller: Locator, slowed: number, speed: number, during: () => Promise<unknown> = async () => {}): Promise<number> {
+  const page = scroller.page()
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: slowed })
+  const counts: number[] = []
+  for (let flight = 0; flight < FLIGHTS; flight++) {
+    const counting = scroller.evaluate((element, { speed, seen, duration }) => new Promise<number>((resolve) => {
+      const from = element.scrollTop
+      let [start, last, late] = [0, 0, 0]
+      const frame = (now: number) => {
+        start ||= now
+        late += Number(last > 0 && now - last > seen)
+        last = now
+        if (now - start > duration)
+          return resolve(late)
+        if (speed)
+          element.scrollTop = from + speed * (now - start) / 1000
+        requestAnimationFrame(frame)
+      }
+      requestAnimationFrame(frame)
+    }), { speed, seen: SEEN_MS, duration: FLIGHT_MS })
+    await during()
+    counts.push(await counting)
+    await page.waitForTimeout(1000)
+  }
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+  await devtools.detach()
+  return Math.min(...counts)
+}

@@ -1,0 +1,69 @@
+import type { BuiltApp, Person } from './builtApp'
+import type { Measure } from './run'
+import { withBuiltApp } from './builtApp'
+import { AS_ON_PHONES, lateFrames } from './lateFrames'
+
+/** Lists as long as a busy year makes them fly by on slow phones. */
+const SLOWED = 4
+const SLOWEST = 6
+/** In px a second */
+const SPEED = 3000
+const FLING = 3600
+const CHATS = 5000
+const ENTRIES = 600
+const TRAINS = 300
+
+const scrollerOf = (page: string) => `[data-page="${page}"] > [data-scroller]`
+
+async function chats({ browserWith }: BuiltApp): Promise<Measure[]> {
+  const page = await (await browserWith(CHATS)).context.newPage()
+  await page.goto('/')
+  const list = page.locator('[role=tabpanel] ul').first()
+  await page.waitForFunction(count => document.querySelector('[role=tabpanel] ul')?.clientHeight === count * (document.querySelector('[role=tabpanel] li')?.clientHeight ?? Number.NaN), CHATS, { timeout: 120_000 })
+  await page.waitForTimeout(2000)
+  const flying = (slowed: number) => lateFrames(list.locator('..'), slowed, FLING)
+  return [
+    { name: 'late frames while 5,000 chats fly by, slowed to a quarter', value: await flying(SLOWED), yardstick: 1, limit: 6, unit: 'frames' },
+    { name: 'the same, slowed to a sixth', value: await flying(SLOWEST), yardstick: 1, limit: 20, unit: 'frames' },
+  ]
+}
+
+async function logAndTrains({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
+  const me = await dev<Person>('/dev/signIn', { userId: 1 })
+  for (let points = 1; points <= ENTRIES; points++)
+    await dev('/dev/purse', { userId: 1, points: String(points) })
+  const page = await (await browserOf(me)).newPage()
+
+  await page.goto('/#/pages/gongfen_mall/change_record')
+  const log = page.locator(scrollerOf('pages/gongfen_mall/change_record'))
+  await log.locator('li').first().waitFor()
+  await log.evaluate(async (element, count) => {
+    while (element.querySelectorAll('li').length < count) {
+      element.scrollTop = element.scrollHeight
+      await new Promise(resolve => setTimeout(resolve, 20))
+    }
+    element.scrollTop = 0
+  }, ENTRIES)
+  await page.waitForTimeout(1000)
+  const entries = await lateFrames(log, SLOWED, SPEED)
+
+  await page.route('**/queryLeftTicket*', async (route) => {
+    const reply = await route.fetch()
+    const answer = await reply.json()
+    const trains = answer.data as { trainCode: string }[]
+    answer.data = Array.from({ length: TRAINS }, (_, at) => ({ ...trains[at % trains.length], trainCode: `G${at}` }))
+    await route.fulfill({ response: reply, json: answer })
+  })
+  await page.goto('/dev')
+  await page.goto(`/#/pages/ticket/list?start=${encodeURIComponent('上海')}&end=${encodeURIComponent('北京')}&isTrain=true`)
+  const list = page.locator(scrollerOf('pages/ticket/list'))
+  await list.locator('main button').first().waitFor()
+  await page.waitForTimeout(1000)
+  const trains = await lateFrames(list, SLOWED, SPEED)
+  return [
+    { name: `late frames while ${ENTRIES} entries of the log of points fly by, slowed to a quarter`, value: entries, yardstick: 1, limit: 3, unit: 'frames' },
+    { name: `late frames while ${TRAINS} trains do`, value: trains, yardstick: 1, limit: 3, unit: 'frames' },
+  ]
+}
+
+export default (): Promise<Measure[]> => withBuiltApp(async app => [...await chats(app), ...await logAndTrains(app)], [AS_ON_PHONES])
