@@ -9,6 +9,7 @@ import { nextTime } from '../server/messaging/ids'
 import { CATEGORY } from '../src/wire/live'
 import { ACTION } from '../src/wire/packets'
 import { withBuiltApp } from './builtApp'
+import { lateFrames } from './lateFrames'
 import { longestWorkDuring } from './longestWork'
 
 /** Rooms that are on air from the start */
@@ -16,6 +17,7 @@ const [BUSY, NEXT] = [6, 20]
 const LINES_A_SECOND = 200
 const GIFTS_A_SECOND = 50
 const SECONDS = 4
+const SLOWED = 4
 /** Whatever else the machine does only adds to a measure: the best of a few counts. */
 const ROUNDS = 3
 const STEPS = 10
@@ -76,6 +78,7 @@ async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
   const longest: number[] = []
   for (let round = 0; round < ROUNDS; round++)
     longest.push(await longestWorkDuring(page, crowd))
+  const late = await lateFrames(page.locator('[role=log]'), SLOWED, 0, crowd)
   const lines = await page.locator('[role=log] > *').count()
 
   await page.goto('/dev')
@@ -87,6 +90,7 @@ async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
     entered.push(await entering(page, step) - REST_MS)
   return [
     { name: 'the longest frame of a room with 200 lines and 50 gifts a second', value: Math.min(...longest), yardstick: SEEN_MS, limit: 1 },
+    { name: 'its late frames on a page slowed to a quarter', value: late, yardstick: 1, limit: 15, unit: 'frames' },
     { name: 'what its chat holds after them', value: lines, yardstick: MOST_LINES + 1, limit: 1, unit: 'lines' },
     { name: 'from the entry of the next room until its picture is seen', value: Math.min(...entered), yardstick: MOST_ENTERING_MS, limit: 1 },
   ]
