@@ -126,7 +126,7 @@ async function writing({ dev, browserOf, addPage }: BuiltApp): Promise<Measure[]
   }
   return [
     { name: 'from "发送" until the own bubble is half seen, beside a bare page', ...await beside('seen'), limit: 2, unit: 'frames' },
-    { name: 'from "发送" until the own bubble rests, beside a bare page', ...await beside('rests'), limit: 3, unit: 'frames' },
+    { name: 'from "发送" until the own bubble rests, beside a bare page', ...await beside('rests'), limit: 2, unit: 'frames' },
   ]
 }
 
