@@ -83,6 +83,12 @@ test('the server alone says what was paid: cancelled, unheard, late, not install
   const me = await newPerson(request, '林夏', [], { points: 0 })
   const page = await appOf(browser, me, '/#/pages/vip/index')
   await onTop(page).getByRole('checkbox').check()
+  await follow(onTop(page).getByRole('button', { name: /立即(?:开通|续费) ¥99/ }))
+  await expect(channel(page, '支付宝支付')).toBeVisible()
+  // Nobody waits for the sheet any more: the page that had opened it is there again.
+  await page.reload()
+  await onPage(page, 'pages/vip/index')
+  await onTop(page).getByRole('checkbox').check()
   const begin = async (name: string) => {
     await follow(onTop(page).getByRole('button', { name: /立即(?:开通|续费) ¥99/ }))
     await channel(page, name).click()

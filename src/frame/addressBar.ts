@@ -17,6 +17,16 @@ export function pageInAddress(): string {
   return location.hash.startsWith('#/') ? location.hash.slice(1) : ''
 }
 
+/**
+ * After a reload nobody would hear the answer of a picker, a sheet or a cashier: it stands under the address of the page
+ * that asked, which then opens again.
+ */
+function addressAt(place: number): string {
+  while (place > 0 && pages[place].answer)
+    place--
+  return addressOf(pages[place].url)
+}
+
 export function followAddressBar(): void {
   let at = (history.state as Entry | null)?.at ?? 0
   /** History entries below the lowest page, more than one after a reload in the middle */
@@ -46,9 +56,9 @@ export function followAddressBar(): void {
     }
     while (at < below + pages.length - 1) {
       at++
-      history.pushState({ at }, '', addressOf(pages[at - below].url))
+      history.pushState({ at }, '', addressAt(at - below))
     }
-    const address = addressOf(pages.at(-1)!.url)
+    const address = addressAt(pages.length - 1)
     if (location.hash !== address || (history.state as Entry | null)?.at !== at)
       history.replaceState({ at }, '', address)
   }
