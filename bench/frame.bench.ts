@@ -3,7 +3,7 @@ import type { Measure } from './run'
 import { gzipSync } from 'node:zlib'
 import { withBuiltApp } from './builtApp'
 
-const MOST_KB = 150
+const MOST_KB = 120
 const MOST_PUSH_MS = 100
 const OPEN_PAGES = 30
 const SCROLLED_MS = 1500

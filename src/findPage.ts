@@ -1,25 +1,16 @@
-import type { Component } from 'vue'
+import type { LoadFile } from './pageFiles'
 import { fileOf } from '@/frame/fileOf'
-import { SAMPLES } from '@/frame/routes'
+import { ENTRY_PAGE } from '@/frame/routes'
 import FirstPage from './pages/index/index.vue'
 
-type Load = () => Promise<{ default: Component }>
-
-/** A page's file begins with a small letter, the parts beside it with a capital one. */
-const files: Record<string, Load> = import.meta.glob<{ default: Component }>(['./pages/**/[a-z]*.vue', '!./pages/index/index.vue'])
-
-// Nearly every start shows this one: it comes with the script, and stands in the first frame.
-files['./pages/index/index.vue'] = async () => ({ default: FirstPage })
-
-// Builders see every shared part on a page of samples, and try a streaming server. The app that people get doesn't hold these pages.
-if (import.meta.env.MODE !== 'production') {
-  files[`./${SAMPLES.path}.vue`] = () => import('./samples/SamplesPage.vue')
-  files['./pages/live_web/index.vue'] = () => import('./samples/liveWeb/PushPage.vue')
-  files['./pages/live_web/seeLive.vue'] = () => import('./samples/liveWeb/PlayPage.vue')
-}
-
-/** A route whose page isn't built opens a plain one with its title. */
-export function findPage(path: string): ReturnType<Load> {
-  const load = files[`./${fileOf(path)}`] ?? (() => import('./pages/PlainPage.vue'))
+/**
+ * Nearly every start shows the entry page: it comes with the script, and stands in the first frame. The list of all
+ * others comes with the first of them. A route whose page isn't built opens a plain one with its title.
+ */
+export async function findPage(path: string): ReturnType<LoadFile> {
+  if (`/${path}` === ENTRY_PAGE)
+    return { default: FirstPage }
+  const { pageFiles } = await import('./pageFiles')
+  const load = pageFiles[`./${fileOf(path)}`] ?? (() => import('./pages/PlainPage.vue'))
   return load()
 }
