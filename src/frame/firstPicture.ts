@@ -35,7 +35,7 @@ declare global {
 /** A page that another one hides is drawn as it will look. */
 function attributesOf(element: Element): Record<string, string> {
   const attributes = Object.fromEntries([...element.attributes].map(({ name, value }) => [name, value]))
-  if (element.matches('.page')) {
+  if (element.matches('[data-page]')) {
     delete attributes.inert
     attributes.class = attributes.class.replace(/ hidden\b/, '')
   }
@@ -58,7 +58,7 @@ function draw(node: Node, screen: DOMRect): Drawn[] {
 
 /** Keeps how the entry page looks for the next start; one that was scrolled begins without a picture. */
 export function keepPicture(owner: number): void {
-  const page = document.querySelector(`.page[data-page="${ENTRY_PAGE.slice(1)}"]`)
+  const page = document.querySelector(`[data-page="${ENTRY_PAGE.slice(1)}"]`)
   const app = document.querySelector('#app')!
   const isScrolled = !page || [...page.querySelectorAll('div')].some(({ scrollTop, scrollLeft }) => scrollTop || scrollLeft)
   if (isScrolled)
