@@ -192,6 +192,8 @@ test('whoever signs in next finds nothing of the user before', async ({ page, re
 test('a switch that fails leads back to the account before', async ({ page, request }) => {
   await signIn(page, '13800000005', PASSWORD)
   await chatTab(page)
+  // A sign-in that isn't over yet would lead to the chats once more.
+  await page.locator('.mask[aria-busy]').waitFor({ state: 'hidden' })
   await page.goto('/#/pages/auth/index?type=changeAccount')
   await dev(request, 'fault', { path: '/account/data', mode: 'refuse', code: 500 })
   await signIn(page, '13800000006', PASSWORD)
@@ -227,6 +229,7 @@ test('all of a large account is there after the first sign-in, also when the pag
 
 test('a sign-in that fails leaves the button free and nothing behind, and so does signing out', async ({ page, request }) => {
   await page.goto('/#/pages/auth/index')
+  await expect(field(page, '请输入登录密码')).toBeVisible()
   await page.context().setOffline(true)
   await signIn(page, '13800000004', PASSWORD)
   await hint(page, '网络连接失败，请稍后重试')
