@@ -23,7 +23,7 @@ export interface AjaxOptions extends Request {
   reads?: Reader
   /** A background call: no notice when it fails */
   quiet?: boolean
-  /** It goes on trying: a lost connection is no news, a refusal is. */
+  /** The caller tries again by itself: a lost connection isn't told to the user, a refusal is. */
   patient?: boolean
   /** There may be nothing to answer with: `data` is undefined then. Otherwise reading data that didn't come fails. */
   mayBeEmpty?: boolean

@@ -4,7 +4,7 @@ import { onMounted, onUnmounted, ref } from 'vue'
 /** Nearer to the newest end than this, the reader follows what comes. */
 const FOLLOWS_PX = 24
 const SLIDE_MS = 180
-/** A longer way is no help for the eye. */
+/** Further than this the list jumps: a long ride past other messages tells the eye nothing. */
 const SLIDE_SCREENS = 3
 
 const still = () => matchMedia('(prefers-reduced-motion: reduce)').matches

@@ -25,7 +25,7 @@ const FLOOD = 60
 const cutOff = (row: MessageWithFile): MessageWithFile =>
   row.loading === 1 && isOwn(row) && !isUnderWay(row) ? { ...row, loading: 0, fail: FAILED_BY.sending } : row
 
-/** What only the store knows of a message */
+/** The columns that only the store fills, for a message that is shown before it is stored */
 const UNSTORED = { backMsg: '', backFormat: -1, updatetime: -1, Chatappendixsid: null, Chatappendixsuuid: null, Chatappendixscontent: null }
 
 /** What the window holds of a chat: an unbroken run of its messages, in the order of the server's time. */

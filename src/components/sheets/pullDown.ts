@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import { onScopeDispose, reactive, watch } from 'vue'
 
-/** So far, or so fast, and the sheet goes. */
+/** A pull so far, or so fast, closes the sheet. */
 const FAR_PX = 90
 const FAST_PX_MS = 0.5
 const MEANT_PX = 20

@@ -18,7 +18,7 @@ export interface FoundChat {
 }
 
 export interface Found {
-  /** All of it was found by this one. */
+  /** The keyword that these results belong to */
   keyword: string
   friends: Person[]
   groups: GroupRow[]
