@@ -20,7 +20,7 @@ function accountOfTelephone(telephone: string) {
   return account
 }
 
-/** What only people answer */
+/** Questions that tell people from programs */
 const QUESTIONS = [['3 + 5 = ?', '8'], ['7 × 2 = ?', '14'], ['20 - 9 = ?', '11']] as const
 const questionFor = ({ id }: { id: number }) => QUESTIONS[id % QUESTIONS.length]
 

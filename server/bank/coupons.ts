@@ -81,5 +81,5 @@ export function takeCoupon(uid: number, id: number, use: CouponUse): string {
   return shown(coupon).price
 }
 
-/** The order that it was used for came to nothing. */
+/** Gives a coupon back whose order was cancelled or refused. */
 export const returnCoupon = (id: number): void => void (coupons.get(id) && coupons.change(id, { used: false }))

@@ -69,7 +69,7 @@ export const moneyLinesOf = moneyLines.index(({ uid }) => uid)
 interface Listener<About> {
   /** The order is paid. Refusing (`throw new Refusal`, before anything is changed) sends the money back. */
   paid: (about: About, payment: Readonly<Payment>) => void
-  /** Nobody paid in time. */
+  /** The time to pay has run out. */
   expired?: (about: About, payment: Readonly<Payment>) => void
 }
 

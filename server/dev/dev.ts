@@ -86,7 +86,7 @@ export function dev({ open }: Routes) {
     users.change(id, { banned: banned ? now() : undefined })
     if (banned)
       return channel.deliver(id, { action: ACTION.accountDisabled, sender: '0', receiver: String(id), timestamp: now() })
-    // Who hasn't read of it by now needn't.
+    // The ban is over: devices that haven't heard of it yet never will.
     waiting.all().filter(({ receiver, packet }) => receiver === id && packet.action === ACTION.accountDisabled).forEach(({ packet }) => withdraw(packet.id!))
   })
 

@@ -9,7 +9,7 @@ export interface Received {
   body: unknown
   headers: unknown
   time: number
-  /** Also one that nobody waits for any more has been taken then. */
+  /** The server has dealt with it, even if the app no longer waits for the answer. */
   answered?: boolean
 }
 
@@ -66,7 +66,7 @@ async function strike({ mode, code = 500, message = '', ms = 1000 }: Fault, repl
   }
   if (mode === 'refuse')
     return reply.code(code === 401 ? 401 : 200).send({ code, message })
-  // A browser repeats by itself what a connection that is closed at once hasn't begun to answer.
+  // The answer begins before the connection breaks: otherwise browsers send the request again by themselves.
   reply.hijack()
   reply.raw.writeHead(200, { 'content-length': 1 }).flushHeaders()
   reply.raw.socket!.end()

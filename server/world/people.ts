@@ -100,7 +100,7 @@ export const blocksOf = blocks.index(block => block.uid)
 export const blocksAgainst = blocks.index(block => block.fid)
 export const findBlock = (uid: number, fid: number) => blocksOf(uid).find(block => block.fid === fid)
 
-/** One of them doesn't want to hear from the other: neither reads the other's words. */
+/** Whether one of the two has blocked the other: then neither reads the other's words. */
 export const areApart = (one: number, other: number) => !!findBlock(one, other) || !!findBlock(other, one)
 
 export const requests = collection<FriendRequest>('friendRequests')
