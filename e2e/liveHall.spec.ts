@@ -62,10 +62,10 @@ test('what a broadcast was given becomes points that the anchor takes out once',
 
 test('rooms are found by category and by word, thirty at a time', async ({ browser, request }) => {
   const page = await appOf(browser, await dev<Person>(request, 'signIn', { userId: 1 }), '/#/pages/live/live_list')
-  // None of them stands in the list before it, which may still move away.
+  // A list that is moving away may hold one of them, too.
   for (const [category, title] of [['密码', '暂时无人直播'], ['语音', '晚安电台'], ['同城', '陪你看一会儿海'], ['日常', '花田直播']]) {
     await onTop(page).getByRole('tab', { name: category }).click()
-    await expect(onTop(page).getByText(title)).toBeVisible()
+    await expect(onTop(page).getByText(title).last()).toBeVisible()
   }
   await dev(request, 'liveRooms', { count: 45, title: '露营' })
   await open(page, '/pages/live/search')
