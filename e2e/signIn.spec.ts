@@ -247,6 +247,7 @@ test('a sign-in that fails leaves the button free and nothing behind, and so doe
 
   // Without a connection too; the server hears of it later.
   await panel(page, 'open', { url: '/pages/member/setting' })
+  await expect(button(page, '退出登录')).toBeVisible()
   await page.context().setOffline(true)
   await button(page, '退出登录').click()
   await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
