@@ -14,7 +14,6 @@ interface DiamondLine extends Stored {
 }
 
 const lines = collection<DiamondLine>('diamondLines')
-export const diamondLinesOf = lines.index(({ uid }) => uid)
 
 export const diamondsOf = (uid: number): number => purses.get(uid)?.diamonds ?? 0
 

@@ -3,7 +3,7 @@ import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { Refusal } from '../refusal'
 import { judge } from '../signIn/attempts'
 import { unseal } from '../signIn/sealed'
-import { boundPartner, partners } from '../world/partners'
+import { boundPartner } from '../world/partners'
 
 export const SEEDED_PAY_PASSWORD = '123456'
 
@@ -34,6 +34,3 @@ export function provePayPassword(uid: number, sealed: string): void {
   const given = hashOf(unseal(sealed), payPassword.salt)
   judge(`pay ${id}`, timingSafeEqual(Buffer.from(given), Buffer.from(payPassword.hash)), '二级密码错误')
 }
-
-export const setPayPassword = (accountId: number, password: string): void =>
-  void partners.change(accountId, { payPassword: payVerifierOf(password) })

@@ -38,12 +38,6 @@ export async function capture({ sound, picture }: CaptureWish): Promise<MediaStr
   return stream.getTracks()
 }
 
-/** Whether a call can sound at the ear instead of aloud */
-export async function hasEarpiece(): Promise<boolean> {
-  const devices = await navigator.mediaDevices.enumerateDevices()
-  return devices.some(({ kind, label }) => kind === 'audioinput' && WAYS.earpiece.test(label))
-}
-
 export const canCaptureScreen = (): boolean => 'getDisplayMedia' in (navigator.mediaDevices ?? {})
 
 /** The user chooses what to show; rejects when the choice is cancelled. */

@@ -7,8 +7,6 @@ import { flag, id, key, list, longText, maybe, number, oneOf, record, text } fro
  */
 export const ROOM_SILENCE_MS = 90_000
 export const ROOM_BEAT_MS = 28_000
-/** Any free seat */
-export const FREE_SEAT = -1
 /** How long a manager silences somebody, in seconds */
 export const FORBIDDEN_S = 7200
 

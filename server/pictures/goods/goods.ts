@@ -10,7 +10,6 @@ import { COLOURS, dark, light, paintOf } from './paint'
 
 const things = { ...outdoors, ...clothes, ...home, ...kitchen, ...electronics, ...food, ...desk }
 export type GoodsKind = keyof typeof things
-export const GOODS_KINDS = Object.keys(things) as GoodsKind[]
 
 /** The grounds that the things are photographed on, the paler half of them first */
 const GROUNDS = ['#DCE7F0', '#E8E2D6', '#E3ECE4', '#F3E0DC', '#E5E1F0', '#F4EBCF', '#D9E9E6', '#EFE3D3'] as const

@@ -44,7 +44,6 @@ export interface Order extends Stored, Omit<DeliveryAddress, 'isDefault'> {
 
 export const orders = collection<Order>('shopOrders')
 export const ordersOf = orders.index(({ uid }) => uid)
-export const ordersBySn = orders.index(({ sn }) => sn)
 export const ordersOfShop = orders.index(({ shopId }) => shopId)
 export const ordersOfGoods = orders.index(({ goodsId }) => goodsId)
 

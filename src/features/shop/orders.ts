@@ -3,10 +3,8 @@ import type { Price } from './prices'
 import type { ShopOrder } from '@/wire/shop'
 import { createGoodsPayment } from '@/api/goodsPayment'
 import { isNothing, total } from '@/common/sums'
-import { serverNow } from '@/common/time/serverTime'
-import { readMoment } from '@/common/time/time'
 import { SPECIES } from '@/wire/bank'
-import { ORDER, PAID, PAY_WITHIN_MS } from '@/wire/shop'
+import { ORDER, PAID } from '@/wire/shop'
 import { pay } from '../payment/pay'
 import { toPay } from './prices'
 
@@ -58,9 +56,6 @@ export function buttonsOf({ orderStatus, payStatus, commentStatus, hasAfterSale 
 }
 
 export const isPaidFor = ({ orderStatus, payStatus }: State): boolean => orderStatus !== ORDER.unpaid && orderStatus !== ORDER.cancelled && payStatus >= PAID.yes
-
-/** Milliseconds that are left to pay */
-export const timeToPay = ({ createTime }: Pick<ShopOrder, 'createTime'>): number => Math.max(0, readMoment(createTime) + PAY_WITHIN_MS - serverNow())
 
 /** What several orders come to together */
 export function sumOf(orders: readonly Pick<ShopOrder, 'totalAmount' | 'scorePrice' | 'shippingFee'>[]): Price {
