@@ -10,6 +10,7 @@ import { kindOf, packetIs } from '@/wire/packets'
 import { acknowledge } from './acknowledge'
 import { accountDisabled } from './forcedSignOut'
 import { handleAll } from './handleAll'
+import { isRefusal } from './isRefusal'
 import { answerTo, hasEnded, inOrder } from './lane'
 import { isPacket, readPacket } from './readPacket'
 import { isRecall } from './recalls'
@@ -19,6 +20,8 @@ import { notify, relays } from './relays'
 const AT_ONCE = 20
 /** A large backlog takes its time on a slow line. */
 const LONGEST_ANSWER_MS = 60_000
+const FIRST_PAUSE_MS = 1000
+const LONGEST_PAUSE_MS = 60_000
 
 /** What has lost its use by now. Most of it belongs to parts of the app that ask anew for what they show. */
 function isOver(packet: SocketPacket): boolean {
@@ -63,9 +66,12 @@ async function takeIn(packets: SocketPacket[]): Promise<void> {
 }
 
 const keyOf = ({ id, action }: SocketPacket) => `${id} ${action}`
-/** Packets of a backlog that is being confirmed: they needn't be taken in, nor confirmed, when they come once more. */
-const confirming = new Set<string>()
-export const isBeingConfirmed = (packet: SocketPacket): boolean => confirming.has(keyOf(packet))
+/**
+ * Packets of backlogs whose confirmation is under way or done. On a slow line they may still come over the channel,
+ * even long after it: nothing is left to do for them.
+ */
+const settled = new Set<string>()
+export const isSettled = (packet: SocketPacket): boolean => settled.has(keyOf(packet))
 
 /** Takes a backlog in; nobody waits for its confirmation, which may take long. */
 export async function filterMessage(backlog: OfflineMessages): Promise<void> {
@@ -79,25 +85,43 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   await Promise.all(calls.map(relays.checkCall))
   // What still rings is confirmed by its answer.
   const rest = packets.filter(packet => !calls.includes(packet) || sameId(packet.state, 0))
-  rest.forEach(packet => confirming.add(keyOf(packet)))
-  confirmAll(rest, rest.length < packets.length ? undefined : backlog.until)
-    .catch(error => console.debug('backlog', error))
-    .finally(() => rest.forEach(packet => confirming.delete(keyOf(packet))))
+  rest.forEach(packet => settled.add(keyOf(packet)))
+  confirmAll(rest, rest.length < packets.length ? undefined : backlog.until).catch(error => console.debug('backlog', error))
 }
 
 async function confirmAll(packets: SocketPacket[], until: OfflineMessages['until']): Promise<void> {
-  await confirm(packets, until)
+  const refused = until === undefined ? await confirmEach(packets) : await confirmWhole(until) ? [] : packets
+  if (hasEnded())
+    return
+  // The server still has them: when they come again, they are confirmed again.
+  refused.forEach(packet => settled.delete(keyOf(packet)))
   // The confirmation needs the sign-in that this ends.
-  if (!hasEnded() && packets.some(packetIs('accountDisabled')))
+  if (packets.some(packetIs('accountDisabled')))
     accountDisabled()
 }
 
-async function confirm(packets: SocketPacket[], until: OfflineMessages['until']): Promise<void> {
-  if (until !== undefined)
-    return void await answerTo(receivedAll(until), LONGEST_ANSWER_MS)
-  // A backlog without a name can't be confirmed as a whole: what has come since then would be lost with it.
+/** Asks until there is an answer: one request spares as many as there are packets. Answers whether the server agreed. */
+async function confirmWhole(until: number): Promise<boolean> {
+  for (let pause = FIRST_PAUSE_MS; !hasEnded(); pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
+    try {
+      await answerTo(receivedAll(until), LONGEST_ANSWER_MS)
+      return true
+    }
+    catch (error) {
+      if (isRefusal(error))
+        return false
+    }
+    await new Promise(resolve => setTimeout(resolve, pause))
+  }
+  return false
+}
+
+/** A backlog without a name can't be confirmed as a whole: what has come since then would be lost with it. Answers those that the server refused. */
+async function confirmEach(packets: SocketPacket[]): Promise<SocketPacket[]> {
+  const refused: SocketPacket[] = []
   for (let from = 0; from < packets.length && !hasEnded(); from += AT_ONCE)
-    await Promise.all(packets.slice(from, from + AT_ONCE).map(acknowledge))
+    await Promise.all(packets.slice(from, from + AT_ONCE).map(async packet => await acknowledge(packet) || refused.push(packet)))
+  return refused
 }
 
 let running: Promise<void> | undefined
@@ -106,6 +130,7 @@ let hasRun = false
 /** A new sign-in hasn't seen its backlog. */
 export function beginCatchingUp(): void {
   hasRun = false
+  settled.clear()
 }
 
 export const hasCaughtUp = (): boolean => hasRun

@@ -1,6 +1,7 @@
 import type { Phone, TestServer } from '../../server/testing'
 import type { App } from './testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
 import { Device, startServerForApps } from './testing'
 
 let server: TestServer
@@ -227,6 +228,38 @@ it('confirms packet by packet where a backlog has no name', async () => {
   }
   finally {
     await me.phone.post('/dev/plain', { on: 'false' })
+  }
+})
+
+it('confirms a backlog once on a slow line, though its answer gets lost and all of it comes again', async () => {
+  /** What the channel carries arrives after the confirmation of the backlog. */
+  class SlowSocket extends WebSocket {
+    override emit(event: string | symbol, ...details: any[]): boolean {
+      const isPacket = event === 'message' && !String(details[0]).includes('client_bind')
+      setTimeout(() => super.emit(event, ...details), isPacket ? 1500 : 0)
+      return true
+    }
+  }
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  for (const content of ['一', '二', '三'])
+    await friend.phone.post('/message', { uid: me.id, content, format: 0 })
+  const confirmations = async () => (await me.phone.get('/dev/requests?path=/message/receive')).data.map(({ path }: { path: string }) => path)
+  const before = (await confirmations()).length
+  await me.phone.post('/dev/fault', { path: '/message/receive/all', mode: 'drop' })
+  await me.phone.post('/dev/fault', { path: '/message/receive/all', mode: 'lose' })
+  vi.stubGlobal('WebSocket', SlowSocket)
+  try {
+    const app = await me.device.start()
+    await upToDate(me, app)
+    await friend.phone.post('/message', { uid: me.id, content: '四', format: 0 })
+    await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['一', '二', '三', '四']), 5000)
+    await upToDate(me, app)
+    // Only what came afterwards was confirmed by itself.
+    expect((await confirmations()).slice(before).filter((path: string) => path !== '/message/receive/all')).toHaveLength(1)
+  }
+  finally {
+    vi.stubGlobal('WebSocket', WebSocket)
   }
 })
 

@@ -7,7 +7,7 @@ import { raise } from '@/frame/news'
 import { useUser } from '@/store/user'
 import { ACTION, kindOf } from '@/wire/packets'
 import { acknowledge } from './acknowledge'
-import { catchUp, hasCaughtUp, isBeingConfirmed } from './catchUp'
+import { catchUp, hasCaughtUp, isSettled } from './catchUp'
 import { closeConnection, openConnection, say } from './connection'
 import { accountDisabled, signedInElsewhere } from './forcedSignOut'
 import { takeIn, takeUpLeft } from './intake'
@@ -51,7 +51,7 @@ async function receive(heard: SocketPacket): Promise<void> {
   const packet = readPacket(heard)
   const kind = kindOf(packet)
   heardPacketTime(Number(packet.timestamp), kind?.confirmedBy === 'nobody')
-  if (isBeingConfirmed(packet))
+  if (isSettled(packet))
     return
   if (kind?.to === 'chats' || kind?.to === 'events' || isMissedCall(packet, kind))
     return takeIn(packet)
