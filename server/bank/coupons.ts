@@ -72,14 +72,15 @@ export interface CouponUse {
 export const fits = ({ isUse, type, couponType, reachPrice }: UserCoupon, use: CouponUse): boolean =>
   !isUse && type === use.type && (couponType === 1) === (use.couponType === 1) && new Big(use.total).gte(reachPrice)
 
-/** Uses a coupon for an order and answers what it takes off. One that doesn't fit, or is somebody else's, is refused. */
-export function takeCoupon(uid: number, id: number, use: CouponUse): string {
+/** What a coupon takes off an order. One that doesn't fit, or is somebody else's, is refused. */
+export function worthOf(uid: number, id: number, use: CouponUse): string {
   const coupon = coupons.get(id)
   if (coupon?.uid !== uid || !fits(shown(coupon), use))
     throw new Refusal('优惠券不可用')
-  coupons.change(id, { used: true })
   return shown(coupon).price
 }
+
+export const useUpCoupon = (id: number): void => void coupons.change(id, { used: true })
 
 /** Gives a coupon back whose order was cancelled or refused. */
 export const returnCoupon = (id: number): void => void (coupons.get(id) && coupons.change(id, { used: false }))

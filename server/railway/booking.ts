@@ -10,7 +10,7 @@ import { due, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trainOrders'
 import { failsNow, isSameTrain, NO_ROOM, numbered, ownOrder, payLimit, placed, soon, totalOfOrder, update, withTickets } from './order'
-import { giveBack, giveBackCoupons, useCoupon } from './purse'
+import { giveBack, giveBackCoupons, useCoupons } from './purse'
 import { TICKET } from './states'
 import { add, hasRoom, isHeld, rideFor, shareCoupon } from './tickets'
 
@@ -69,7 +69,7 @@ function orderHolding(uid: number, wanted: Ride[]): Order | undefined {
 }
 
 export function book(uid: number, request: TrainOrderRequest): string {
-  const { isReturnParam, returnOrderRequest, voucherCouponId, serviceCouponId, contactName, contactMobile } = request
+  const { isReturnParam, returnOrderRequest, contactName, contactMobile } = request
   if (request.passengerIds.length > MOST_PASSENGERS)
     throw new Refusal(`最多可选${MOST_PASSENGERS}人`)
   if (!contactName.trim() || !contactMobile.trim())
@@ -85,8 +85,7 @@ export function book(uid: number, request: TrainOrderRequest): string {
   const tickets = wanted.flatMap(({ ride }) => ride.tickets)
   const fares = add(tickets.map(({ price }) => price)).toString()
   const fees = new Big(SERVICE_FEE).times(tickets.length).toString()
-  const voucher = voucherCouponId ? useCoupon(uid, voucherCouponId, 1, fares) : undefined
-  const service = serviceCouponId ? useCoupon(uid, serviceCouponId, 2, fares) : undefined
+  const { voucher, service } = useCoupons(uid, request, fares)
   shareCoupon(tickets, new Big(voucher?.price ?? 0))
   const rides = wanted.map(({ ride, places }) => placed(ride, places))
   const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', status: ORDER.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })

@@ -1,13 +1,23 @@
 import type { TrainOrderRecord, UsedCoupon } from '../world/trainOrders'
+import type { TrainOrderRequest } from '@/wire/trains'
 import Big from 'big.js'
 import { COUPON_FOR } from '@/wire/bank'
-import { returnCoupon, takeCoupon } from '../bank/coupons'
+import { returnCoupon, useUpCoupon, worthOf } from '../bank/coupons'
 import { paymentBy, refund } from '../bank/payments'
 
 /** Coupons and money that go into tickets and come back out of them */
 
-export const useCoupon = (uid: number, id: number, couponType: 1 | 2, total: string): UsedCoupon =>
-  ({ id, price: takeCoupon(uid, id, { type: COUPON_FOR.train, couponType, total }) })
+/** All coupons that somebody has chosen fit his order, or none of them is used up. */
+export function useCoupons(uid: number, { voucherCouponId, serviceCouponId }: Pick<TrainOrderRequest, 'voucherCouponId' | 'serviceCouponId'>, total: string): Pick<TrainOrderRecord, 'voucher' | 'service'> {
+  const couponFor = (couponType: 1 | 2, id?: number): UsedCoupon | undefined =>
+    id ? { id, price: worthOf(uid, id, { type: COUPON_FOR.train, couponType, total }) } : undefined
+  const [voucher, service] = [couponFor(1, voucherCouponId), couponFor(2, serviceCouponId)]
+  for (const coupon of [voucher, service]) {
+    if (coupon)
+      useUpCoupon(coupon.id)
+  }
+  return { voucher, service }
+}
 
 export const giveBackCoupons = ({ voucher, service }: Readonly<TrainOrderRecord>): void =>
   [voucher, service].forEach(coupon => coupon && returnCoupon(coupon.id))

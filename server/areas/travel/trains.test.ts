@@ -207,3 +207,16 @@ it('gives back the one of two tickets that is meant, and no more than was paid',
   const fees = [out, back].reduce((sum, { ticketPrice }) => sum + Number(ticketPrice) * 0.05, 0)
   expect(parts.reduce((sum, [, part]) => sum + part, 0)).toBeCloseTo(whole - 10 - fees, 1)
 })
+
+it('uses up no coupon for an order that another coupon keeps from being made', async () => {
+  const passengers = await withPassengers('林夏')
+  const [fare, service] = ([1, 2] as const).map((couponType) => {
+    const kind = couponKinds.add({ name: '券', cover: '', points: '0', left: 9, instructions: '', type: 1, couponType, price: '5.00', reach: '1.00', days: 30 })
+    return giveCoupon(21, kind.id).id
+  })
+  const train = await fastTrain()
+  const book = (serviceCouponId: number) => me.post('/qnlt/train/createTrainOrder', wish(train, passengers, { chooseSeats: '1A', voucherCouponId: fare, serviceCouponId } as object))
+  expect((await book(9999)).message).toBe('优惠券不可用')
+  const { data: orderNo } = await book(service)
+  expect(await orderOf(orderNo)).toMatchObject({ voucherCouponAmount: '5.00', serviceCouponAmount: '5.00' })
+})
