@@ -2,8 +2,9 @@ import type { OrderTab } from '@/api/shop/order'
 import type { CountedPage, PageRequest } from '@/frame/pager'
 import type { ShopOrder } from '@/wire/shop'
 import { orderList } from '@/api/shop/order'
+import { byCursor } from '@/frame/cursor'
 
-const SIZE = 10
+export const PAGE_OF_ORDERS = 10
 
 const holds = (word: string) => ({ productName, shopName, orderSn }: ShopOrder) => `${productName} ${shopName} ${orderSn}`.toLowerCase().includes(word.toLowerCase())
 
@@ -12,20 +13,17 @@ const holds = (word: string) => ({ productName, shopName, orderSn }: ShopOrder) 
  * asked for until there is something to show.
  */
 export function ordersThat(type: OrderTab, fits: (order: ShopOrder) => boolean) {
-  let next = 1
-  return async ({ pageNum }: PageRequest, keyword: string): Promise<CountedPage<ShopOrder>> => {
-    if (pageNum === 1)
-      next = 1
-    const content: ShopOrder[] = []
-    for (let more = true; more;) {
-      const { content: found = [], totalElements } = await orderList({ pageNum: next, pageSize: SIZE }, type, keyword || undefined)
-      const isLast = !found.length || next * SIZE >= totalElements
+  const pageAt = byCursor(async (from: number = 1, keyword: string) => {
+    const page: Required<CountedPage<ShopOrder>> = { content: [], totalElements: Infinity }
+    let next = from
+    while (page.content.length < PAGE_OF_ORDERS && page.totalElements) {
+      const { content = [], totalElements } = await orderList({ pageNum: next, pageSize: PAGE_OF_ORDERS }, type, keyword || undefined)
+      page.content.push(...content.filter(order => fits(order) && holds(keyword)(order)))
+      if (!content.length || next * PAGE_OF_ORDERS >= totalElements)
+        page.totalElements = 0
       next++
-      content.push(...found.filter(order => fits(order) && holds(keyword)(order)))
-      if (isLast)
-        return { content, totalElements: 0 }
-      more = content.length < SIZE
     }
-    return { content, totalElements: Infinity }
-  }
+    return { page, next }
+  })
+  return ({ pageNum }: PageRequest, keyword: string): Promise<CountedPage<ShopOrder>> => pageAt(pageNum, keyword)
 }
