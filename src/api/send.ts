@@ -35,7 +35,7 @@ export interface Request {
 const SETTING = ['DELETE', 'PATCH', 'PUT']
 const TIME_OUT_MS = 60_000
 /** Whoever stands between app and server answers so when the server doesn't: it may have acted. */
-const isGateway = (status: number) => status >= 502 && status <= 504
+export const isGateway = (status: number) => status >= 502 && status <= 504
 
 function addressOf({ url, params = {} }: Request): string {
   const address = new URL(url)

@@ -1,6 +1,7 @@
 import type { ShallowRef } from 'vue'
 import type { DynamicCounts, DynamicPost, NewDynamic } from '@/wire/dynamics'
-import { dynamicOperateSeveral, momentNewCollectCollect, momentNewDelMomentNew, momentNewLikeGiveLike, publishDynamic, transpond } from '@/api/dynamics'
+import { dynamicOperateSeveral, momentNewCollectCollect, momentNewDelMomentNew, momentNewLikeGiveLike, momentNewMeList, publishDynamic, transpond } from '@/api/dynamics'
+import { publishOnce } from '@/api/publishing'
 import { sameId } from '@/common/ids'
 import { onNews, raise } from '@/frame/news'
 import { vibrateShort } from '@/platform/vibration'
@@ -98,7 +99,7 @@ export async function forwardPost(post: DynamicPost): Promise<void> {
 }
 
 export async function publishPost(post: NewDynamic): Promise<void> {
-  await publishDynamic(post)
+  await publishOnce('post', post, async () => ((await momentNewMeList(1)).content ?? []).slice(0, 1), () => publishDynamic(post))
   raise('publish_updates')
   raise('refresh_user_dynamics')
 }

@@ -1,5 +1,7 @@
-import { addEvaluate, storeEnter } from '@/api/merchant'
+import { addEvaluate, storeEnter, storeEvaluateList } from '@/api/merchant'
+import { publishOnce } from '@/api/publishing'
 import { raise } from '@/frame/news'
+import { useUser } from '@/store/user'
 
 declare module '@/frame/news' {
   interface News {
@@ -12,7 +14,12 @@ declare module '@/frame/news' {
 
 /** Says how a visit to a merchant was. */
 export async function review(...[text]: Parameters<typeof addEvaluate>): Promise<void> {
-  await addEvaluate(text)
+  async function latest() {
+    const { content: reviews } = (await storeEvaluateList(text.storeId, 0)).data
+    const own = reviews.filter(({ anonymity, userName }) => anonymity || userName === useUser().user?.name)
+    return own.map(({ content, createTime }) => ({ text: content, createTime }))
+  }
+  await publishOnce(`review ${text.storeId}`, { ...text, text: text.content }, latest, () => addEvaluate(text))
   raise('evaluate_success')
 }
 

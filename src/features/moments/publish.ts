@@ -2,7 +2,8 @@ import type { PickedMedia } from '../media/picked'
 import type { MomentImage, MomentVideo } from './media'
 import type { Place } from '@/wire/map'
 import type { MomentVisibility, NewMoment } from '@/wire/moment'
-import { postPubFz } from '@/api/moment'
+import { getselfFz, postPubFz } from '@/api/moment'
+import { publishOnce } from '@/api/publishing'
 import { upload_file } from '@/api/upload'
 import { scaleImage } from '@/common/scaleImage'
 import { readDevice } from '@/platform/device'
@@ -51,11 +52,12 @@ async function sendMedia({ pictures, video }: PickedMedia): Promise<Pick<NewMome
 /** Brings the files to the server and then the moment. */
 export async function publishMoment({ text, media, place, visibleType, chosen }: MomentDraft): Promise<void> {
   const [lng, lat] = place?.location.split(',') ?? []
-  await postPubFz({
+  const moment = {
     ...await sendMedia(media),
     text,
     visibleType,
     metadata: JSON.stringify({ device: (await readDevice()).deviceModel, location: {}, ...isPartial(visibleType) && { visibleList: chosen } }),
     ...place?.name && { lng, lat, address: place.address, addressName: place.name },
-  })
+  }
+  await publishOnce('moment', moment, async () => (await getselfFz(0)).data, () => postPubFz(moment))
 }
