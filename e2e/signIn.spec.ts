@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
-import { atRest, button, dev, field, hint, newPerson, onPage, onTop, panel, requestsTo } from './people'
+import { atRest, button, dev, field, follow, hint, newFriends, newPerson, onPage, onTop, panel, requestsTo } from './people'
 import { codeFor } from './puzzle'
 import { expect, test } from './test'
 
@@ -225,6 +225,30 @@ test('all of a large account is there after the first sign-in, also when the pag
   await expect.poll(() => page.evaluate(id => localStorage.getItem(`${id}_FILLED`), user.id), { timeout: 30_000 }).toBe('true')
   await onTop(page).getByText('通讯录').first().click()
   await expect(onTop(page).getByText('朋友1000', { exact: true })).toBeVisible()
+})
+
+test('contacts that never came look like no empty account, and come by themselves', async ({ page, request }) => {
+  const [me] = await newFriends(request, '林夏', '安娜')
+  await dev(request, 'fill', { userId: me.user.id, groups: 1 })
+  await dev(request, 'fault', { path: '/account/data/second', mode: 'slow', ms: 2000 })
+  await signIn(page, me.user.telephone.slice(3), PASSWORD)
+  await expect.poll(() => requestsTo(request, '/account/data/second')).toHaveLength(1)
+  await page.route('**/account/data*', route => route.abort())
+  await page.reload()
+  await chatTab(page)
+  await onTop(page).getByText('通讯录').first().click()
+  const book = onTop(page).getByRole('tabpanel', { name: '通讯录' })
+  await expect(book.getByText('联系人没有加载出来')).toBeVisible()
+  await book.getByRole('button', { name: '重试' }).click()
+  await hint(page, '网络连接失败，请稍后重试')
+  await expect(book.getByText('联系人没有加载出来')).toBeVisible()
+  await follow(book.getByRole('button', { name: '群聊' }))
+  await expect(onTop(page).getByText('没有加载出来')).toBeVisible()
+
+  await page.unroute('**/account/data*')
+  await expect(onTop(page).getByText('1个群聊')).toBeVisible()
+  await follow(button(page, '返回'))
+  await expect(book.getByText('安娜')).toBeVisible()
 })
 
 test('a sign-in that fails leaves the button free and nothing behind, and so does signing out', async ({ page, request }) => {

@@ -1,9 +1,10 @@
 import type { NewRow, TableDefinition } from '@/db/definition'
 import type { Database } from '@/db/engine'
-import type { InitialAccountData } from '@/wire/account'
+import type { InitialAccountData, MemberRecord } from '@/wire/account'
+import { IN_LIST, list } from '@/db/conditions'
 import * as contacts from '@/db/contactTables'
 import { DisturbTable } from '@/db/messageTables'
-import { clear, insert, insertNew } from '@/db/records'
+import { align, select } from '@/db/records'
 import { database } from '@/db/session'
 import { MUTED } from '@/wire/notification'
 
@@ -11,10 +12,8 @@ type Data = Partial<InitialAccountData>
 
 /** A list that the server didn't send leaves its table as it is. */
 async function replace<Table extends TableDefinition>(table: Table, rows: NewRow<Table>[] | undefined, tx: Database): Promise<void> {
-  if (!rows)
-    return
-  await clear(table, tx)
-  await insert(table, rows, tx)
+  if (rows)
+    await align(table, rows, 'go', tx)
 }
 
 function mutedIds({ silentNotificationList = [] }: Data, type: number): Set<number> {
@@ -24,12 +23,28 @@ function mutedIds({ silentNotificationList = [] }: Data, type: number): Set<numb
 const marked = <Item extends { id: number }>(items: Item[], muted: Set<number>) =>
   items.map(item => ({ ...item, remove: 0, disturb: muted.has(Number(item.id)) }))
 
+/**
+ * Chats with those whom the user has lost elsewhere stay to be read, under their names; those whom the user has again
+ * can be written to again.
+ */
+async function endAndRevive(table: 'Users' | 'Groups', type: 'chat' | 'group', ids: number[], tx: Database): Promise<void> {
+  const moved = await tx.all<{ id: number, remove: number }>(`SELECT id, remove FROM ${table} WHERE (remove = 1) = (id ${IN_LIST})`, [list(ids)])
+  for (const remove of [0, 1]) {
+    const theirs = list(moved.filter(one => (one.remove === 1) === (remove === 0)).map(({ id }) => id))
+    if (theirs === '[]')
+      continue
+    await tx.run(`UPDATE ${table} SET remove = ? WHERE id ${IN_LIST}`, [remove, theirs])
+    await tx.run(`UPDATE Replys SET remove = ? WHERE type = ? AND sender ${IN_LIST}`, [remove, type, theirs])
+  }
+}
+
 async function storePeople(data: Data, tx: Database): Promise<void> {
   const { friendList, bothList, contactList } = data
   const lists = [friendList, bothList, contactList].filter(people => people !== undefined)
+  const people = marked(lists.flat(), mutedIds(data, MUTED.chat))
   if (lists.length === 3)
-    await clear(contacts.UserTable, tx)
-  await insert(contacts.UserTable, marked(lists.flat(), mutedIds(data, MUTED.chat)), tx)
+    await endAndRevive('Users', 'chat', people.map(({ id }) => Number(id)), tx)
+  await align(contacts.UserTable, people, 'stay', tx)
   await replace(contacts.FriendTable, friendList, tx)
   await replace(contacts.BothTable, bothList, tx)
   await replace(contacts.OrgRelationTable, contactList, tx)
@@ -43,48 +58,82 @@ async function storeOrganization({ organization }: Data, tx: Database): Promise<
   await replace(contacts.DepartmentMemberTable, memberList.map(one => ({ ...one, departName: names.get(one.departmentId), organizationName, remove: 0 })), tx)
 }
 
+/** Of a member who is listed twice the first record counts. */
+function eachOnce(members: MemberRecord[]): MemberRecord[] {
+  const known = new Set<string>()
+  return members.filter(({ groupId, uid }) => !known.has(`${groupId} ${uid}`) && known.add(`${groupId} ${uid}`))
+}
+
+const current = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
+
 async function storeGroups(data: Data, tx: Database): Promise<void> {
-  const { groupList = [] } = data
-  await insert(contacts.GroupTable, marked(groupList, mutedIds(data, MUTED.group)), tx)
-  await clear(contacts.MemeberTable, tx)
-  // Of a member who is listed twice the first record counts.
-  await insertNew(contacts.MemeberTable, groupList.flatMap(({ memberList = [] }) => memberList).map(one => ({ ...one, remove: 0 })), tx)
-  await insert(contacts.GroupRobotTable, groupList.flatMap(({ robotList = [] }) => robotList).map(one => ({ ...one, remove: 0 })), tx)
+  const { groupList } = data
+  if (!groupList)
+    return
+  await endAndRevive('Groups', 'group', groupList.map(({ id }) => Number(id)), tx)
+  await align(contacts.GroupTable, marked(groupList, mutedIds(data, MUTED.group)), 'stay', tx)
+  // A group that comes without its members keeps those that are known.
+  const others = groupList.every(({ memberList }) => memberList) ? 'go' : 'stay'
+  await align(contacts.MemeberTable, current(eachOnce(groupList.flatMap(({ memberList = [] }) => memberList))), others, tx)
+  await align(contacts.GroupRobotTable, current(groupList.flatMap(({ robotList = [] }) => robotList)), others, tx)
 }
 
 async function storeOfficials(data: Data, tx: Database): Promise<void> {
-  const { microServerList = [] } = data
-  await insert(contacts.OfficialTable, marked(microServerList, mutedIds(data, MUTED.official)), tx)
-  await insert(contacts.OfficialMenuTable, microServerList.flatMap(({ menuList = [] }) => menuList), tx)
+  const { microServerList } = data
+  await replace(contacts.OfficialTable, microServerList && marked(microServerList, mutedIds(data, MUTED.official)), tx)
+  await replace(contacts.OfficialMenuTable, microServerList?.flatMap(({ menuList = [] }) => menuList), tx)
 }
 
 async function storeEmoticons({ emoticonList = [] }: Data, tx: Database): Promise<void> {
-  await insert(contacts.EmoticonTable, emoticonList.map(one => ({ ...one, remove: 0 })), tx)
-  await insert(contacts.EmoticonItemTable, emoticonList.flatMap(({ itemList = [] }) => itemList), tx)
+  await align(contacts.EmoticonTable, current(emoticonList), 'stay', tx)
+  await align(contacts.EmoticonItemTable, emoticonList.flatMap(({ itemList = [] }) => itemList), 'stay', tx)
+}
+
+/** Chats sound or keep silent as the list of the muted says. */
+async function storeMuted(data: Data, tx: Database): Promise<void> {
+  await replace(DisturbTable, data.silentNotificationList?.map(({ targetId, type }) => ({ targetId, type })), tx)
+  for (const type of ['chat', 'group', 'official'] as const) {
+    const muted = list([...mutedIds(data, MUTED[type])])
+    const wrong = `type = ? AND (disturb = 1) <> (sender ${IN_LIST})`
+    if ((await tx.all(`SELECT id FROM Replys WHERE ${wrong} LIMIT 1`, [type, muted])).length)
+      await tx.run(`UPDATE Replys SET disturb = (disturb <> 1) WHERE ${wrong}`, [type, muted])
+  }
 }
 
 function permissions(ids: number[], type: 0 | 1, name: string): NewRow<typeof contacts.MomentPermisionTable>[] {
   return ids.map(targetId => ({ id: `${targetId}${type}`, targetId, type, name }))
 }
 
-/** Writes all that the server knows of the user's people, groups and accounts: wholly or not at all. */
-export async function storeAccountData(data: Data, db = database()): Promise<void> {
-  const { momentBlackedList = [], momentIgnoredList = [], silentNotificationList } = data
-  await db.transaction(async (tx) => {
-    await storePeople(data, tx)
-    await storeOrganization(data, tx)
-    await storeGroups(data, tx)
-    await storeOfficials(data, tx)
-    await storeEmoticons(data, tx)
-    await insert(contacts.MomentPermisionTable, [...permissions(momentBlackedList, 0, 'Blacked'), ...permissions(momentIgnoredList, 1, 'Ignored')], tx)
-    await replace(DisturbTable, silentNotificationList?.map(({ targetId, type }) => ({ targetId, type })), tx)
+/** Without a list of the muted everybody stays as muted as before. */
+async function withMuted(data: Data, tx: Database): Promise<Data> {
+  return { ...data, silentNotificationList: data.silentNotificationList ?? await select(DisturbTable, {}, tx) }
+}
+
+/**
+ * Writes what the server knows of the user's people, groups and accounts: wholly or not at all.
+ * An answer that is outdated by the time it can be written changes nothing; false then.
+ */
+export async function storeAccountData(data: Data, db = database(), isOutdated = () => false): Promise<boolean> {
+  const { momentBlackedList, momentIgnoredList } = data
+  return db.transaction(async (tx) => {
+    if (isOutdated())
+      return false
+    const whole = await withMuted(data, tx)
+    await storePeople(whole, tx)
+    await storeOrganization(whole, tx)
+    await storeGroups(whole, tx)
+    await storeOfficials(whole, tx)
+    await storeEmoticons(whole, tx)
+    await replace(contacts.MomentPermisionTable, momentBlackedList && momentIgnoredList && [...permissions(momentBlackedList, 0, 'Blacked'), ...permissions(momentIgnoredList, 1, 'Ignored')], tx)
+    await storeMuted(whole, tx)
+    return true
   })
 }
 
 /** Builds the contacts and the organisation anew, from a good answer of the server. */
 export async function refreshOrg(data: Data, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
-    await storePeople(data, tx)
+    await storePeople(await withMuted(data, tx), tx)
     await storeOrganization(data, tx)
   })
 }

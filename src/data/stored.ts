@@ -5,6 +5,7 @@ import { computed, getCurrentScope, onScopeDispose, shallowRef, watch } from 'vu
 import { cannotOpen, current } from '@/db/session'
 import { onWritten } from '@/db/written'
 import { usePage } from '@/frame/page'
+import { missingLists, waitsForLists } from './missingLists'
 import { shareRuns } from './shareRuns'
 
 const FRAME_MS = 16
@@ -93,6 +94,9 @@ export function followStored<T>(tables: readonly TableName[], read: Read<T>, pac
   }
   again()
 
+  /** Nothing else is known of a list that never came. */
+  const missing = () => Array.isArray(data.value) && waitsForLists(tables) ? missingLists.value : undefined
+
   return {
     data,
     face: computed(() => {
@@ -100,9 +104,14 @@ export function followStored<T>(tables: readonly TableName[], read: Read<T>, pac
         return 'full'
       if (state.value === 'failed' || cannotOpen.value)
         return 'failed'
-      return state.value === 'read' ? 'empty' : 'loading'
+      if (state.value === 'read' && !missing())
+        return 'empty'
+      return missing()?.isComing === false ? 'failed' : 'loading'
     }),
-    again,
+    async again() {
+      await missing()?.fetch()
+      await again()
+    },
     hurry,
   }
 }

@@ -1,8 +1,8 @@
 import type { Where } from './conditions'
 import type { Column, NewRow, RowOf, TableDefinition } from './definition'
-import type { SqlValue, Statement } from './engine'
+import type { Database, SqlValue, Statement } from './engine'
 import { plainName } from '@/common/foreign'
-import { whereClause } from './conditions'
+import { IN_LIST, list, whereClause } from './conditions'
 import { database } from './session'
 
 const MISSING_NUMBER = -1
@@ -26,8 +26,11 @@ const kept = (name: string, column: Column, value: unknown): SqlValue => {
   return NAMES.has(name) && typeof text === 'string' ? plainName(text) : text
 }
 
+/** The database counts the others itself. */
+const storedColumns = (table: TableDefinition) => Object.entries(table.columns).filter(([, column]) => !column.autoIncrement)
+
 function insertion(table: TableDefinition, rows: NewRow<TableDefinition>[], known: 'REPLACE' | 'IGNORE'): Statement {
-  const columns = Object.entries(table.columns).filter(([, column]) => !column.autoIncrement)
+  const columns = storedColumns(table)
   return {
     sql: `INSERT OR ${known} INTO ${table.name} (${columns.map(([name]) => name)}) VALUES (${columns.map(() => '?')})`,
     rows: rows.map(row => columns.map(([name, column]) => kept(name, column, row[name]))),
@@ -47,6 +50,22 @@ export async function insertNew<Table extends TableDefinition>(table: Table, row
     return null
   const { changes, lastId } = await db.batch([insertion(table, rows, 'IGNORE')])
   return changes ? lastId : null
+}
+
+/**
+ * Writes of these rows only those that differ from what is there: pages read again where something has changed, and
+ * nowhere else. With `others: 'go'` the table then holds them alone.
+ */
+export async function align<Table extends TableDefinition>(table: Table, rows: NewRow<Table>[], others: 'go' | 'stay', db: Database): Promise<void> {
+  const columns = storedColumns(table).map(([name]) => name)
+  const known = await db.all<Record<string, SqlValue>>(`SELECT rowid AS place, ${columns} FROM ${table.name}`)
+  const places = new Map(known.map(row => [JSON.stringify(columns.map(name => row[name])), Number(row.place)]))
+  const { sql, rows: wanted = [] } = insertion(table, rows, 'REPLACE')
+  const fresh = wanted.filter(row => !places.delete(JSON.stringify(row)))
+  if (others === 'go' && places.size)
+    await db.run(`DELETE FROM ${table.name} WHERE rowid ${IN_LIST}`, [list([...places.values()])])
+  if (fresh.length)
+    await db.batch([{ sql, rows: fresh }])
 }
 
 export function select<Table extends TableDefinition>(table: Table, where: Where<Table> = {}, db = database()): Promise<RowOf<Table>[]> {

@@ -277,6 +277,36 @@ it('knows the own name in a group whose first page of members lacks the user', a
   expect(JSON.parse((await chat(app, 'group', group))!.symbols || '[]')).toMatchObject([{ extra: owner.id }])
 })
 
+it('knows at once which groups the user makes, renames and leaves on another device', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const app = await me.device.start()
+  await vi.waitFor(() => app.catchUp())
+  const { data: { token } } = await me.phone.post('/dev/signIn', { userId: me.id, cid: 'computer', kind: 'desktop' })
+  const computer = server.phone(token)
+  const known = () => app.db.all('SELECT id, name, remove FROM Groups')
+
+  const { data: group } = await computer.post('/group', { name: '读书会', idList: [friend.id] })
+  await upToDate(me, app)
+  expect(await known()).toEqual([{ id: group, name: '读书会', remove: 0 }])
+  expect(await chat(app, 'group', group)).toMatchObject({ name: '读书会', badge: 0, remove: 0 })
+  expect(await app.db.all('SELECT uid, type FROM Members ORDER BY type')).toEqual([{ uid: friend.id, type: 0 }, { uid: me.id, type: 1 }])
+  await computer.ask('PATCH', `/group/${group}/name?name=new`)
+  await upToDate(me, app)
+  expect(await known()).toMatchObject([{ name: 'new' }])
+
+  // Nothing told of the group but what somebody says there.
+  await app.db.batch([{ sql: 'DELETE FROM Groups' }, { sql: 'DELETE FROM Replys' }])
+  await computer.post('/message/group', { groupId: group, content: '大家好', format: 0 })
+  await vi.waitFor(async () => expect(await known()).toEqual([{ id: group, name: 'new', remove: 0 }]))
+  expect(await chat(app, 'group', group)).toMatchObject({ name: 'new', badge: 0 })
+  expect((await lines(app, 'group', group)).at(-1)).toBe('大家好')
+
+  await computer.ask('DELETE', `/group/${group}`)
+  await upToDate(me, app)
+  expect(await known()).toMatchObject([{ remove: 1 }])
+})
+
 it('shows a group that took the user in and out while away as one that was left', async () => {
   const me = await newPerson('我')
   const owner = await newPerson('群主', [me])

@@ -4,6 +4,7 @@ import { kindOf, packetIs } from '@/wire/packets'
 import { handleEvent } from './handleEvent'
 import { isRefusal } from './isRefusal'
 import { hasEnded } from './lane'
+import { meetGroupsOf } from './meetGroups'
 import { recallsIn } from './recalls'
 
 /** Messages, notices, what the user wrote on another device, and from a backlog the lines of calls */
@@ -52,7 +53,10 @@ export async function handleAll(packets: SocketPacket[], next: SocketPacket[] = 
   async function settle() {
     const packets = section
     section = []
-    await store(packets.filter(isMessage).map(packet => [packet, packet]))
+    const messages = packets.filter(isMessage)
+    await store(messages.map(packet => [packet, packet]))
+    if (!hasEnded())
+      meetGroupsOf(messages).catch(error => console.debug('groups', error))
     const lines: [SocketPacket, SocketPacket][] = []
     for (const packet of packets.filter(packet => !isMessage(packet))) {
       await attempt(packet, async () => {

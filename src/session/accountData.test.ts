@@ -1,11 +1,15 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { getData, getDataSecond } from '@/api/account'
+import { findGroups } from '@/data/people/groups'
+import { setUserAlias } from '@/data/people/users'
 import { signInForTest } from '@/data/testAccount'
-import { FriendTable, MemeberTable } from '@/db/contactTables'
-import { select } from '@/db/records'
+import { FriendTable, MemeberTable, UserTable } from '@/db/contactTables'
+import { ReplyTable } from '@/db/messageTables'
+import { insert, select } from '@/db/records'
 import { terminate } from '@/db/session'
+import { onWritten } from '@/db/written'
 import { getItem, removeItem, setItem } from '@/store/cache'
-import { isFilled, loadAccountData } from './accountData'
+import { freshen, isFilled, loadAccountData } from './accountData'
 
 vi.mock('@/api/account')
 
@@ -30,6 +34,53 @@ it('keeps large lists whole, and leaves them alone afterwards', async () => {
   vi.mocked(getData).mockResolvedValue(reply({ friendList: [] }))
   await loadAccountData(ME)
   expect(await select(FriendTable)).toHaveLength(3000)
+})
+
+it('takes over what was done on another device, but never undoes what has been done here meanwhile', async () => {
+  const muted = [{ targetId: 2, type: 1 }, { targetId: 1, type: 2 }]
+  vi.mocked(getData).mockResolvedValue(reply({ friendList: people(3), bothList: [], contactList: [], silentNotificationList: muted }))
+  const db = await signInForTest(9, '安娜')
+  await loadAccountData(9)
+  await insert(ReplyTable, [1, 2, 3].map(sender => ({ type: 'chat', sender, name: '', disturb: sender === 2, remove: 0 })))
+  await insert(ReplyTable, [{ type: 'group', sender: 1, name: '群聊', disturb: 1, remove: 0 }])
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] })
+  const look = () => {
+    vi.advanceTimersByTime(1e7)
+    return freshen()
+  }
+  try {
+    const written = new Set<string>()
+    const unheard = onWritten(tables => tables.forEach(table => written.add(table)))
+    await look()
+    expect([...written]).toEqual([])
+    unheard()
+
+    // Remarks, a friend who has gone, somebody muted and somebody heard again, a group left and one made
+    vi.mocked(getData).mockResolvedValue(reply({ friendList: [{ id: 1, name: '朋友1', alias: '老板' }, { id: 2, name: '朋友2' }], bothList: [], contactList: [], silentNotificationList: [{ targetId: 1, type: 1 }] }))
+    vi.mocked(getDataSecond).mockResolvedValue(reply({ groupList: [{ id: 9, uid: ME, name: '新群', memberList: [] }] }))
+    await look()
+    expect(await select(UserTable)).toMatchObject([{ alias: '老板', disturb: 1, remove: 0 }, { disturb: 0, remove: 0 }, { name: '朋友3', remove: 1 }])
+    expect((await findGroups()).map(({ id }) => id)).toEqual([9])
+    expect(await db.all('SELECT type, sender, disturb, remove FROM Replys ORDER BY id')).toEqual([
+      { type: 'chat', sender: 1, disturb: 1, remove: 0 },
+      { type: 'chat', sender: 2, disturb: 0, remove: 0 },
+      { type: 'chat', sender: 3, disturb: 0, remove: 1 },
+      { type: 'group', sender: 1, disturb: 0, remove: 1 },
+    ])
+
+    // The first answer was on its way when a remark was given here.
+    vi.mocked(getData).mockImplementationOnce(async () => {
+      await setUserAlias(2, '同桌')
+      vi.mocked(getData).mockResolvedValue(reply({ friendList: [{ id: 2, name: '朋友2', alias: '同桌' }], bothList: [], contactList: [] }))
+      return reply({ friendList: [], bothList: [], contactList: [] })
+    })
+    await look()
+    expect(await select(UserTable, { remove: 0 })).toMatchObject([{ alias: '同桌' }])
+    expect(await select(ReplyTable, { disturb: 1 })).toMatchObject([{ sender: 1 }])
+  }
+  finally {
+    vi.useRealTimers()
+  }
 })
 
 it('isn\'t done while a half is missing, or when the sign-in ends in between', async () => {

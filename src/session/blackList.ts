@@ -6,15 +6,23 @@ import { forgetAuthor } from '@/data/moments'
 import { getOwned, setOwned } from '@/store/cache'
 import { useUser } from '@/store/user'
 
+/** Keeps a list, unless this device has changed its own since it was asked for. */
+function keeper(key: 'blacklist' | 'blacklistedList', owner: number) {
+  const asKept = () => JSON.stringify(getOwned(key, owner))
+  const before = asKept()
+  return (people: UserRecord[]) => asKept() === before && setOwned(key, owner, people.map(({ id }) => id))
+}
+
 /** Keeps who the user blocked, and who blocked the user, for the pages that must know at once. Answers the first. */
 export async function getBlackList(): Promise<UserRecord[]> {
   const { user } = useUser()
   if (!user)
     return []
+  const keep = { blacklist: keeper('blacklist', user.id), blacklistedList: keeper('blacklistedList', user.id) }
   // A list that isn't there is empty; the other one counts all the same.
   const { myBlackList = [], friendBlackList = [] } = (await askServer()).data
-  setOwned('blacklist', user.id, myBlackList.map(({ id }) => id))
-  setOwned('blacklistedList', user.id, friendBlackList.map(({ id }) => id))
+  keep.blacklist(myBlackList)
+  keep.blacklistedList(friendBlackList)
   return myBlackList
 }
 

@@ -1,11 +1,13 @@
+import { missingLists } from '@/data/missingLists'
 import { DatabaseBusy, DatabaseFull } from '@/db/engine'
+import { current } from '@/db/session'
 import { onNews } from '@/frame/news'
 import { confirm, hint_text, showLoading } from '@/frame/overlays'
 import { pages } from '@/frame/stack'
 import { onReplaced } from '@/platform/replaced'
 import { onOtherTab, onStorageFull } from '@/platform/storage'
 import { useUser } from '@/store/user'
-import { isFilled, loadAccountData } from './accountData'
+import { freshen, isFilled, loadAccountData } from './accountData'
 import { isOpenToAll, RouteGuard } from './guard'
 import { endOpenTokens } from './openTokens'
 import { inTurn } from './queue'
@@ -39,19 +41,37 @@ async function openStore(): Promise<boolean> {
   }
 }
 
+const TRY_AGAIN_MS = 10_000
+
+let nextTry: ReturnType<typeof setTimeout> | undefined
+let fetching: Promise<void> | undefined
+
 /**
  * Somebody who left in the middle of the first sign-in gets the contacts at the next start.
- * Without a connection the app starts all the same, and tries again when it comes back.
+ * Without a connection the app starts all the same, says that they are missing, and tries until they have come.
  */
-async function finishFirstSignIn(): Promise<void> {
+function finishFirstSignIn(quiet = true): Promise<void> {
+  fetching ??= fetchLists(quiet).finally(() => fetching = undefined)
+  return fetching
+}
+
+async function fetchLists(quiet: boolean): Promise<void> {
+  clearTimeout(nextTry)
   const { user } = useUser()
-  if (!user || isFilled(user.id))
+  const db = current.value
+  if (!user || isFilled(user.id) || db?.userId !== user.id)
     return
+  const missing = { db, fetch: () => finishFirstSignIn(false) }
+  // A try that nobody asked for leaves the way to ask for one where it stands.
+  missingLists.value = { ...missing, isComing: !quiet || !missingLists.value }
   try {
-    await loadAccountData(user.id, true)
+    await loadAccountData(user.id, quiet)
+    missingLists.value = undefined
   }
   catch (error) {
     console.error('account data', error)
+    missingLists.value = { ...missing, isComing: false }
+    nextTry = setTimeout(finishFirstSignIn, TRY_AGAIN_MS)
   }
 }
 
@@ -92,8 +112,10 @@ function tellFull(): void {
 export async function init(): Promise<void> {
   RouteGuard()
   onStorageFull(tellFull)
-  for (const occasion of ['networkBack', 'appShow'] as const)
+  for (const occasion of ['networkBack', 'appShow', 'channelStands'] as const)
     onNews(occasion, () => state.phase === 'ready' && finishFirstSignIn())
+  for (const occasion of ['appShow', 'channelStands'] as const)
+    onNews(occasion, () => state.phase === 'ready' && freshen())
   endOpenTokens()
   onNews('networkBack', endOpenTokens)
   onNews('appShow', endOpenTokens)

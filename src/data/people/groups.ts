@@ -19,6 +19,12 @@ export function findGroup(id: Id, db = database()): Promise<GroupRow | undefined
   return selectFirst(GroupTable, { id }, db)
 }
 
+/** Those of these groups that the user isn't known to be in */
+export async function unknownAmong(ids: number[], db = database()): Promise<number[]> {
+  const known = await select(GroupTable, { id: { in: ids }, remove: 0 }, db)
+  return ids.filter(id => !known.some(group => group.id === id))
+}
+
 export function findMember(uid: Id, groupId: Id, db = database()): Promise<MemberRow | undefined> {
   return selectFirst(MemeberTable, { uid, groupId }, db)
 }

@@ -1,22 +1,22 @@
 import type { SocketPacket } from '@/wire/packet'
 import type { PacketName } from '@/wire/packets'
 import { FindUserById } from '@/api/friend'
-import { getGroupInfo, getOwnGroup } from '@/api/group'
+import { getGroupInfo } from '@/api/group'
 import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
 import { GetCurrentReply, setReplyRmove } from '@/data/chats/conversations'
 import { readTitle } from '@/data/content/messageTitle'
 import { updateRecall } from '@/data/messages/messages'
 import { countReceipt, setReadCount } from '@/data/messages/readReceipts'
-import { forgetGroup, loseGroup } from '@/data/people/forgetGroup'
+import { forgetGroup } from '@/data/people/forgetGroup'
 import * as groups from '@/data/people/groups'
 import { raise } from '@/frame/news'
 import { renewGroupAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { MANAGER, MEMBER } from '@/wire/group'
-import { ACTION, kindOf } from '@/wire/packets'
+import { ACTION, kindOf, packetIs } from '@/wire/packets'
 import { answerTo } from '../lane'
-import { completeMembers } from '../members'
+import { meetGroup } from '../meetGroups'
 import { groupLine } from './groupLine'
 import { idsIn, peopleIn } from './packet'
 
@@ -32,14 +32,10 @@ function ownIfSo(packet: SocketPacket): SocketPacket {
 }
 
 async function takenIn(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
-  const { data } = await answerTo(getOwnGroup(group, true))
-  if (!data)
-    return loseGroup(group)
+  if (!await meetGroup(group))
+    return
   const named = readTitle(packet.title).name
   const name = named ?? (await answerTo(FindUserById(packet.extra!))).data?.name
-  // Who comes back finds the group as it is now.
-  await groups.refreshGroup(data)
-  completeMembers(data).catch(error => console.debug('members', error))
   return groupLine({ ...packet, title: JSON.stringify({ name }) })
 }
 
@@ -158,6 +154,8 @@ const OF_KNOWN_GROUPS: Events = {
   managersDismissed: ranked(MEMBER),
 }
 
+const isEnd = packetIs('groupLost', 'groupDisbanded')
+
 export async function handleGroupEvent(packet: SocketPacket): Promise<SocketPacket | void> {
   const { name } = kindOf(packet)!
   const group = Number(packet.sender)
@@ -165,10 +163,14 @@ export async function handleGroupEvent(packet: SocketPacket): Promise<SocketPack
   if (always)
     return always(packet, group)
   const event = OF_KNOWN_GROUPS[name]
-  if (!event || !await groups.findGroup(group))
+  if (!event)
+    return
+  const isKnown = !!await groups.findGroup(group)
+  // Another device of the user has made it. Where it ends before it was known, nothing is lost.
+  if (!isKnown && (isEnd(packet) || !await meetGroup(group)))
     return
   const line = await event(packet, group)
   // A chat that the user has taken off the list doesn't return, nor count, because somebody else joined the group.
-  if (line && await GetCurrentReply(group, packet.action))
+  if (line && (!isKnown || await GetCurrentReply(group, packet.action)))
     return line
 }
