@@ -1,6 +1,8 @@
 import type { Phone, TestServer } from '../testing'
 import { createCipheriv } from 'node:crypto'
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
+import { read } from '@/common/read'
+import { captchaPuzzle } from '@/wire/captcha'
 import { channel } from '../channel'
 import { aesKey } from '../settings'
 import { startTestServer } from '../testing'
@@ -71,6 +73,7 @@ describe('codes and captchas', () => {
     expect((await signIn(await guest.code('/code/login/', telephone))).message).toMatch('次数过多')
 
     const { data: puzzle } = await guest.get('/captcha')
+    expect(read(captchaPuzzle, puzzle), 'both pictures arrive whole').toEqual(puzzle)
     expect((await guest.post('/captcha/verify', { id: puzzle.id, left: 0 })).code).toBe(500)
     expect((await guest.get(`/code/login/${telephone}?captchaVerifyParam=`)).code).toBe(500)
   })
