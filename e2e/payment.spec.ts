@@ -1,5 +1,5 @@
 import type { APIRequestContext, Page } from '@playwright/test'
-import { appOf, button, dev, field, follow, hint, newPerson, onPage, onTop, open, tab } from './people'
+import { appOf, ask, button, dev, field, follow, hint, newPerson, onPage, onTop, open, tab } from './people'
 import { codeFor } from './puzzle'
 import { expect, test } from './test'
 
@@ -153,4 +153,28 @@ test('points buy diamonds once, however often their password is typed', async ({
   await type(page, PAY_PASSWORD)
   await expect(page.getByText('充值成功')).toBeVisible()
   expect(await purse(request, me.user.id)).toMatchObject({ diamonds: before + 10, points: '9.79' })
+})
+
+test('a sign-out in the middle of a payment leaves no cashier behind, and money that comes later is told', async ({ browser, request }) => {
+  const me = await newPerson(request, '林夏', [], { points: 0 })
+  const page = await appOf(browser, me, '/#/pages/vip/index')
+  await onTop(page).getByRole('checkbox').check()
+  await follow(button(page, '立即开通 ¥99'))
+  await channel(page, '微信支付').click()
+  await button(page, '立即支付').click()
+  await expect(cashier(page, '确认付款')).toBeVisible()
+  const till = page.locator('iframe[title="收银台"]')
+  const order = new URL((await till.getAttribute('src'))!).searchParams.get('order')
+
+  await ask(request, me, 'get', '/user/logout')
+  await page.getByRole('alertdialog', { name: '登录提示' }).getByRole('button').click()
+  await expect(till).toBeHidden()
+  await button(page, '登录').click()
+  await field(page, '请输入用户名/手机号').fill(me.user.telephone.replace('+86', ''))
+  await field(page, '请输入登录密码').fill('abcd1234')
+  await onTop(page).getByRole('checkbox').check()
+  await button(page, '登录').click()
+  await onPage(page, 'pages/index/index')
+  await dev(request, 'charge', { order, way: 'pay' })
+  await hint(page, '支付成功')
 })

@@ -42,8 +42,8 @@ function notStarted(channel: PayChannel): PayResult {
   return { code: 400, msg }
 }
 
-const untilKnown = (channel: PayChannel, number: string | undefined, patience = PATIENCE_MS): Promise<Settled> =>
-  whileLoading('支付中...', untilSettled(channel, number, patience))
+/** Waits until the server has said what came of the order. */
+type Wait = (patience?: number) => Promise<Settled>
 
 function resultOf(channel: PayChannel, settled: Settled): PayResult {
   if (settled === 'waiting')
@@ -51,7 +51,7 @@ function resultOf(channel: PayChannel, settled: Settled): PayResult {
   return settled === 'failed' ? failed(channel) : paid(channel)
 }
 
-async function byAlipay(order: string, number: string | undefined): Promise<PayResult> {
+async function byAlipay(order: string, number: string | undefined, untilKnown: Wait): Promise<PayResult> {
   const { outcome, record } = await payByAlipay(order)
   if (outcome === 'missing')
     return notStarted('alipay')
@@ -59,15 +59,15 @@ async function byAlipay(order: string, number: string | undefined): Promise<PayR
   if (outcome === 'paid' && !number)
     return paid('alipay')
   if (outcome === 'paid')
-    return resultOf('alipay', await untilKnown('alipay', number))
+    return resultOf('alipay', await untilKnown())
   // What the payment app calls a failure may have come through all the same.
-  const settled = number ? await untilKnown('alipay', number, outcome === 'left' ? SHORT_PATIENCE_MS : 1000) : 'failed'
+  const settled = number ? await untilKnown(outcome === 'left' ? SHORT_PATIENCE_MS : 1000) : 'failed'
   if (settled === 'paid' || (settled === 'waiting' && outcome === 'left'))
     return resultOf('alipay', settled)
   return failed('alipay', `:${JSON.stringify(record ?? { outcome })}`)
 }
 
-async function byWechat(order: string, number: string | undefined): Promise<PayResult> {
+async function byWechat(order: string, number: string | undefined, untilKnown: Wait): Promise<PayResult> {
   const { ghId = '', cashierUrl = '' } = readFields(order, { ghId: 'text', cashierUrl: 'text' }) ?? {}
   // The result may come while the user is still away.
   let early: boolean | undefined
@@ -78,10 +78,10 @@ async function byWechat(order: string, number: string | undefined): Promise<PayR
     return notStarted('wxpay')
   if (early !== undefined)
     return resultOf('wxpay', early ? 'paid' : 'failed')
-  return resultOf('wxpay', await untilKnown('wxpay', number, outcome === 'left' ? SHORT_PATIENCE_MS : PATIENCE_MS))
+  return resultOf('wxpay', await untilKnown(outcome === 'left' ? SHORT_PATIENCE_MS : PATIENCE_MS))
 }
 
-async function byCard(order: string, confirm: Confirm): Promise<PayResult> {
+async function byCard(order: string, confirm: Confirm, untilKnown: Wait): Promise<PayResult> {
   const record = readJson<QuickPayOrder>(order)
   if (!record?.mvrxOrderNo)
     return notStarted('fastpay')
@@ -98,7 +98,7 @@ async function byCard(order: string, confirm: Confirm): Promise<PayResult> {
     return resultOf('fastpay', early ? 'paid' : 'failed')
   if (answer === 'cancelled')
     return { code: 0, msg: '' }
-  return resultOf('fastpay', await untilKnown('fastpay', record.mvrxOrderNo, answer === 'unsure' ? SHORT_PATIENCE_MS : PATIENCE_MS))
+  return resultOf('fastpay', await untilKnown(answer === 'unsure' ? SHORT_PATIENCE_MS : PATIENCE_MS))
 }
 
 export interface Payer {
@@ -115,9 +115,12 @@ export function go_pay(channel: PayChannel, { data, mvrxOrderNo }: OrderReply, {
     const number = mvrxOrderNo || (channel === 'fastpay' ? readFields(data, { mvrxOrderNo: 'text' })?.mvrxOrderNo : undefined)
     if (number)
       remember(number, what)
+    // Whoever has left isn't kept waiting: the order is looked after with the others.
+    const untilKnown: Wait = async (patience = PATIENCE_MS) =>
+      hasLeft?.() ? 'waiting' : whileLoading('支付中...', untilSettled(channel, number, patience))
     const result = channel === 'alipay'
-      ? await byAlipay(data, number)
-      : channel === 'wxpay' ? await byWechat(data, number) : await byCard(data, confirm)
+      ? await byAlipay(data, number, untilKnown)
+      : channel === 'wxpay' ? await byWechat(data, number, untilKnown) : await byCard(data, confirm, untilKnown)
     if (number && result.code === 200)
       hasLeft?.() ? tellSettled(number, true) : forget(number)
     return result
