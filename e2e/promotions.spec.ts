@@ -34,7 +34,15 @@ test('the wheel goes from points over ingots to the five beasts, and pays out a 
     await expect(onTop(page).getByText('待获得工分').locator('xpath=..')).toContainText('38')
   })
 
-  await spin(page, '38', request)
+  await test.step('nobody is held by a prize when the line breaks', async () => {
+    await spin(page, '1', request)
+    await page.context().setOffline(true)
+    await button(page, '开心收下').click()
+    await onPage(page, 'pages/turntable/cash_table')
+    await page.context().setOffline(false)
+  })
+
+  await spin(page, '37', request)
   await follow(button(page, '开心收下'))
   await expect(page.getByText('恭喜您！即将成功')).toBeVisible()
   await expect(onTop(page).getByText('已获得元宝')).toBeVisible()
