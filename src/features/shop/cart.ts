@@ -1,5 +1,6 @@
 import type { CartItem } from '@/wire/shop'
 import { cartList, cartRemoveItem, cartSetQuantity } from '@/api/shop/cart'
+import { newest } from '@/common/flow/newest'
 import { useShop } from '@/store/shop'
 
 const PAGE = 50
@@ -13,8 +14,8 @@ function keepLines(lines: CartItem[]): void {
   shop.cartCount = lines.filter(isOnSale).length
 }
 
-/** The whole cart, as the server has it; shops and their lines keep its order. */
-export async function loadCart(): Promise<void> {
+/** Shops and their lines keep the server's order. */
+async function readCart(): Promise<CartItem[]> {
   const lines: CartItem[] = []
   for (let page = 1, seen = 0, total = 1; seen < total; page++) {
     const { data } = await cartList(page, PAGE)
@@ -24,18 +25,28 @@ export async function loadCart(): Promise<void> {
     total = data.total || (found.length < PAGE ? 0 : Infinity)
     seen = found.length ? page * PAGE : Infinity
   }
+  return lines
+}
+
+const answers = newest(keepLines)
+/** The whole cart, as the server has it */
+export const loadCart = (): Promise<void> => answers.from(readCart())
+
+/** What was asked before a change would undo it on the screen. */
+function changed(lines: CartItem[]): void {
   keepLines(lines)
+  if (answers.outdate())
+    loadCart().catch(() => {})
 }
 
 export async function changeQuantity({ cartId, skuId, valueId }: CartItem, quantity: number): Promise<void> {
   await cartSetQuantity({ cartId, skuId, valueId, quantity })
-  const shop = useShop()
-  shop.cart = shop.cart.map(one => one.cartId === cartId ? { ...one, quantity } : one)
+  changed(useShop().cart.map(one => one.cartId === cartId ? { ...one, quantity } : one))
 }
 
 export async function removeLines(cartIds: number[]): Promise<void> {
   await cartRemoveItem(cartIds)
-  keepLines(useShop().cart.filter(({ cartId }) => !cartIds.includes(cartId)))
+  changed(useShop().cart.filter(({ cartId }) => !cartIds.includes(cartId)))
 }
 
 export interface ShopLines {

@@ -1,9 +1,11 @@
 import type { TrainOrder } from '@/wire/trains'
 import { computed, ref, shallowRef } from 'vue'
+import { newest } from '@/common/flow/newest'
 import { serverNow } from '@/common/time/serverTime'
 import { readMoment } from '@/common/time/time'
 import { onNews } from '@/frame/news'
 import { usePage } from '@/frame/page'
+import { stateOf } from './state'
 import { leftText } from './times'
 import './packets'
 import '@/messaging/news'
@@ -18,37 +20,20 @@ export function useTrainOrder(load: () => Promise<TrainOrder>) {
   const page = usePage()
   const order = shallowRef<TrainOrder>()
   const loading = ref(true)
-  const failed = ref(false)
   const left = ref('')
-  let asked = 0
-  let shown = 0
+  const answers = newest<TrainOrder>(answer => order.value = answer)
 
-  async function read(by = load): Promise<void> {
-    const own = ++asked
-    try {
-      const answer = await by()
-      if (own < shown)
-        return
-      shown = own
-      order.value = answer
-      failed.value = false
-    }
-    catch (error) {
-      failed.value ||= own > shown
-      throw error
-    }
-  }
-
-  const quietly = () => read().catch(() => {})
+  const quietly = () => answers.from(load()).catch(() => {})
 
   /** The page shows that it loads. */
   async function reload(by = load): Promise<void> {
     loading.value = true
-    await read(by).catch(() => {})
+    await answers.from(by()).catch(() => {})
     loading.value = false
   }
 
-  const limit = computed(() => order.value?.payLimitTime ? readMoment(order.value.payLimitTime) : 0)
+  /** Until when it can be paid; 0 once that is done, or can't be any more */
+  const limit = computed(() => order.value?.payLimitTime && stateOf(order.value).counts ? readMoment(order.value.payLimitTime) : 0)
   /** The end of the time that was counted down */
   let counted = 0
   page.every(TICK_MS, () => {
@@ -69,7 +54,6 @@ export function useTrainOrder(load: () => Promise<TrainOrder>) {
   return {
     order,
     loading,
-    failed,
     /** "09分58秒" until it has to be paid */
     left,
     reload,
