@@ -65,6 +65,10 @@ test('a membership is paid by card, and friends get theirs in one order', async 
   await add(numberOf(ben))
   await expect(onTop(page).getByText('（已选2位）')).toBeVisible()
   await onTop(page).getByRole('radio', { name: /月度会员/ }).last().click()
+  // Nobody types his friends again after a reload.
+  await page.reload()
+  await expect(onTop(page).getByText('（已选2位）')).toBeVisible()
+  await expect(onTop(page).getByRole('radio', { name: /月度会员/ }).last()).toBeChecked()
   await onTop(page).getByRole('checkbox', { name: /会员服务协议/ }).check()
   await follow(button(page, '立即续费 ¥114'))
   await channel(page, '支付宝支付').click()

@@ -27,6 +27,7 @@ const ASK_AGAIN_MS = 30_000
 
 const key = () => `${useUser().user?.id ?? 0}_payments` as const
 const kept = () => getItem(key()) ?? []
+export const isAnyWaiting = () => kept().length > 0
 
 /** The last order for each thing that is bought, as its bill names it */
 const lastFor = new Map<string, string>()
