@@ -50,6 +50,16 @@ it('still fetches the next page when a new start comes in between', async () => 
   expect([asked, pager.items.value]).toEqual([[1, 2, 1, 2], rows(1, 2)])
 })
 
+it('counts what the newest start has found, whichever answer comes last', async () => {
+  const answers: ((page: { content: { id: number }[], totalElements: number }) => void)[] = []
+  const pager = effectScope().run(() => usePager<{ id: number }>(() => new Promise(answer => answers.push(answer))))!
+  const starts = [pager.restart(), pager.restart()]
+  answers[1]({ content: rows(1), totalElements: 1 })
+  answers[0]({ content: rows(8, 9), totalElements: 2 })
+  await Promise.all(starts)
+  expect([pager.total.value, pager.items.value]).toEqual([1, rows(1)])
+})
+
 it('asks no further than the server has counted, and not for ever when it counts wrong', async () => {
   const pages = [{ content: rows(1, 2), totalElements: 3 }, { content: rows(2, 3), totalElements: 3 }]
   const pager = effectScope().run(() => usePager<{ id: number }>(async ({ pageNum }) => pages[pageNum - 1] ?? { content: [], totalElements: 9 }))!

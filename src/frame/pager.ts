@@ -25,6 +25,8 @@ export interface PagerOptions<T> {
 
 export interface Pager<T> {
   items: ShallowRef<T[]>
+  /** How many there are in all, where the server counts them */
+  total: Ref<number>
   /** The four faces of a list: loading, empty, failed, full */
   loading: Ref<boolean>
   failed: Ref<boolean>
@@ -44,6 +46,7 @@ export function usePager<T extends object>(
   { pageSize = 20, key = item => (item as { id: Id }).id }: PagerOptions<T> = {},
 ): Pager<T> {
   const items = shallowRef<T[]>([])
+  const total = ref(0)
   const loading = ref(false)
   const failed = ref(false)
   const ended = ref(false)
@@ -68,6 +71,7 @@ export function usePager<T extends object>(
       const known = new Set(begins ? [] : items.value.map(item => String(key(item))))
       const fresh = page.filter(item => !known.has(String(key(item))) && known.add(String(key(item))))
       items.value = begins ? fresh : [...items.value, ...fresh]
+      total.value = Array.isArray(reply) ? items.value.length : reply.totalElements
       ended.value = Array.isArray(reply) ? page.length < pageSize : !page.length || items.value.length >= reply.totalElements
       wanted &&= begins
       begins = false
@@ -101,6 +105,7 @@ export function usePager<T extends object>(
 
   return {
     items,
+    total,
     loading,
     failed,
     ended,

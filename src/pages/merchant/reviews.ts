@@ -1,22 +1,16 @@
 import type { StoreEvaluate } from '@/wire/merchant'
-import { ref } from 'vue'
 import { storeEvaluateList } from '@/api/merchant'
 import { onNews } from '@/frame/news'
 import { usePager } from '@/frame/pager'
 
 /** What guests say of the merchant that `idNow` names, the newest first. An own review stands there at once. */
 export function useReviews(idNow: () => number | string | undefined, written: () => unknown = () => {}) {
-  const total = ref(0)
-  const reviews = usePager<StoreEvaluate>(async ({ pageNum }) => {
-    const { data } = await storeEvaluateList(idNow()!, pageNum - 1)
-    total.value = data.totalElements
-    return data
-  }, { key: ({ id, createTime, content, userName }) => id ?? `${createTime} ${userName} ${content}` })
+  const reviews = usePager<StoreEvaluate>(async ({ pageNum }) => (await storeEvaluateList(idNow()!, pageNum - 1)).data, { key: ({ id, createTime, content, userName }) => id ?? `${createTime} ${userName} ${content}` })
   onNews('evaluate_success', () => {
     if (idNow() === undefined)
       return
     reviews.restart()
     written()
   })
-  return { reviews, total }
+  return reviews
 }
