@@ -63,6 +63,36 @@ test('a red packet goes to the quick ones of a group, also when its answer was l
   expect((Number(first.points) + Number(second.points)).toFixed(2)).toBe('10.00')
 })
 
+test('a packet whose message finds no room on the phone is paid for once', async ({ browser, request }) => {
+  const me = await newPerson(request, '安娜', [], { points: 100 })
+  const owner = await newPerson(request, '群主', [me.user.id])
+  const group = await ask(request, owner, 'POST', '/group', { name: '发红包', idList: [me.user.id] })
+  const page = await appOf(browser, me, `/#/pages/dialog/index?id=${group}&action=3`)
+  await button(page, '更多').click()
+  await follow(button(page, '工分红包'))
+  await field(page, '填写红包个数').fill('1')
+  await field(page, '0.00').fill('10')
+  // The database takes everything but this message, once.
+  await page.evaluate(() => {
+    const { postMessage } = Worker.prototype
+    Worker.prototype.postMessage = function (this: Worker, ...given: [any]) {
+      const said = JSON.stringify(given[0])
+      if (/red packet \d/.test(said) && /insert/i.test(said)) {
+        Worker.prototype.postMessage = postMessage
+        throw new Error('full')
+      }
+      postMessage.apply(this, given)
+    }
+  })
+  await button(page, '发红包').click()
+  await type(page, PAY_PASSWORD)
+  await hint(page, '操作没有成功，请重试')
+  await button(page, '发红包').click()
+  await onPage(page, 'pages/dialog/index')
+  await expect(onTop(page).getByRole('button', { name: /恭喜发财/ })).toHaveCount(1)
+  expect((await dev(request, `purse?userId=${me.user.id}`)).points).toBe('89.90')
+})
+
 test('points buy a coupon, and the logs tell of it month by month', async ({ browser, request }) => {
   const me = await newPerson(request, '林夏', [], { points: 30 })
   const page = await appOf(browser, me, '/#/pages/gongfen_mall/index')
