@@ -45,6 +45,8 @@ const lookForPackets = async () => (await import('./redPackets/post')).postForgo
 watch(current, db => db && lookForPackets(), { immediate: true })
 onNews('networkBack', lookForPackets)
 
+onNews('channelStands', async () => (await import('./chats/arrived')).recogniseArrived().catch(error => console.debug('messages', error)))
+
 /** When the app has nothing better to do */
 const TIDY_AFTER_MS = 60_000
 setTimeout(async () => (await import('./chats/uploads')).tidyFiles().catch(error => console.debug('files', error)), TIDY_AFTER_MS)

@@ -210,6 +210,36 @@ it('marks a message as read though its reader was quicker than the server\'s ans
   await vi.waitFor(async () => expect(await marks()).toEqual([{ unread: 0, readCount: 0 }, { unread: 0, readCount: 1 }]))
 })
 
+it('recognises after a restart what had arrived before the server could answer', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const app = await me.device.start()
+  await vi.waitFor(() => app.catchUp())
+  const { data: group } = await me.phone.post('/group', { name: '读书会', idList: [friend.id] })
+  await upToDate(me, app)
+  const write = async (packet: object, content: string) => app.insertMessage(await app.assembleMessage({ action: '0', sender: me.id, receiver: friend.id, extra: me.id, uuid: content, timestamp: Date.now(), content, ...packet }, 1))
+  for (const content of ['到了', '没到'])
+    await write({}, content)
+  await write({ action: '3', sender: group, receiver: me.id }, '群里到了')
+  const { data: first } = await me.phone.post('/message', { uid: friend.id, content: '到了', format: 0, uuid: '到了' })
+  const { data: second } = await me.phone.post('/message/group', { groupId: group, content: '群里到了', format: 0, uuid: '群里到了' })
+  app.kill()
+  await friend.phone.post('/message/read', { uid: me.id, idList: [first] })
+
+  const again = await me.device.start()
+  await upToDate(me, again)
+  const { recogniseArrived } = await import('@/features/chats/arrived')
+  await recogniseArrived()
+  await again.idle()
+  expect(await again.db.all(`SELECT messageId, loading, unread FROM Messages WHERE uuid IN ('到了', '群里到了') ORDER BY id`)).toEqual([
+    { messageId: first, loading: 0, unread: 0 },
+    { messageId: second, loading: 0, unread: 1 },
+  ])
+  expect(await again.db.all(`SELECT loading FROM Messages WHERE uuid = '没到'`)).toEqual([{ loading: 1 }])
+  const sent = (await me.phone.get(`/message/lookup/p2p?id=${friend.id}`)).data
+  expect(sent).toHaveLength(1)
+})
+
 it('confirms packet by packet where a backlog has no name', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
@@ -305,6 +335,7 @@ it('knows at once which groups the user makes, renames and leaves on another dev
   await computer.ask('DELETE', `/group/${group}`)
   await upToDate(me, app)
   expect(await known()).toMatchObject([{ remove: 1 }])
+  expect(await chat(app, 'group', group)).toBeUndefined()
 })
 
 it('shows a group that took the user in and out while away as one that was left', async () => {

@@ -114,6 +114,13 @@ export function findUnsent(db = database()): Promise<Pick<MessageRow, 'format' |
   return db.all(`SELECT format, content FROM Messages WHERE (loading = 1 OR fail > 0) AND CASE type WHEN 'group' THEN extra ELSE sender END = ?`, [db.userId])
 }
 
+/** What the user has written lately and no answer has come for, newest first; as much as is worth a look */
+export function findUnanswered(lately: number, db = database()): Promise<MessageRow[]> {
+  // Until the server gives it a number, a message has that of its time.
+  return db.all(`SELECT * FROM Messages WHERE messageId BETWEEN ? AND ? AND uuid <> '' AND (loading = 1 OR fail = 1)
+    AND CASE type WHEN 'group' THEN extra ELSE sender END = ? ORDER BY messageId DESC LIMIT 20`, [Date.now() - lately, Date.now(), db.userId])
+}
+
 export function GetFileListByMessage(db = database()): Promise<MessageWithFile[]> {
   return getMsgs({ format: FILE }, db)
 }

@@ -1,15 +1,14 @@
+import type { Taken } from './arrived'
 import type { Id } from '@/common/ids'
 import type { NewMessage } from '@/data/types'
 import type { Database } from '@/db/engine'
-import { getGroupMessage, getp2pMessage, sendGroupMsg, sendMsg } from '@/api/message'
+import { sendGroupMsg, sendMsg } from '@/api/message'
 import { relayToRobot } from '@/api/webhook'
 import { turns } from '@/common/flow/turns'
-import { sameId } from '@/common/ids'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
 import { chatCode, chatOf } from '@/data/chats/chatKind'
 import { listOwn } from '@/data/chats/conversations'
 import { readTitle } from '@/data/content/messageTitle'
-import { getMsgs } from '@/data/messages/history'
 import { updateMessageId, updateMessageState } from '@/data/messages/messages'
 import { goneAmong } from '@/data/messages/recipients'
 import { findRobot } from '@/data/people/groups'
@@ -21,6 +20,7 @@ import { hint_text } from '@/frame/overlays'
 import { takeUpEarly } from '@/messaging/intake'
 import { isRefusal } from '@/messaging/isRefusal'
 import { tellWebhook } from '../webhooks/tellWebhook'
+import { findArrived } from './arrived'
 import { FAILED_BY } from './failures'
 import { filesOf } from './media'
 import { underWay } from './underWay'
@@ -59,29 +59,11 @@ async function tellRobot({ sender, title, content }: PostedMessage, messageId: I
   await tellWebhook(robot.webhook, { uuid: robot.uuid, ...said }, () => relayToRobot(robot.id, said))
 }
 
-interface Taken {
-  messageId: number
-  timestamp: number
-}
-
 async function send({ uuid, type, sender, receiver, content, format, title }: PostedMessage): Promise<Taken> {
   const letter = { content, format, title: title || undefined, uuid }
   const attempt = { signal: AbortSignal.timeout(LONGEST_ANSWER_MS), patient: true }
   const { data, timestamp } = await (type === 'group' ? sendGroupMsg({ ...letter, groupId: sender }, attempt) : sendMsg({ ...letter, uid: receiver }, attempt))
   return { messageId: data, timestamp }
-}
-
-/**
- * What got no answer may have arrived all the same, and not every server knows a message by its name. Answers the one
- * among the chat's latest that says the same and isn't known here.
- */
-async function findArrived({ uuid, type, sender, receiver, content, format }: PostedMessage, db: Database): Promise<Taken | undefined> {
-  const { data } = await (type === 'group' ? getGroupMessage(sender, undefined, true) : getp2pMessage(receiver, undefined, true))
-  const alike = data.filter(one => sameId(type === 'group' ? one.extra : one.sender, db.userId)
-    && (one.uuid ? one.uuid === uuid : one.content === content && sameId(one.format, format)))
-  const known = new Set((await getMsgs({ messageId: { in: alike.map(({ id }) => id!) } }, db)).map(({ messageId }) => messageId))
-  const found = alike.find(({ id }) => !known.has(Number(id)))
-  return found && { messageId: Number(found.id), timestamp: Number(found.timestamp) }
 }
 
 /** Tries until the server has said yes or no, or the patience has ended. */

@@ -50,7 +50,10 @@ async function removed(packet: SocketPacket, group: number): Promise<SocketPacke
   return groupLine(packet)
 }
 
-async function dismissed(packet: SocketPacket, group: number): Promise<SocketPacket> {
+async function dismissed(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
+  // Only its owner ends a group: the user has done so on another device.
+  if (sameId((await groups.findGroup(group))?.uid, useUser().user?.id))
+    return forgetGroup(group)
   await lost(packet, group)
   return groupLine(packet)
 }

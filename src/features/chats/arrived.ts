@@ -1,0 +1,49 @@
+import type { MessageRow } from '@/data/types'
+import type { Database } from '@/db/engine'
+import { getGroupMessage, getp2pMessage } from '@/api/message'
+import { sameId } from '@/common/ids'
+import { chatOf } from '@/data/chats/chatKind'
+import { findUnanswered, getMsgs } from '@/data/messages/history'
+import { updateMessageId } from '@/data/messages/messages'
+import { database } from '@/db/session'
+import { raise } from '@/frame/news'
+import { takeUpEarly } from '@/messaging/intake'
+import { isUnderWay } from './underWay'
+
+/** How the server knows a message */
+export interface Taken {
+  messageId: number
+  timestamp: number
+}
+
+type Written = Pick<MessageRow, 'uuid' | 'type' | 'sender' | 'receiver' | 'content' | 'format'>
+
+/**
+ * What got no answer may have arrived all the same, and not every server knows a message by its name. Answers the one
+ * among the chat's latest that says the same and isn't known here; when `surely`, only one with that name.
+ */
+export async function findArrived({ uuid, type, sender, receiver, content, format }: Written, db: Database, surely = false): Promise<Taken | undefined> {
+  const { data } = await (type === 'group' ? getGroupMessage(sender, undefined, true) : getp2pMessage(receiver, undefined, true))
+  const alike = data.filter(one => sameId(type === 'group' ? one.extra : one.sender, db.userId)
+    && (one.uuid ? one.uuid === uuid : !surely && one.content === content && sameId(one.format, format)))
+  const known = new Set((await getMsgs({ messageId: { in: alike.map(({ id }) => id!) } }, db)).map(({ messageId }) => messageId))
+  const found = alike.find(({ id }) => !known.has(Number(id)))
+  return found && { messageId: Number(found.id), timestamp: Number(found.timestamp) }
+}
+
+const LATELY_MS = 24 * 3600_000
+
+/** The app ended, or the line dropped, before the server's answer came: what has arrived needn't be sent again. */
+export async function recogniseArrived(): Promise<void> {
+  const db = database()
+  const rows = await findUnanswered(LATELY_MS, db)
+  for (const row of rows.filter(row => !isUnderWay(row))) {
+    const taken = await findArrived(row, db, true)
+    // The user may have sent it again meanwhile.
+    if (!taken || isUnderWay(row))
+      continue
+    const moved = await updateMessageId(taken.messageId, row.id, taken.timestamp, 0, 0, db)
+    takeUpEarly()
+    raise('updateMessageList', { ...chatOf(row, db.userId), changed: [taken.messageId, ...moved] })
+  }
+}
