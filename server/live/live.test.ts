@@ -136,10 +136,13 @@ it('opens a room only to those whom it is for', async () => {
   await goOnAir(member, { viewAuthority: 2 })
   expect((await bo.enter(1)).code).toBe(600)
   expect((await bo.phone.get('/imRoomInfo/getUserImRoomInfo?roomId=1')).data).toMatchObject({ viewAuthority: 2, extend: '' })
+  const listed = async () => (await bo.phone.get('/imRoomInfo/list')).data.content.find(({ uid }: { uid: number }) => uid === 1)
+  expect(await listed()).toMatchObject({ extend: '', roomCode: '' })
   const type = (digits: string) => bo.phone.get(`/imRoomInfo/verifyImRoomCOde?roomId=1&imRoomPwd=${digits}`)
   expect((await type(password === '000000' ? '111111' : '000000')).code).toBe(500)
   expect((await type(password)).code).toBe(200)
   expect((await bo.enter(1)).code).toBe(200)
+  expect(await listed()).not.toMatchObject({ extend: '' })
 
   await goOnAir(member, { viewAuthority: 1, uidList: [chen.id] })
   expect([(await bo.enter(1)).code, (await chen.enter(1)).code]).toEqual([600, 200])
@@ -153,6 +156,15 @@ it('opens a room only to those whom it is for', async () => {
   expect((await chen.phone.post('/imRoomInfo/superUserCloseRoom', { roomId: 1 })).code).toBe(500)
   expect((await anna.phone.post('/imRoomInfo/stopLiveBroadcast', { roomId: 1, stopType: 1 })).code).toBe(200)
   expect((await member.phone.post('/imRoomInfo/add', room(1))).message).toContain('禁播')
+})
+
+it('puts nothing into the list of rooms that would keep everybody waiting', async () => {
+  const anna = await newGuest('安娜')
+  const long = 'x'.repeat(100_000)
+  for (const more of [{ bgImg: `https://a.b/${long}` }, { extend: JSON.stringify({ direction: 1, imInfo: long }) }])
+    expect((await anna.phone.post('/imRoomInfo/add', room(anna.id, more))).code).not.toBe(200)
+  await goOnAir(anna)
+  expect((await anna.phone.post('/imRoomInfo/updateExtend', { extend: JSON.stringify({ direction: 1, imInfo: long }) })).code).not.toBe(200)
 })
 
 it('takes diamonds for what arrives, once, and from who has them', async () => {

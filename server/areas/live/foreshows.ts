@@ -36,16 +36,19 @@ export function foreshow(route: Routes) {
     return known?.userId === actor.id ? known : undefined
   }
 
-  route.get('/imRoomForeshow/list', ({ actor, fields }): Read<typeof foreshowPage> => {
+  const announcedTo = ({ actor, fields }: Call): Readonly<Foreshow>[] => {
     const anchor = fields.number('userId')
-    return { content: areApart(actor.id, anchor) ? [] : foreshowsOf(anchor).filter(one => !isOver(one)).map(one => shown(one, actor.id)) }
-  })
-  route.get('/imRoomForeshow/getRecentlyForeshow', ({ actor, fields }): ImRoomForeshow | undefined => {
-    const next = foreshowsOf(fields.number('userId'))
+    return areApart(actor.id, anchor) ? [] : foreshowsOf(anchor)
+  }
+
+  route.get('/imRoomForeshow/list', (call): Read<typeof foreshowPage> =>
+    ({ content: announcedTo(call).filter(one => !isOver(one)).map(one => shown(one, call.actor.id)) }))
+  route.get('/imRoomForeshow/getRecentlyForeshow', (call): ImRoomForeshow | undefined => {
+    const next = announcedTo(call)
       .filter(({ openRoomTime }) => readMoment(openRoomTime) > now())
       .sort((one, other) => readMoment(one.openRoomTime) - readMoment(other.openRoomTime))
       .at(0)
-    return next && shown(next, actor.id)
+    return next && shown(next, call.actor.id)
   })
 
   route.post('/imRoomForeshow/addOrUpdateForeshow', (call) => {

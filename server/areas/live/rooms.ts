@@ -7,6 +7,7 @@ import { readJson } from '@/common/json'
 import { read } from '@/common/read'
 import { CATEGORY, ROOM, roomExtend, SEATS, VIEWERS } from '@/wire/live'
 import { now } from '../../clock'
+import { isAddress } from '../../fields'
 import { avatarOf, originOf } from '../../files/addresses'
 import { isFor, isSuperUser, knowsPassword, openTo } from '../../live/entrance'
 import { houseOf } from '../../live/house'
@@ -18,7 +19,9 @@ import { boundPartner, memberDays } from '../../world/partners'
 import { nameOf } from '../../world/people'
 
 function shown(broadcast: Readonly<Broadcast>, call: Call): ImRoomInfo {
-  const { uid, liveTitle, bgImg, lat, lng, pname, cityName, adName, viewAuthority, type, maxSeatCount, extend, version, roomCode, giveNum } = broadcast
+  const { uid, liveTitle, bgImg, lat, lng, pname, cityName, adName, viewAuthority, type, maxSeatCount, version, giveNum } = broadcast
+  // What leads into the room is for those who may enter.
+  const { extend, roomCode } = knowsPassword(call.actor.id, broadcast) ? broadcast : { extend: '', roomCode: '' }
   const avatar = avatarOf(call, uid)
   return {
     uid,
@@ -85,7 +88,16 @@ function isMember(uid: number): boolean {
   return memberDays(boundPartner('kvt', uid)) > 0
 }
 
-function begin({ actor, fields }: Call): void {
+/** What the app keeps beside the room's own fields. Everybody gets it with the list. */
+function extendOf({ fields }: Call): string {
+  const extend = fields.line('extend', '')
+  if (!read(roomExtend, readJson(extend))?.imInfo)
+    throw new Refusal('直播间信息有误')
+  return extend
+}
+
+function begin(call: Call): void {
+  const { actor, fields } = call
   mustBeAllowed(actor.id)
   const viewAuthority = ([1, 2] as const).find(one => one === fields.number('viewAuthority', 0)) ?? VIEWERS.everybody
   if (viewAuthority && !isMember(actor.id))
@@ -93,9 +105,9 @@ function begin({ actor, fields }: Call): void {
   const password = roomPasswords.get(actor.id)?.password ?? ''
   if (viewAuthority === VIEWERS.password && !password)
     throw new Refusal('请先创建直播密码')
-  const extend = fields.text('extend', '')
-  if (!read(roomExtend, readJson(extend))?.imInfo)
-    throw new Refusal('直播间信息有误')
+  const [extend, bgImg] = [extendOf(call), fields.text('bgImg', '')]
+  if (!isAddress(bgImg))
+    throw new Refusal('封面有误，请重新选择')
   const earlier = roomOf(actor.id)
   if (earlier)
     endRoom(earlier)
@@ -104,7 +116,7 @@ function begin({ actor, fields }: Call): void {
   broadcasts.add({
     uid: actor.id,
     liveTitle: fields.line('liveTitle', '').trim() || `${actor.name}正在${type === ROOM.voice ? '语音' : ''}直播`,
-    bgImg: fields.text('bgImg', ''),
+    bgImg,
     lat: place('lat'),
     lng: place('lng'),
     pname: fields.line('pname', ''),
@@ -156,18 +168,9 @@ export function rooms(route: Routes) {
     const { type = ROOM.video, viewAuthority = VIEWERS.everybody } = broadcast ?? {}
     return { flag: !!broadcast, isSuperUser: isSuperUser(actor.id), type, viewAuthority, isPassed: !!broadcast && knowsPassword(actor.id, broadcast) }
   })
-  route.get('/imRoomInfo/getUserImRoomInfo', (call): ImRoomInfo => {
-    const broadcast = openTo(call.actor.id, call.fields.number('roomId'))
-    const room = shown(broadcast, call)
-    return knowsPassword(call.actor.id, broadcast) ? room : { ...room, roomCode: '', extend: '' }
-  })
+  route.get('/imRoomInfo/getUserImRoomInfo', (call): ImRoomInfo => shown(openTo(call.actor.id, call.fields.number('roomId')), call))
   route.post('/imRoomInfo/add', begin)
-  route.post('/imRoomInfo/updateExtend', (call) => {
-    const extend = call.fields.text('extend')
-    if (!read(roomExtend, readJson(extend))?.imInfo)
-      throw new Refusal('直播间信息有误')
-    broadcasts.change(own(call).id, { extend })
-  })
+  route.post('/imRoomInfo/updateExtend', (call): void => void broadcasts.change(own(call).id, { extend: extendOf(call) }))
   route.get('/imRoomInfo/getRoomGiftTotal', (call): Read<typeof roomGiftTotal> => ({ giftTotal: visitsOf(own(call).id).reduce((sum, { diamonds }) => sum + diamonds, 0) }))
   route.post('/imRoomInfo/leaveImRoom', ({ actor }): AnchorEndData => {
     const broadcast = roomOf(actor.id)
