@@ -321,6 +321,15 @@ it('knows at once which groups the user makes, renames and leaves on another dev
   expect(await known()).toEqual([{ id: group, name: '读书会', remove: 0 }])
   expect(await chat(app, 'group', group)).toMatchObject({ name: '读书会', badge: 0, remove: 0 })
   expect(await app.db.all('SELECT uid, type FROM Members ORDER BY type')).toEqual([{ uid: friend.id, type: 0 }, { uid: me.id, type: 1 }])
+  // This one is heard of from the account's lists before its packet comes.
+  await app.db.run(`INSERT INTO Groups (id, uid, name, disturb, remove, createtime) VALUES (?, ?, '', 0, 0, ?)`, [group + 1, me.id, Date.now()])
+  await computer.post('/group', { name: '爬山队', idList: [friend.id] })
+  await upToDate(me, app)
+  expect(await lines(app, 'group', group + 1)).toEqual(['我邀请小白加入群聊'])
+  await computer.ask('DELETE', `/group/${group + 1}`)
+  await upToDate(me, app)
+  await app.db.run('DELETE FROM Groups WHERE id = ?', [group + 1])
+
   await computer.ask('PATCH', `/group/${group}/name?name=new`)
   await upToDate(me, app)
   expect(await known()).toMatchObject([{ name: 'new' }])

@@ -33,11 +33,15 @@ export async function findArrived({ uuid, type, sender, receiver, content, forma
 
 const LATELY_MS = 24 * 3600_000
 
+/** So long a slow server may take over what it was sent. */
+const STILL_COMING_MS = 60_000
+const LOOK_AGAIN_MS = 15_000
+
 /** The app ended, or the line dropped, before the server's answer came: what has arrived needn't be sent again. */
 export async function recogniseArrived(): Promise<void> {
   const db = database()
-  const rows = await findUnanswered(LATELY_MS, db)
-  for (const row of rows.filter(row => !isUnderWay(row))) {
+  const rows = (await findUnanswered(LATELY_MS, db)).filter(row => !isUnderWay(row))
+  for (const row of rows) {
     const taken = await findArrived(row, db, true)
     // The user may have sent it again meanwhile.
     if (!taken || isUnderWay(row))
@@ -46,4 +50,6 @@ export async function recogniseArrived(): Promise<void> {
     takeUpEarly()
     raise('updateMessageList', { ...chatOf(row, db.userId), changed: [taken.messageId, ...moved] })
   }
+  if (rows.some(({ messageId }) => Date.now() - messageId < STILL_COMING_MS))
+    setTimeout(() => !db.closed && recogniseArrived().catch(error => console.debug('messages', error)), LOOK_AGAIN_MS)
 }

@@ -1,3 +1,4 @@
+import type { GroupRow } from '@/data/types'
 import type { SocketPacket } from '@/wire/packet'
 import type { PacketName } from '@/wire/packets'
 import { FindUserById } from '@/api/friend'
@@ -157,6 +158,10 @@ const OF_KNOWN_GROUPS: Events = {
   managersDismissed: ranked(MEMBER),
 }
 
+const AT_ONCE_MS = 10_000
+/** Those with whom a group was made. This device may have heard of it by another way first. */
+const isBeginning = ({ action, timestamp }: SocketPacket, { createtime }: GroupRow) =>
+  action === ACTION.membersJoined && Math.abs(Number(timestamp) - createtime) < AT_ONCE_MS
 const isEnd = packetIs('groupLost', 'groupDisbanded')
 
 export async function handleGroupEvent(packet: SocketPacket): Promise<SocketPacket | void> {
@@ -168,12 +173,12 @@ export async function handleGroupEvent(packet: SocketPacket): Promise<SocketPack
   const event = OF_KNOWN_GROUPS[name]
   if (!event)
     return
-  const isKnown = !!await groups.findGroup(group)
+  const known = await groups.findGroup(group)
   // Another device of the user has made it. Where it ends before it was known, nothing is lost.
-  if (!isKnown && (isEnd(packet) || !await meetGroup(group)))
+  if (!known && (isEnd(packet) || !await meetGroup(group)))
     return
   const line = await event(packet, group)
   // A chat that the user has taken off the list doesn't return, nor count, because somebody else joined the group.
-  if (line && (!isKnown || await GetCurrentReply(group, packet.action)))
+  if (line && (!known || isBeginning(packet, known) || await GetCurrentReply(group, packet.action)))
     return line
 }
