@@ -15,6 +15,7 @@ import { whenClosing } from '@/platform/life'
 import { askBeforeRoom } from '@/session/jumpLive'
 import { beforeLogout } from '@/session/signOut'
 import { state as session } from '@/session/state'
+import { useUser } from '@/store/user'
 import { ROOM } from '@/wire/live'
 import { stayIn } from './stay'
 
@@ -65,10 +66,10 @@ async function resume(room: Present): Promise<void> {
     await devices.open({ microphone: true, camera: state.info?.type === ROOM.video }).catch(() => toast('设备占用或者没有设备'))
 }
 
-/** Whoever is heard by a whole room takes no call beside it: callers find the line busy. */
+/** Whoever is heard by a whole room takes no call beside it: callers find the line busy, at the latest after a call that was there before. */
 function holdLine(room: Present): void {
   let line: Line | undefined
-  const unfollow = watch(() => [isOpen(room), room.isAnchor || room.state.ownSeat === 2], ([goesOn, isHeardByAll]) => {
+  const unfollow = watch(() => [isOpen(room), room.isAnchor || room.state.ownSeat === 2, useUser().onLine], ([goesOn, isHeardByAll]) => {
     if (goesOn && isHeardByAll) {
       line ??= takeLine()
     }

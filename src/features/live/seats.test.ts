@@ -1,10 +1,13 @@
 import type { Talk } from './talk'
 import type { Visit } from './visit'
 import type { Seat } from '@/wire/roomEngine'
+import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { ApiError } from '@/api/client'
 import * as engine from '@/api/roomEngine'
+import { useUser } from '@/store/user'
 import { seatsIn } from './seats'
+import '@/data/testAccount'
 
 vi.mock('@/api/roomEngine')
 vi.mock('@/frame/permissions', () => ({ CARD: {}, storage_space_text: async () => true }))
@@ -12,6 +15,7 @@ vi.mock('@/frame/overlays', () => ({ toast() {} }))
 vi.mock('@/features/dynamics/follow', () => ({ setFollowed: async () => {} }))
 vi.mock('@/store/avatars', () => ({ getAvatar: () => '' }))
 
+setActivePinia(createPinia())
 const [ANCHOR, ME] = [1, 2]
 
 function guest() {
@@ -64,4 +68,18 @@ it('asks again who has accepted an invitation without an answer', async () => {
   vi.mocked(engine.responseRemoteRequest).mockRejectedValueOnce(new ApiError('该请求已失效', 500))
   await expect(seats.work.answerInvitation(true)).rejects.toThrow()
   expect(state.invitation).toBeUndefined()
+})
+
+it('lets no room hear what is said in a call', async () => {
+  const { media, state, seats, sits } = guest()
+  await seats.work.apply()
+  useUser().onLine = 2
+  // The anchor agrees while his guest is on the phone.
+  sits(ANCHOR, ME)
+  await vi.waitFor(() => expect(state.ownMicrophone).toBe('muted'))
+  expect([state.ownSeat, media.sound]).toEqual([2, undefined])
+  sits(ANCHOR)
+  expect(await seats.work.apply()).toBe('refused')
+  useUser().onLine = false
+  expect(await seats.work.apply()).toBe('asked')
 })

@@ -6,9 +6,11 @@ import { ApiError } from '@/api/client'
 import * as engine from '@/api/roomEngine'
 import { turns } from '@/common/flow/turns'
 import { setFollowed } from '@/features/dynamics/follow'
+import { isLineFree } from '@/features/media/line'
 import { toast } from '@/frame/overlays'
 import { CARD, storage_space_text } from '@/frame/permissions'
 import { getAvatar } from '@/store/avatars'
+import { useUser } from '@/store/user'
 import { SAYS } from '@/wire/roomEngine'
 
 type Settled = Extract<EngineHeard, { hear: 'settled' }>
@@ -54,14 +56,15 @@ export function seatsIn(visit: Visit, talk: Talk) {
       await tellMicrophone(!isOff).catch(error => console.debug('microphone', error))
   }
 
-  /** Answers whose turn it was by a tap: only then a microphone opens. */
+  /** `isWanted`: by a tap, which is the only way to open a microphone. Nor does it open in a call: the room would hear it. */
   function sit(isWanted: boolean) {
+    const opens = isWanted && !useUser().onLine
     isSeated = true
     accepted = undefined
     state.ownSeat = 2
     state.invitation = undefined
     inTurn(async () => {
-      if (isWanted && !devices.media.sound)
+      if (opens && !devices.media.sound)
         await openMicrophone(true)
       showMicrophone()
     })
@@ -126,7 +129,7 @@ export function seatsIn(visit: Visit, talk: Talk) {
       toast('请求被拒绝')
   }
 
-  const mayBeHeard = () => storage_space_text(CARD.microphone)
+  const mayBeHeard = async () => isLineFree() && await storage_space_text(CARD.microphone)
 
   async function apply(): Promise<'asked' | 'refused'> {
     if (!await mayBeHeard())
