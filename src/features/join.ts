@@ -45,7 +45,12 @@ const lookForPackets = async () => (await import('./redPackets/post')).postForgo
 watch(current, db => db && lookForPackets(), { immediate: true })
 onNews('networkBack', lookForPackets)
 
-onNews('channelStands', async () => (await import('./chats/arrived')).recogniseArrived().catch(error => console.debug('messages', error)))
+/** What the lost line has kept from being answered or said */
+onNews('channelStands', async () => {
+  const [{ recogniseArrived }, { tellAuthorsAgain }] = await Promise.all([import('./chats/arrived'), import('./chats/receipts')])
+  recogniseArrived().catch(error => console.debug('messages', error))
+  tellAuthorsAgain().catch(error => console.debug('receipts', error))
+})
 
 /** When the app has nothing better to do */
 const TIDY_AFTER_MS = 60_000

@@ -240,6 +240,33 @@ it('recognises after a restart what had arrived before the server could answer',
   expect(sent).toHaveLength(1)
 })
 
+it('tells authors that they were read also when the line was down, or the app ended at once', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
+  await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
+  await friend.phone.post('/message/group', { groupId: group, content: '大家好', format: 0 })
+  const receipts = async () => (await friend.phone.get('/message/lookup/offlineNew')).data.actionMessageList.map(({ action }: { action: string }) => action).filter((action: string) => ['100', '321'].includes(action))
+  const app = await me.device.start()
+  await upToDate(me, app)
+  await me.phone.post('/dev/fault', { path: '/message/read', mode: 'drop', times: 2 })
+  const { readChat } = await import('@/features/chats/readChat')
+  await Promise.all([readChat(friend.id, 0), readChat(group, 3)])
+  const asked = async () => (await me.phone.get('/dev/requests?path=/message/read')).data.length
+  await vi.waitFor(async () => expect(await asked()).toBeGreaterThanOrEqual(2))
+  expect(await receipts()).toEqual([])
+  app.kill()
+
+  const again = await me.device.start()
+  const { tellAuthorsAgain } = await import('@/features/chats/receipts')
+  await tellAuthorsAgain()
+  expect((await receipts()).sort()).toEqual(['100', '321'])
+  const before = await asked()
+  await tellAuthorsAgain()
+  expect(await asked()).toBe(before)
+  again.kill()
+})
+
 it('confirms packet by packet where a backlog has no name', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])

@@ -1,0 +1,61 @@
+import type { Id } from '@/common/ids'
+import { readeds, readedsGroup } from '@/api/message'
+import { uniqueName } from '@/common/ids'
+import { chatKey } from '@/data/chats/chatKind'
+import { isRefusal } from '@/messaging/isRefusal'
+import { getItem, setItem } from '@/store/cache'
+import { useUser } from '@/store/user'
+
+type Receipt = { key: string } & ({ uid: number, idList: number[] } | { groupId: number, content: Record<string, number[]> })
+
+declare module '@/store/cache' {
+  interface Stored {
+    /** Receipts that the server hasn't taken yet: without them what vanishes once it is read would stay with its author. */
+    [receipts: `${Id}_RECEIPTS`]: Receipt[]
+  }
+}
+
+const MOST_KEPT = 200
+
+const placeOf = (me: number) => `${me}_RECEIPTS` as const
+const change = (me: number, work: (receipts: Receipt[]) => Receipt[]) => setItem(placeOf(me), work(getItem(placeOf(me)) ?? []).slice(-MOST_KEPT))
+
+async function send(me: number, { key, ...receipt }: Receipt): Promise<void> {
+  try {
+    await ('groupId' in receipt ? readedsGroup(receipt) : readeds(receipt))
+  }
+  catch (error) {
+    if (!isRefusal(error))
+      throw error
+  }
+  change(me, receipts => receipts.filter(one => one.key !== key))
+}
+
+function receiptFor(peer: Id, action: Id, rows: { messageId: number, extra: number }[]): Receipt | undefined {
+  const { type, id } = chatKey(peer, action)
+  if (type === 'chat')
+    return { key: uniqueName(), uid: id, idList: rows.map(({ messageId }) => messageId) }
+  if (type !== 'group')
+    return undefined
+  const content: Record<string, number[]> = {}
+  for (const { messageId, extra } of rows)
+    (content[extra] ??= []).push(messageId)
+  return { key: uniqueName(), groupId: id, content }
+}
+
+/** Tells authors that the user has read what they wrote; nobody waits for that, but it isn't lost with the line either. */
+export function tellAuthors(peer: Id, action: Id, rows: { messageId: number, extra: number }[]): void {
+  const me = useUser().user?.id
+  const receipt = receiptFor(peer, action, rows)
+  if (!me || !receipt)
+    return
+  change(me, receipts => [...receipts, receipt])
+  send(me, receipt).catch(() => {})
+}
+
+/** The line is back: sends the receipts that got no answer. */
+export async function tellAuthorsAgain(): Promise<void> {
+  const me = useUser().user?.id
+  for (const receipt of me ? getItem(placeOf(me)) ?? [] : [])
+    await send(me!, receipt)
+}
