@@ -85,7 +85,7 @@ export interface Offer<About> {
   orderType?: number
   /** The order's own number. Opened again under the same one, the payment goes on: it is paid once. */
   number?: string
-  /** The same thing ordered again, while the first order is open, is the same order. */
+  /** The same thing ordered again, while the first order is open, is the same order, at the price of now. */
   continues?: boolean
   /** The sum that the user was shown, as it came: an order with another one isn't opened. */
   shown?: string
@@ -138,8 +138,8 @@ export function closePayment(number: string): void {
 const expire = due('paymentExpires', (id: number) => closePayment(payments.get(id)?.number ?? ''))
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
-const openFor = (area: string, { uid, about, sum }: Offer<unknown>) =>
-  paymentsOf(uid).find(one => isOpen(one) && one.area === area && one.sum === sumText(sum) && isSame(one.about, about))?.number
+const openFor = (area: string, { uid, about }: Offer<unknown>) =>
+  paymentsOf(uid).find(one => isOpen(one) && one.area === area && isSame(one.about, about))?.number
 
 /**
  * Joins an area: `const tickets = paymentsFor('trainTickets', { paid(order) { … } })`, at the top of its module, then
