@@ -1,5 +1,5 @@
 import type { Ref, ShallowRef } from 'vue'
-import { onMounted, onScopeDispose, shallowRef } from 'vue'
+import { onBeforeUnmount, onMounted, onScopeDispose, shallowRef } from 'vue'
 
 /** How far beyond the screen rows stand ready for a fast finger */
 const AROUND_PX = 480
@@ -14,6 +14,12 @@ export interface Sight {
   to: number
   top: number
   end: number
+}
+
+/** Tells of each move of a scroller, which may outlive the component that asks. */
+export function whenScrolled(scroller: Ref<HTMLElement | null>, moved: () => void): void {
+  onMounted(() => scroller.value!.addEventListener('scroll', moved, { passive: true }))
+  onBeforeUnmount(() => scroller.value?.removeEventListener('scroll', moved))
 }
 
 /** Follows what the user sees: the screen at once, what lies around it in the frames that follow. */
@@ -47,9 +53,9 @@ export function useSight(scroller: Ref<HTMLElement | null>): ShallowRef<Sight> {
   const resizes = new ResizeObserver(soon)
   onMounted(() => {
     look()
-    scroller.value!.addEventListener('scroll', soon, { passive: true })
     resizes.observe(scroller.value!)
   })
+  whenScrolled(scroller, soon)
   onScopeDispose(() => {
     cancelAnimationFrame(frame)
     resizes.disconnect()
