@@ -1,6 +1,7 @@
 import type { CurrentUser, KvtUser, KvtVipUser } from '@/wire/user'
 import { generateKvt } from '@/api/login'
 import { getUserInfo, getUserInfoRegister, getUserVipByUid, getVipUserInfo, kvtUser } from '@/api/user'
+import { newest } from '@/common/flow/newest'
 import { readDevice } from '@/platform/device'
 import { getItem, setItem, setOwned } from '@/store/cache'
 import { useRoot } from '@/store/root'
@@ -17,14 +18,20 @@ function keepOwnRecord(user: CurrentUser): void {
   setUserAlls(user)
 }
 
+const ownRecords = newest(keepOwnRecord)
+
 export async function get_userInfo(quiet = true): Promise<CurrentUser> {
-  const { data } = await getUserInfo(quiet)
-  keepOwnRecord(data)
-  return data
+  const asked = getUserInfo(quiet).then(({ data }) => data)
+  await ownRecords.from(asked)
+  return asked
 }
 
 /** Takes over what the user has changed and the server has taken. */
-export const changeOwnRecord = (changed: Partial<CurrentUser>): void => keepOwnRecord({ ...useUser().user!, ...changed })
+export function changeOwnRecord(changed: Partial<CurrentUser>): void {
+  keepOwnRecord({ ...useUser().user!, ...changed })
+  if (ownRecords.outdate())
+    get_userInfo().catch(error => console.debug('own record', error))
+}
 
 /** The bound Quorvel account. One that is known is asked for again only by force. */
 export async function get_kvt_user(force = false): Promise<KvtUser> {
@@ -37,15 +44,19 @@ export async function get_kvt_user(force = false): Promise<KvtUser> {
   return data
 }
 
+const memberships = newest((data: KvtVipUser) => {
+  setItem('kvt_vip_user', data)
+  useRoot().kvt_vip_user = data
+})
+
 /** Days and points of the Quorvel membership; nothing without a bound account. */
 export async function get_vip_user(): Promise<KvtVipUser | undefined> {
   const username = getItem('kvt_user')?.kvtUsername
   if (!username)
     return undefined
-  const { data } = (await getVipUserInfo(username)).data
-  setItem('kvt_vip_user', data)
-  useRoot().kvt_vip_user = data
-  return data
+  const asked = getVipUserInfo(username).then(({ data }) => data.data)
+  await memberships.from(asked)
+  return asked
 }
 
 /** This device's token for the services of Quorvel; nothing without a bound account. */
