@@ -13,7 +13,7 @@ import { identities } from '../world/identities'
 import { maySee, momentsOf } from '../world/moments'
 import { followsOf, officialMenusOf, officials } from '../world/officials'
 import { departmentMembersOf, departmentsOf, organizationOf } from '../world/organization'
-import { boundPartner, partners } from '../world/partners'
+import { leavePartners } from '../world/partners'
 import { friendsOf, momentRules, momentRulesOf, mutesOf, nameOf, publicRecord, users } from '../world/people'
 
 const isThere = <T>(record: T | undefined): record is T => record !== undefined
@@ -96,11 +96,7 @@ export function account(route: Routes) {
   /** The account ends: nobody signs in with it or has it as a friend; its number and its accounts elsewhere are free again. */
   route.post('/user/unregister', ({ actor }) => {
     leaveEverybody(actor)
-    for (const platform of ['kvt', 'qv'] as const) {
-      const account = boundPartner(platform, actor.id)
-      if (account)
-        partners.change(account.id, { uid: 0 })
-    }
+    leavePartners(actor.id)
     identities.remove(actor.id)
     ideasOf(actor.id).forEach(({ id }) => ideas.remove(id))
     users.change(actor.id, { telephone: '', name: '已注销用户', motto: '', email: '', portrait: undefined, banned: now() })

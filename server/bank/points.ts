@@ -6,7 +6,7 @@ import Big from 'big.js'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { collection } from '../world/collection'
-import { partners } from '../world/partners'
+import { partners, payerOf } from '../world/partners'
 import { orderNumber } from './numbers'
 import { accountOf, provePayPassword } from './payPassword'
 import { priceChanged } from './refusals'
@@ -35,13 +35,18 @@ export const pointsLinesOf = pointsLines.index(({ uid }) => uid)
 export const pointsOf = (uid: number): string => sumText(accountOf(uid).convertNum)
 
 /** Adds to a balance or, with a sum below nothing, takes from it, and writes the log line in the same step. */
-export function movePoints(uid: number, sum: Sum, { kind, title, order = orderNumber() }: Movement): Readonly<PointsLine> {
-  const account = accountOf(uid)
+export function movePoints(uid: number, sum: Sum, { kind, title, order = orderNumber() }: Movement, account = accountOf(uid)): Readonly<PointsLine> {
   const balance = new Big(account.convertNum).plus(toSum(sum))
   if (balance.lt(0))
     throw new Refusal('工分不足')
   partners.change(account.id, { convertNum: balance.toNumber() })
   return pointsLines.add({ uid, kind, title, sum: sumText(sum), order, time: now() })
+}
+
+/** What was paid goes back to where it came from, also when its user has ended his account here meanwhile. */
+export function givePointsBack(uid: number, sum: Sum, movement: Movement): void {
+  const payer = payerOf(uid)
+  movePoints(payer?.uid || uid, sum, movement, payer)
 }
 
 const FEE_PERCENT = 1

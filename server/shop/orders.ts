@@ -3,7 +3,7 @@ import { isNothing, times, total } from '@/common/sums'
 import { POINTS } from '@/wire/bank'
 import { AFTER_SALE, ANSWER_WITHIN_MS, ORDER, PAID, PAY_WITHIN_MS } from '@/wire/shop'
 import { refund } from '../bank/payments'
-import { movePoints } from '../bank/points'
+import { givePointsBack } from '../bank/points'
 import { due, now } from '../clock'
 import { Refusal } from '../refusal'
 import { afterSales, afterSalesOf, orders } from '../world/shop/orders'
@@ -37,7 +37,7 @@ export function giveBack({ id, uid, sn, goodsName, refunded, pointsTaken, cashTa
   if (refunded)
     return
   if (pointsTaken !== undefined && !isNothing(pointsTaken))
-    movePoints(uid, pointsTaken, { kind: POINTS.mall, title: `退款：${goodsName}`, order: sn })
+    givePointsBack(uid, pointsTaken, { kind: POINTS.mall, title: `退款：${goodsName}`, order: sn })
   if (payment !== undefined && cashTaken !== undefined)
     refund(payment, cashTaken)
   changeOrder(id, { refunded: true })

@@ -7,6 +7,7 @@ import { AFTER_SALE, GOODS_ORDER, ORDER, PAID } from '@/wire/shop'
 import { moneyLinesOf } from '../bank/payments'
 import { aesKey } from '../settings'
 import { startTestServer } from '../testing'
+import { boundPartner, partners } from '../world/partners'
 
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
@@ -202,6 +203,23 @@ it('pays a refund once: when the seller agrees, or is silent for a day', async (
   expect(await codeOf(buyer, 'order/cancelApply', { orderId })).not.toBe(0)
   expect(await file()).not.toBe(0)
   expect(Number(await balance(buyer))).toBe(POINTS)
+})
+
+it('gives points and money back whence they came, also when the buyer has ended the account meanwhile', async () => {
+  const buyer = await newBuyer()
+  const payer = boundPartner('kvt', buyer.id)!.id
+  const [returned, cancelled] = [await order(buyer, FOR_BOTH), await order(buyer, FOR_BOTH)]
+  await payPoints(buyer, [returned, cancelled], 400)
+  await payMoney(buyer, [returned])
+  await shop(buyer, 'order/cancel', { orderId: cancelled })
+  await shop(buyer, 'order/return', { orderId: returned, refundType: 2, refundReason: '不想要了', refundAmount: '0', refundImg: '' })
+  expect((await buyer.phone.post('/user/unregister', {})).code).toBe(200)
+
+  await later(DAY + MINUTE)
+  expect(partners.get(payer)!.convertNum).toBe(POINTS)
+  const [paid, back] = [1, 2].map(wanted => moneyLinesOf(buyer.id).filter(({ type }) => type === wanted).map(({ sum }) => sum))
+  expect(paid).toHaveLength(1)
+  expect(back).toEqual(paid)
 })
 
 /** The same numbers in every run */

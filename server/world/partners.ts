@@ -16,6 +16,8 @@ export interface PartnerAccount extends Stored {
   verifier: Verifier
   /** The user here that it is bound to; 0: none */
   uid: number
+  /** The user here who had it when he ended his own account: what he is owed still comes to it. */
+  leftBy?: number
   /** When the membership ends, or ended */
   memberUntil: number
   /** The balance of points */
@@ -36,3 +38,13 @@ export const saltOfPartner = (platform: PartnerAccount['platform'], username: st
   partnersByUsername(`${platform} ${username}`).at(0)?.verifier.salt
 const bound = partners.index(({ platform, uid }) => `${platform} ${uid}`)
 export const boundPartner = (platform: PartnerAccount['platform'], uid: number) => bound(`${platform} ${uid}`).at(0)
+const left = partners.index(({ platform, leftBy }) => `${platform} ${leftBy}`)
+
+/** The account ends here: those elsewhere are free again. */
+export function leavePartners(uid: number): void {
+  for (const platform of ['kvt', 'qv'] as const)
+    bound(`${platform} ${uid}`).forEach(({ id }) => partners.change(id, { uid: 0, leftBy: uid }))
+}
+
+/** The account that somebody has paid points from, also when he is no user here any more */
+export const payerOf = (uid: number) => boundPartner('kvt', uid) ?? left(`kvt ${uid}`).at(0)
