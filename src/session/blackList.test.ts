@@ -1,13 +1,28 @@
 import { expect, it, vi } from 'vitest'
+import { computed } from 'vue'
 import { getBlackList as askServer } from '@/api/friend'
 import { signInForTest } from '@/data/testAccount'
-import { getBlackList, isBlocked } from './blackList'
+import { getOwned } from '@/store/cache'
+import { getBlackList, isBlocked, setBlocked } from './blackList'
 
 vi.mock('@/api/friend')
 
 it('knows whom the user has blocked also where the server has no list of those who blocked the user', async () => {
   await signInForTest(7, '林夏')
   vi.mocked(askServer).mockResolvedValue({ code: 200, message: '', data: { myBlackList: [{ id: 8, name: '路人' }] } })
+  const shown = computed(() => isBlocked(8))
+  expect(shown.value).toBe(false)
+  await getBlackList()
+  expect(shown.value).toBe(true)
+})
+
+it('keeps what was blocked here while an older answer was on its way', async () => {
+  await signInForTest(9, '林夏')
+  vi.mocked(askServer).mockImplementation(async () => {
+    await setBlocked(8, true)
+    return { code: 200, message: '', data: { myBlackList: [], friendBlackList: [{ id: 5, name: '路人' }] } }
+  })
   await getBlackList()
   expect(isBlocked(8)).toBe(true)
+  expect(getOwned('blacklistedList', 9)).toEqual([5])
 })

@@ -45,10 +45,14 @@ export function useProfile(uid: Id) {
   })
 
   watch(known, (now, before) => {
-    if (before === undefined)
+    if (before === undefined) {
       profile.value ??= now ?? undefined
-    else if (JSON.stringify(now) !== JSON.stringify(before))
+    }
+    else if (JSON.stringify(now) !== JSON.stringify(before)) {
+      // A new remark stands at once; the server says the rest.
+      profile.value = profile.value && { ...profile.value, ...now }
       load()
+    }
   })
   load()
   // Whom the user doesn't want to see any more posts nothing here.
