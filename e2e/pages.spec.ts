@@ -12,6 +12,8 @@ const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
 const BRAND = /^#ffffff on #(?:09cb8f|fa5413)$/
 /** Where places lie on a map the world decides, not the page. */
 const PLACE = /^<button [^>]*class="marker/
+/** What lies half below a bar can be scrolled out from there, as `inspect` does before it measures. */
+const COVERED = 'partially obscured'
 
 /** Waits until nothing has moved in the page for a moment; clocks and films never rest. */
 function rest(page: Page): Promise<void> {
@@ -43,7 +45,7 @@ async function brokenRules(page: Page): Promise<string[]> {
     RULES,
   )
   return violations.flatMap(({ id, nodes }) => nodes
-    .filter(({ html }) => id !== 'target-size' || !PLACE.test(html))
+    .filter(({ html, any }) => id !== 'target-size' || !(PLACE.test(html) || any.some(({ message }) => message.includes(COVERED))))
     .filter(({ any }) => !any.some(({ data }) => BRAND.test(`${data?.fgColor} on ${data?.bgColor}`)))
     .map(({ html, any, all, none }) => `${[...any, ...all, ...none][0]?.message.replace(/, font size.*/, ')') ?? id}: ${html.replace(/ data-v-\w+=""/g, '').slice(0, 80)}`))
 }
@@ -75,6 +77,8 @@ for (const folder of new Set(builtPages().map(folderOf))) {
     const below = forStrangers ? 'pages/auth/login_arr' : 'pages/index/index'
     await onPage(page, below)
     await page.evaluate(axe.source)
+    // Why one page asks for the camera may still slide away over the next one.
+    await page.locator('.strip.card').evaluate(card => (card as HTMLElement).style.display = 'none')
 
     const found: { form: string, line: string }[] = []
     let [at, shape] = ['', '']

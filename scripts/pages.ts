@@ -8,11 +8,11 @@ export const REGULAR = 1
 /** Where they are */
 export const HERE = { latitude: 30.2766, longitude: 120.1506 }
 
-/** How a page has to look good: on a phone of today, on the smallest one, and for who needs large type */
+/** How a page has to look good: on a phone of today, on the smallest one, and there also for who needs large type */
 export const FORMS = {
   normal: { width: 390, height: 844, type: 'page_font_size' },
   small: { width: 320, height: 568, type: 'page_font_size' },
-  large: { width: 390, height: 844, type: 'page_font_size_max_plus_pro_x' },
+  large: { width: 320, height: 568, type: 'page_font_size_max_plus_pro_x' },
 }
 
 /** A train as a list hands it on */
