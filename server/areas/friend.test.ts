@@ -65,3 +65,12 @@ it('keeps no greeting of whoever was shut out since', async () => {
   await me.phone.ask('DELETE', `/friend/blacklist/${other.id}`)
   expect(await total()).toBe(0)
 })
+
+it('leaves nobody to befriend behind when an account ends', async () => {
+  const [me, gone] = [await newPerson('我'), await newPerson('他')]
+  await ask(gone, me)
+  await gone.phone.post('/user/unregister')
+  expect((await me.phone.post('/friend/accept', { uid: gone.id })).message).toBe('该申请已失效')
+  expect((await me.phone.get('/newFriend/list')).data.content).toEqual([])
+  expect((await me.phone.get('/account/data')).data.friendList).toEqual([])
+})

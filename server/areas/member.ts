@@ -5,7 +5,7 @@ import { ACTION } from '@/wire/packets'
 import { by, tellMember, tellMembers } from '../messaging/groupNews'
 import { isInvitation } from '../messaging/invitations'
 import { groupLimit, mayGrow, memberLimit } from '../messaging/limits'
-import { invitees, namesOf, takeIn } from '../messaging/membership'
+import { invitees, namesOf, takeIn, takeOut } from '../messaging/membership'
 import { mustBeMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { findMember, groups, leads, members, membersOf } from '../world/groups'
@@ -27,9 +27,9 @@ function remove({ actor, fields }: Call): void {
   const mayGo = removed.every(({ uid, type }) => uid !== actor.id && (isOwner || type === MEMBER))
   if (!leads(actor.id, groupId) || !mayGo)
     throw new Refusal('无权移除该成员')
-  for (const { id, uid } of removed) {
-    members.remove(id)
-    tellMember(uid, groupId, ACTION.groupLost, by(actor))
+  for (const member of removed) {
+    takeOut(member)
+    tellMember(member.uid, groupId, ACTION.groupLost, by(actor))
   }
   tellMembers(groupId, ACTION.membersRemoved, { content: removed.map(({ uid }) => uid).join(',') })
 }
@@ -82,7 +82,7 @@ export function member(route: Routes) {
     const own = mustBeMember(actor.id, groupId)
     if (own.type === OWNER)
       throw new Refusal('群主不能退出群聊，请先转让群主')
-    members.remove(own.id)
+    takeOut(own)
     const news = { content: String(actor.id), ...by(actor) }
     tellMembers(groupId, ACTION.memberLeft, news)
     tellMember(actor.id, groupId, ACTION.memberLeft, news, session)

@@ -54,3 +54,19 @@ it('calls nothing inside its own network once it serves the public', async () =>
   expect(['10.1.2.3', '172.31.0.1', '169.254.169.254', '::1', 'fd00::1', '::ffff:192.168.0.1', '100.64.0.1'].filter(one => !isInside(one))).toEqual([])
   expect(['8.8.8.8', '172.32.0.1', '2400:3200::1'].filter(isInside)).toEqual([])
 })
+
+it('brings nothing more to a robot whose maker is out of the group, whoever saw to that', async () => {
+  const phones = await Promise.all([1, 2, 3].map(async userId => server.phone((await server.phone().post('/dev/signIn', { userId })).data.token)))
+  const [owner, one, other] = phones
+  const { data: groupId } = await owner.post('/group', { name: '散步', idList: [2, 3] })
+  const robotOf = async (phone: Phone) => (await phone.post('/group/robot', { groupId, name: '天气', webhook: address('/weather') })).data.id
+  const robots = [await robotOf(one), await robotOf(other)]
+  const hears = async (robot: number) => (await owner.post(`/webhook/robot/${robot}`, { messageId: 7, content: '明天呢' })).code === 200
+  expect([await hears(robots[0]), await hears(robots[1])]).toEqual([true, true])
+
+  await one.ask('DELETE', `/group/member/quit/${groupId}`)
+  expect([await hears(robots[0]), await hears(robots[1])]).toEqual([false, true])
+  await owner.post('/group/member/delete', { groupId, idList: [3] })
+  expect(await hears(robots[1])).toBe(false)
+  expect((await owner.get(`/group/${groupId}`)).data.robotList).toEqual([])
+})

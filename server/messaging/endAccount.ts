@@ -8,15 +8,16 @@ import { removeCommentsOn } from '../world/dynamicComments'
 import { dynamics, dynamicsOf } from '../world/dynamics'
 import { findMember, groups, members, membershipsOf, membersOf } from '../world/groups'
 import { momentsOf, removeMoment } from '../world/moments'
-import { friendsOf, unfriend } from '../world/people'
+import { friendsOf, requests, requestsOf, unfriend } from '../world/people'
 import { fansOf, followedBy, relations } from '../world/relations'
 import { pointOf, points } from '../world/whereabouts'
 import { by, tellMembers } from './groupNews'
+import { takeOut } from './membership'
 
 /** A group whose owner goes is led by the manager, or else the member, who has been there for the longest. */
 function leaveGroup(user: Readonly<User>, groupId: number): void {
   const own = findMember(groupId, user.id)!
-  members.remove(own.id)
+  takeOut(own)
   const [next] = membersOf(groupId).sort((one, other) => Number(other.type === MANAGER) - Number(one.type === MANAGER) || one.createtime - other.createtime)
   if (!next)
     return void groups.remove(groupId)
@@ -35,6 +36,7 @@ export function leaveEverybody(user: Readonly<User>): void {
     unfriend(user.id, fid)
     channel.deliver(fid, { action: ACTION.unfriended, sender: String(user.id), receiver: String(fid), timestamp: now() })
   }
+  requestsOf(user.id).forEach(({ id }) => requests.remove(id))
   momentsOf(user.id).forEach(removeMoment)
   for (const { id } of dynamicsOf(user.id)) {
     removeCommentsOn(id)

@@ -1,9 +1,10 @@
+import type { Member } from '../world/groups'
 import type { User } from '../world/people'
 import { MEMBER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
-import { findMember, members } from '../world/groups'
+import { findMember, members, robots, robotsOf } from '../world/groups'
 import { areColleagues, findBlock, findFriend, nameOf, users } from '../world/people'
 import { by, tellMember, tellMembers } from './groupNews'
 
@@ -19,6 +20,15 @@ export function takeIn(groupId: number, inviter: Readonly<User>, uids: number[])
     members.add({ groupId, uid, alias: '', type: MEMBER, createtime: now() })
     tellMember(uid, groupId, ACTION.groupEntered, { extra: String(inviter.id), ...by(inviter) })
   }
+}
+
+/** Takes a member out, and the robots that he has made with him: nobody else may remove them, and their webhooks would go on hearing the group. */
+export function takeOut({ id, groupId, uid }: Readonly<Member>): void {
+  members.remove(id)
+  const own = robotsOf(groupId).filter(robot => robot.uid === uid)
+  own.forEach(robot => robots.remove(robot.id))
+  if (own.length)
+    tellMembers(groupId, ACTION.robotsChanged)
 }
 
 /** Nobody is led to where somebody speaks whom they have shut out; that keeps no other from coming. */
