@@ -101,6 +101,33 @@ test('what is said about a post is counted behind the sheet, answered and taken 
   await expect(sheet).toContainText('0条评论')
 })
 
+test('an answer stands below the comment that it is for, also when newer ones have come above it', async ({ browser, request }) => {
+  const me = await newPerson(request, '陈雨')
+  await publish(request, me, '随便聊')
+  const page = await appOf(browser, me)
+  await follow(tab(page, '动态'))
+  await follow(mark(page, '评论'))
+  const sheet = onTop(page).getByRole('dialog')
+  const thread = (text: string) => sheet.getByRole('listitem').filter({ has: page.getByRole('button', { name: text, exact: true }) })
+  const say = async (text: string, count: number) => {
+    await onTop(page).getByRole('textbox').fill(text)
+    await button(page, '发送').click()
+    await expect(sheet).toContainText(`${count}条评论`)
+  }
+  await say('早来的', 1)
+  await expect(thread('早来的')).toBeVisible()
+  await say('后来的', 2)
+  await expect(thread('后来的')).toBeVisible()
+  await thread('早来的').getByRole('button', { name: '早来的', exact: true }).click()
+  await say('欢迎', 3)
+  await expect(thread('早来的')).toContainText('欢迎')
+
+  await thread('早来的').getByRole('button', { name: '欢迎', exact: true }).click({ button: 'right' })
+  await page.getByRole('dialog', { name: '选择' }).getByRole('button', { name: '删除' }).click()
+  await expect(sheet).toContainText('2条评论')
+  await expect(sheet).not.toContainText('欢迎')
+})
+
 test('a post is written for some, found by them, handed on and deleted', async ({ browser, request }) => {
   const [me, friend] = await newFriends(request, '陈雨', '林晓峰')
   const [mine, theirs] = await Promise.all([appOf(browser, me, '/#/pages/dynamics/post'), appOf(browser, friend)])

@@ -3,6 +3,7 @@ import type { Agreed, FriendApplicationForm } from '@/wire/friend'
 import { id } from '@/common/read'
 import { userRecord } from '@/wire/account'
 import { blackLists, foundUser } from '@/wire/friend'
+import { userProfile } from '@/wire/user'
 import { ajax } from './client'
 
 export const getBlackList = () => ajax({ reads: blackLists, url: '/friend/getBlackList', needToken: true, quiet: true })
@@ -28,7 +29,11 @@ export const FindUser = (telephone: string) => ajax({ reads: foundUser, url: `/u
 export const applyFriend = (form: FriendApplicationForm) => post(`/friend/apply/${encodeURIComponent(form.userKey)}`, form, { message: form.message })
 export const groupApply = (form: FriendApplicationForm) => post('/friend/groupApply', form)
 
-export const agreeFriend = (uid: Id, alias: string) => post('/friend/accept', { uid, alias }) as Promise<Agreed>
-export const friendRefuse = (uid: Id) => post('/friend/refuse', { uid })
+const isFriend = async (fid: Id): Promise<boolean> =>
+  (await ajax({ reads: userProfile, url: '/user/newUserInfo', params: { fid }, needToken: true, quiet: true })).data.isFriend === true
+/** Both settle a request; one that was settled already is refused. */
+const settle = (url: string, data: { uid: Id, alias?: string }, isGone: () => Promise<boolean>) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, isGone })
+export const agreeFriend = (uid: Id, alias: string) => settle('/friend/accept', { uid, alias }, () => isFriend(uid)) as Promise<Agreed>
+export const friendRefuse = (uid: Id) => settle('/friend/refuse', { uid }, async () => true)
 /** What the user calls a friend */
 export const setFalias = (uid: Id, alias: string) => ajax({ url: '/friend/alias', method: 'POST', data: { uid, alias }, isJson: true, needToken: true, anew: true })

@@ -3,6 +3,7 @@ import type { NewDynamic } from '@/wire/dynamics'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { Device, startServerForApps } from '@/messaging/testing'
 import { VISIBLE } from '@/wire/dynamics'
+import { WAITING } from '@/wire/friend'
 import { ALL_FRIENDS, COMMENT, MOMENT_TYPE } from '@/wire/moment'
 
 let server: TestServer
@@ -51,9 +52,14 @@ async function somebody(number: number) {
   const [{ id: message }] = await chat()
   const [{ id: note }] = await read('/note/list')
   await phone.post(`/group/transfer/${other}`, { uid: 2 })
+  for (const userId of [11, 12]) {
+    const asker = server.phone((await phone.post('/dev/signIn', { userId })).data.token)
+    await asker.post('/friend/apply/0', { id: user.id, message: '你好' })
+  }
+  const asking = async () => (await read('/newFriend/list')).content.filter(({ state }: { state: number }) => state === WAITING)
 
   const size = (list: () => Promise<unknown[]>) => async () => (await list()).length
-  return { app, phone, size, read, dynamics, moments, groups, chat, comments, entries, ownPost, api, dynamic, moment, post, mine, group, other, comment, entry, message, note }
+  return { app, phone, size, read, dynamics, moments, groups, asking, chat, comments, entries, ownPost, api, dynamic, moment, post, mine, group, other, comment, entry, message, note }
 }
 
 type Somebody = Awaited<ReturnType<typeof somebody>>
@@ -84,6 +90,8 @@ const TAKING: Step[] = [
   ['a group that was left', '/group/member/quit', me => me.api.groups.quitGroup(me.other), me => me.size(me.groups)(), -1],
   ['a disbanded group', '/group', me => me.api.groups.disbandGroup(me.group), me => me.size(me.groups)(), -1],
   ['a deleted friend', '/friend', me => me.api.friends.deleteFriend(3), async me => (await me.read('/account/data')).friendList.length, -1],
+  ['an accepted friend', '/friend/accept', me => me.api.friends.agreeFriend(11, ''), me => me.size(me.asking)(), -1],
+  ['a refused one', '/friend/refuse', me => me.api.friends.friendRefuse(12), me => me.size(me.asking)(), -1],
   ['a deleted favourite', '/note', me => me.api.notes.delCollect(me.note), me => me.size(() => me.read('/note/list'))(), -1],
 ]
 

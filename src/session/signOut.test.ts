@@ -6,7 +6,7 @@ import { knowStores } from '@/store/reset'
 import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
 import { endOpenTokens } from './openTokens'
-import { logout, remove_user_no } from './signOut'
+import { cancelAccount, logout, remove_user_no } from './signOut'
 import '@/data/testAccount'
 
 vi.hoisted(() => vi.stubEnv('VITE_BASE_URL', 'https://im.example.com'))
@@ -55,4 +55,21 @@ it('signs out without a connection, and has the server end the token when there 
   await endOpenTokens()
   expect(new Headers(fetch.mock.lastCall![1]!.headers).get('access-token')).toBe('left')
   expect(getItem('openTokens')).toEqual([])
+})
+
+it.each([
+  ['the answer gets lost', [new TypeError('lost'), new Response('{"code":401}', { status: 401 })], [undefined, []]],
+  ['there is no connection', [new TypeError('offline'), new TypeError('offline')], [true, [7]]],
+])('takes everything of an account off the device once it has ended, when %s', async (_, answers, left) => {
+  createApp({}).use(createPinia().use(knowStores))
+  useUser().SET_TOKEN('ending')
+  useUser().SET_USER({ id: 7, name: '林夏', telephone: '' })
+  setItem('7_FILLED', true)
+  setItem('userAll', [{ id: 7, name: '林夏', telephone: '', token: 'ending' }])
+  const fetch = vi.fn<typeof globalThis.fetch>().mockRejectedValue(new TypeError('offline'))
+  answers.forEach(answer => answer instanceof Response ? fetch.mockResolvedValueOnce(answer) : fetch.mockRejectedValueOnce(answer))
+  vi.stubGlobal('fetch', fetch)
+
+  await cancelAccount().catch(() => {})
+  expect([getItem('7_FILLED'), getItem('userAll')!.map(({ id }) => id)]).toEqual(left)
 })

@@ -1,4 +1,6 @@
 import { unregister } from '@/api/account'
+import { ApiError, EXPIRED } from '@/api/client'
+import { isUnanswered } from '@/api/publishing'
 import { eraseDb } from '@/db/session'
 import { raise } from '@/frame/news'
 import { dialogs, tell, whileLoading } from '@/frame/overlays'
@@ -116,11 +118,31 @@ export const logout = (): Promise<void> => leave(async () => {
   await remove_user()
 })
 
+/**
+ * When no answer comes, the account may have ended all the same, and every sign-in with it: a second try is refused for
+ * want of one then, or the channel has told of it before.
+ */
+async function endAccount(): Promise<void> {
+  const { token } = useUser()
+  try {
+    await unregister()
+  }
+  catch (error) {
+    if (!isUnanswered(error))
+      throw error
+    await unregister().catch((again) => {
+      const isOver = useUser().token !== token || (again instanceof ApiError && again.code === EXPIRED)
+      if (!isOver)
+        throw again
+    })
+  }
+}
+
 /** Ends the account itself. With the server's yes everything that this device holds of it goes too. */
 export async function cancelAccount(): Promise<void> {
   const { id } = useUser().user!
   await leave(async () => {
-    await unregister()
+    await endAccount()
     forgetAccount(id)
     await remove_user()
   })

@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { useUser } from '@/store/user'
 import { refreshOrg, storeAccountData } from '../accountData'
 import { findDisturbs } from '../chats/muting'
+import { getFzList, insertFzList } from '../moments'
 import { signInForTest } from '../testAccount'
 import { findApply, insertApply } from './friendRequests'
 import { editGroupLeader, findGroup, findGroups, findMembers, insertGroup } from './groups'
@@ -45,12 +46,14 @@ it('knows everybody once, by name and by remark', async () => {
 
 it('keeps a colleague who becomes a friend and ceases to be one', async () => {
   await insertFriend({ id: 4, name: '高经理' })
+  await insertFzList([1, 2, 4].map(uid => ({ id: uid, uid, type: 3, text: '只给朋友看', metadata: '{}', createTime: uid })))
   expect([await findContacts(), await findBoths(), await findOnlyFris()].map(ids)).toEqual([[], [3, 4], [1, 2]])
   await deleteFriend(4)
   await deleteFriend(1)
   expect([await findContacts(), await findBoths(), await findOnlyFris()].map(ids)).toEqual([[4], [3], [2]])
   expect(ids(await findFriends())).toEqual([2, 3, 4])
   expect(await findUser(4)).toMatchObject({ organizationId: 7 })
+  expect((await Promise.all([1, 2, 4].map(uid => getFzList({ uid })))).map(ids)).toEqual([[], [2], []])
 })
 
 it('builds the contacts anew from what the server sent, and only from that', async () => {

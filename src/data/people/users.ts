@@ -4,6 +4,7 @@ import type { UserRecord } from '@/wire/account'
 import { markRaw } from 'vue'
 import { containing, CONTAINS, IN_LIST, list } from '@/db/conditions'
 import { BothTable, FriendTable, MomentPermisionTable, OrgRelationTable, UserTable } from '@/db/contactTables'
+import { MomentTable } from '@/db/messageTables'
 import { insert, remove, select, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
 import { useUser } from '@/store/user'
@@ -70,9 +71,10 @@ export async function insertFriend(user: UserRecord, db = database()): Promise<v
   })
 }
 
-/** Ends a friendship; who is a colleague too stays in the contacts. */
+/** Ends a friendship; who is a colleague too stays in the contacts. What was for friends only goes from this device, too. */
 export async function deleteFriend(id: Id, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
+    await remove(MomentTable, { uid: id }, tx)
     const colleague = await selectFirst(BothTable, { id }, tx)
     if (colleague) {
       await remove(BothTable, { id }, tx)
