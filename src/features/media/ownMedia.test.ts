@@ -43,3 +43,41 @@ it('opens a camera again that was closed too soon', async () => {
   await opened
   expect(own.media.isCameraOn).toBe(true)
 })
+
+it('keeps a microphone silent that was closed by the host before it opened', async () => {
+  const own = new OwnDevices({ width: 360, height: 640 })
+  const opened = own.open({ microphone: true, camera: false })
+  own.silence(true)
+  opening[0].opens()
+  await opened
+  expect(own.media).toMatchObject({ isMicrophoneOn: true, isSilenced: true, sound: { enabled: false } })
+  own.silence(false)
+  expect(own.media.sound!.enabled).toBe(true)
+})
+
+it.each([
+  ['with the same device on the way', { microphone: true, camera: false }, [0, 1]],
+  ['with the same device on the way, which is quicker', { microphone: true, camera: false }, [1, 0]],
+  ['with a camera on the way', { microphone: false, camera: true }, [1, 0]],
+])('leaves no microphone open behind a call in which it was tapped %s', async (_, wish, order) => {
+  const own = new OwnDevices({ width: 360, height: 640 })
+  const all = [own.open(wish), own.setMicrophone(true)]
+  order.forEach(one => opening[one].opens())
+  await Promise.all(all)
+  expect(own.media).toMatchObject({ isMicrophoneOn: true, sound: { isOpen: true } })
+  own.close()
+  expect(opening.filter(({ device }) => device.isOpen)).toEqual([])
+})
+
+it('shows a microphone that was unplugged as closed, and opens another one', async () => {
+  const own = new OwnDevices({ width: 360, height: 640 })
+  const opened = own.setMicrophone(true)
+  opening[0].opens()
+  await opened
+  own.media.sound!.onended?.(new Event('ended'))
+  expect(own.media).toMatchObject({ isMicrophoneOn: false, sound: undefined })
+  const again = own.setMicrophone(true)
+  opening[1].opens()
+  await again
+  expect(own.media.sound).toBe(opening[1].device)
+})

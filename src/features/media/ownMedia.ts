@@ -1,4 +1,4 @@
-import type { Facing } from '@/platform/capture'
+import type { CaptureWish, Facing } from '@/platform/capture'
 import { shallowReactive } from 'vue'
 import { capture, captureScreen } from '@/platform/capture'
 import { goOnInBack } from '@/platform/inBack'
@@ -53,11 +53,16 @@ export class OwnDevices {
   async open({ microphone, camera }: { microphone: boolean, camera: boolean }): Promise<void> {
     if (!microphone && !camera)
       return
-    const tracks = this.mine(await capture({ sound: microphone || undefined, picture: camera ? this.wish() : undefined }))
-    const { media } = this
-    this.takeSound(tracks.find(({ kind }) => kind === 'audio'))
-    media.isMicrophoneOn = !!media.sound
-    this.showCamera(tracks.find(({ kind }) => kind === 'video'))
+    const wish = microphone ? ++this.microphoneWish : undefined
+    const tracks = await this.capture({ sound: microphone || undefined, picture: camera ? this.wish() : undefined })
+    for (const track of tracks) {
+      if (track.kind === 'video')
+        this.showCamera(track)
+      else if (wish === this.microphoneWish)
+        this.takeSound(track, true)
+      else
+        track.stop()
+    }
   }
 
   /** The device stays open, so that the first word isn't lost when it is switched on again. */
@@ -65,10 +70,10 @@ export class OwnDevices {
     const { media } = this
     const wish = ++this.microphoneWish
     if (on && !media.sound) {
-      const [sound] = this.mine(await capture({ sound: true }))
+      const [sound] = await this.capture({ sound: true })
       if (wish !== this.microphoneWish)
         return sound.stop()
-      this.takeSound(sound)
+      this.takeSound(sound, true)
     }
     media.isMicrophoneOn = on
     this.applySound()
@@ -81,21 +86,18 @@ export class OwnDevices {
 
   /** Lets the device go, not only its sound. */
   closeMicrophone(): void {
-    const { media } = this
     this.microphoneWish++
-    media.sound?.stop()
-    media.sound = undefined
-    media.isMicrophoneOn = media.isSilenced = false
+    this.takeSound(undefined, false)
+    this.media.isSilenced = false
   }
 
   /** At the ear or aloud, on phones that know both */
   setAloud(aloud: boolean): Promise<void> {
     return this.once(async () => {
-      const { media } = this
-      const [sound] = this.mine(await capture({ sound: aloud ? 'speaker' : 'earpiece' }))
-      media.sound?.stop()
-      media.sound = sound
-      this.applySound()
+      const [sound] = await this.capture({ sound: aloud ? 'speaker' : 'earpiece' })
+      if (!this.media.sound)
+        return sound.stop()
+      this.takeSound(sound, this.media.isMicrophoneOn)
     })
   }
 
@@ -108,7 +110,7 @@ export class OwnDevices {
       if (on === this.media.isCameraOn)
         return
       if (on)
-        this.showCamera(this.mine(await capture({ picture: this.wish() }))[0])
+        this.showCamera((await this.capture({ picture: this.wish() }))[0])
       else
         this.showCamera(undefined)
     })
@@ -127,11 +129,11 @@ export class OwnDevices {
       this.camera?.stop()
       media.facing = former === 'user' ? 'environment' : 'user'
       try {
-        this.showCamera(this.mine(await capture({ picture: this.wish() }))[0])
+        this.showCamera((await this.capture({ picture: this.wish() }))[0])
       }
       catch (error) {
         media.facing = former
-        this.showCamera(await capture({ picture: this.wish() }).then(tracks => this.mine(tracks)[0], () => undefined))
+        this.showCamera(await this.capture({ picture: this.wish() }).then(([camera]) => camera, () => undefined))
         throw error
       }
     })
@@ -163,15 +165,19 @@ export class OwnDevices {
 
   close(): void {
     this.isClosed = true
-    this.endInBack?.()
-    const { media } = this
-    for (const track of [media.sound, this.camera, this.screen])
-      track?.stop()
-    this.camera = this.screen = media.sound = media.picture = undefined
-    media.isMicrophoneOn = media.isCameraOn = media.isSharing = false
+    this.takeSound(undefined, false)
+    this.camera?.stop()
+    this.screen?.stop()
+    this.camera = this.screen = undefined
+    this.show()
   }
 
   private wish = () => ({ facing: this.media.facing, ...this.size })
+
+  /** Once the call has ended nothing opens any more. */
+  private async capture(wish: CaptureWish): Promise<MediaStreamTrack[]> {
+    return this.mine(this.isClosed ? [] : await capture(wish))
+  }
 
   /** A device that opens after the call has ended is let go at once. */
   private mine(tracks: MediaStreamTrack[]): MediaStreamTrack[] {
@@ -196,11 +202,22 @@ export class OwnDevices {
     }
   }
 
-  /** Whoever talks may leave the app meanwhile. */
-  private takeSound(sound: MediaStreamTrack | undefined): void {
-    this.media.sound = sound
-    if (sound)
+  /** One microphone at a time, and from its first moment as silent as it has to be. Whoever talks may leave the app meanwhile. */
+  private takeSound(sound: MediaStreamTrack | undefined, isOn: boolean): void {
+    const { media } = this
+    media.sound?.stop()
+    if (sound) {
+      sound.enabled = isOn && !media.isSilenced
+      // One that was unplugged is shown as off, and another opens with the next tap.
+      sound.onended = () => sound === media.sound && this.takeSound(undefined, false)
       this.endInBack ??= goOnInBack()
+    }
+    else {
+      this.endInBack?.()
+      this.endInBack = undefined
+    }
+    media.sound = sound
+    media.isMicrophoneOn = isOn
   }
 
   private applySound(): void {
