@@ -100,3 +100,23 @@ it('lets into a call of several only who was invited, and only the host speak fo
   await chen.ask('DELETE', `/friend/blacklist/${anna.id}`)
   expect(await call(anna, 'voice', { member: { [chen.id]: '晨曦' } })).toMatchObject({ message: '没有可以邀请的成员' })
 })
+
+it('ends no talk for another device of the same person, which rings on or says late what it said before', async () => {
+  const bo = await newPerson('博文')
+  const anna = await newPerson('安娜', [bo])
+  const { data: { token } } = await bo.post('/dev/signIn', { userId: bo.id, cid: 'desk', kind: 'desktop' })
+  const desk = server.phone(token)
+  const elsewhere = { message: '已经在其他设备接听' }
+
+  await anna.post('/webrtc/voice', { targetId: bo.id })
+  await bo.post('/webrtc/accept', { targetId: anna.id })
+  for (const path of ['reject', 'busy'])
+    expect(await desk.post(`/webrtc/${path}`, { targetId: anna.id })).toMatchObject(elsewhere)
+  expect(await bo.post('/webrtc/transmit/offer', { uid: anna.id, content: 'offer' })).toMatchObject(agreed)
+
+  await anna.post('/webrtc/group/voice', { tag: 'b', member: { [bo.id]: '博文' } })
+  await bo.post('/webrtc/group/accept', { tag: 'b', audio: 1, video: 0 })
+  for (const path of ['reject', 'busy', 'timeout'])
+    expect(await desk.post(`/webrtc/group/${path}`, { tag: 'b' })).toMatchObject(elsewhere)
+  expect(await bo.post('/webrtc/group/transmit/offer', { tag: 'b', uid: anna.id, description: 'offer' })).toMatchObject(agreed)
+})

@@ -76,11 +76,16 @@ function settleInvitation(call: Readonly<Call>, uid: number): void {
     withdraw(invitation)
 }
 
-/** Two devices may answer at the same moment: the first has the call. */
-function answer(call: Readonly<Call>, { actor, session }: Request): Readonly<Call> {
+/** The first device that answers has the call: what another one says afterwards, or what it said before arrives late, ends no talk. */
+function mustBeHere(call: Readonly<Call>, { actor, session }: Request): void {
   const { state, cid } = memberOf(call, actor.id)!
   if (state === 'in' && cid !== session.cid)
     throw new Refusal('已经在其他设备接听')
+}
+
+function answer(call: Readonly<Call>, request: Request): Readonly<Call> {
+  const { actor, session } = request
+  mustBeHere(call, request)
   settleInvitation(call, actor.id)
   return changeMember(call, actor.id, { state: 'in', cid: session.cid })
 }
@@ -134,6 +139,7 @@ function betweenTwo(route: Routes): void {
   for (const answer of ['reject', 'busy'] as const) {
     route.post(`/webrtc/${answer}`, (request) => {
       const call = callFrom(request)
+      mustBeHere(call, request)
       settleInvitation(call, request.actor.id)
       calls.remove(call.id)
       send(request.actor.id, call.host, PAIR[answer])
@@ -246,6 +252,7 @@ function ofSeveral(route: Routes): void {
   for (const answer of ['reject', 'busy', 'timeout'] as const) {
     route.post(`/webrtc/group/${answer}`, (request) => {
       const call = named(request, 'rings', 'in')
+      mustBeHere(call, request)
       leave(call, request.actor.id, GROUP[answer])
       // Nobody took it: the other devices find that out by themselves.
       if (answer === 'timeout')
