@@ -1,6 +1,7 @@
 import type { Phone, TestServer } from '../testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { SEAT_TAKEN } from '@/wire/meetingRoom'
 import { startTestServer } from '../testing'
 
 let server: TestServer
@@ -28,7 +29,7 @@ async function enter(phone: Phone, number: string, ticket?: unknown): Promise<st
     heard.push([hear, news?.action, news?.content, metadata, name].filter(Boolean).join(' '))
   })
   socket.on('open', () => socket.send(JSON.stringify({ say: 'enter', token })))
-  socket.on('close', () => heard.push('closed'))
+  socket.on('close', code => heard.push(code === SEAT_TAKEN ? 'taken' : 'closed'))
   await expect.poll(() => heard.length).toBeGreaterThan(0)
   return heard
 }
@@ -56,11 +57,18 @@ it('lets only the host speak for a meeting, and only those who are in it be hear
   await host.post('/livekit/meeting/kick-out', { roomTag: number, uid: stranger.id })
   await expect.poll(() => heardByGuest.slice(-2)).toEqual(['news REMOVE', 'closed'])
 
+  // Two devices of one person would take the seat from each other for ever, if the first didn't know why it has lost it.
+  const heardByFirst = await enter(stranger, number)
+  const heardBySecond = await enter(stranger, number)
+  await expect.poll(() => heardByFirst.at(-1)).toBe('taken')
+  await host.post('/livekit/meeting/kick-out', { roomTag: number, uid: stranger.id })
+  await expect.poll(() => heardBySecond.at(-1)).toBe('closed')
+
   await bo.post('/livekit/meeting/message', { roomTag: number, content: '大家好' })
   await host.post('/livekit/meeting/member/audio-off', { roomTag: number, uid: bo.id })
   await host.post(`/livekit/meeting/finish?roomTag=${number}`)
   await expect.poll(() => heardByBo.at(-1)).toBe('closed')
-  expect(heardByBo.slice(1)).toEqual(['entered', 'joined 路人', 'left', 'news MESSAGE 大家好', 'news AUDIO_OFF', 'news FINISH', 'left', 'closed'])
+  expect(heardByBo.slice(1)).toEqual(['entered', ...Array.from({ length: 3 }, () => ['joined 路人', 'left']).flat(), 'news MESSAGE 大家好', 'news AUDIO_OFF', 'news FINISH', 'left', 'closed'])
   expect(heardByHost).toContain('joined 博文')
   expect(await bo.get(`/livekit/meeting/token?roomTag=${number}`)).toMatchObject({ message: '会议已结束' })
 })

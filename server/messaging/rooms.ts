@@ -1,7 +1,7 @@
 import type { WebSocket } from 'ws'
 import type { RoomHeard, RoomNews, RoomSaid } from '@/wire/meetingRoom'
 import { randomBytes } from 'node:crypto'
-import { SILENCE_MS } from '@/wire/meetingRoom'
+import { SEAT_TAKEN, SILENCE_MS } from '@/wire/meetingRoom'
 import { findMeeting } from '../world/meetings'
 import { users } from '../world/people'
 import { serveLine } from './serveLine'
@@ -41,10 +41,10 @@ export function publishMetadata(tag: string, metadata: object): void {
 
 const personOf = ({ uid }: Place) => ({ id: uid, name: users.get(uid)?.name ?? '' })
 
-function leave(seat: Seat): void {
+function leave(seat: Seat, code?: number): void {
   if (seats.delete(seat))
     inRoom(seat.tag).forEach(other => tell(other, { hear: 'left', id: seat.uid }))
-  seat.socket.close()
+  seat.socket.close(code)
 }
 
 /** A ticket is good for one entrance, as long as the meeting lasts. */
@@ -57,7 +57,7 @@ function enter(socket: WebSocket, token: string): Seat | undefined {
     return undefined
   }
   // One person sits in a room once; another device takes the seat.
-  inRoom(place.tag).filter(({ uid }) => uid === place.uid).forEach(leave)
+  inRoom(place.tag).filter(({ uid }) => uid === place.uid).forEach(seat => leave(seat, SEAT_TAKEN))
   const others = inRoom(place.tag)
   const seat = { ...place, socket }
   seats.add(seat)
@@ -68,11 +68,11 @@ function enter(socket: WebSocket, token: string): Seat | undefined {
 }
 
 export function closeRoom(tag: string): void {
-  inRoom(tag).forEach(leave)
+  inRoom(tag).forEach(seat => leave(seat))
 }
 
 export function emptySeat(tag: string, uid: number): void {
-  inRoom(tag).filter(seat => seat.uid === uid).forEach(leave)
+  inRoom(tag).filter(seat => seat.uid === uid).forEach(seat => leave(seat))
 }
 
 /** Serves one device that enters a meeting. */

@@ -28,6 +28,9 @@ export type RoomHeard
     | { hear: 'metadata', metadata: string }
     | { hear: 'beat' }
 
+/** The line is closed with this code when another device of the user has taken the seat. */
+export const SEAT_TAKEN = 4001
+
 /** Each side says so often that it is there, and takes the other for gone after so much silence. */
 export const BEAT_MS = 4000
 export const SILENCE_MS = 15_000

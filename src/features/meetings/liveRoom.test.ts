@@ -6,7 +6,7 @@ import { enterLive } from './liveRoom'
 const fake = vi.hoisted(() => ({ room: undefined as any }))
 
 vi.mock('livekit-client', async (importOriginal) => {
-  const { RoomEvent, Track } = await importOriginal<typeof import('livekit-client')>()
+  const { DisconnectReason, RoomEvent, Track } = await importOriginal<typeof import('livekit-client')>()
   const { EventEmitter } = await import('node:events')
   class Room extends EventEmitter {
     metadata = '{"muted":true}'
@@ -33,7 +33,7 @@ vi.mock('livekit-client', async (importOriginal) => {
       this.emit(RoomEvent.Disconnected)
     }
   }
-  return { Room, RoomEvent, Track }
+  return { DisconnectReason, Room, RoomEvent, Track }
 })
 
 function participant(identity: string, name: string) {
@@ -61,6 +61,7 @@ it('tells of a media server\'s room what the pages know, and sends the own devic
     news: ({ action }) => told.push(action),
     metadata: text => told.push(text),
     lost: () => told.push('lost'),
+    taken: () => told.push('taken'),
   }
   const own = shallowReactive<any>({ sound: { name: 'voice', readyState: 'live' }, isMicrophoneOn: true })
   await enterLive({ token: '', me: 1, own }, listener)

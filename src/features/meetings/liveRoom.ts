@@ -1,7 +1,7 @@
 import type { RemoteParticipant } from 'livekit-client'
 import type { EnterRoom, RoomPerson } from './room'
 import type { RoomNews } from '@/wire/meetingRoom'
-import { Room, RoomEvent, Track } from 'livekit-client'
+import { DisconnectReason, Room, RoomEvent, Track } from 'livekit-client'
 import { effectScope, shallowReactive, watch } from 'vue'
 import { turns } from '@/common/flow/turns'
 import { readJson } from '@/common/json'
@@ -17,6 +17,7 @@ export const enterLive: EnterRoom = async ({ token, own }, listener) => {
   const people = new Map<string, Seen>()
   const scope = effectScope(true)
   const inTurn = turns()
+  let isIn = false
   let isOver = false
 
   function look(participant: RemoteParticipant) {
@@ -53,9 +54,14 @@ export const enterLive: EnterRoom = async ({ token, own }, listener) => {
       if (news)
         listener.news(news)
     })
-    .on(RoomEvent.Disconnected, () => {
+    .on(RoomEvent.Disconnected, (reason) => {
       scope.stop()
-      if (!isOver)
+      if (!isIn || isOver)
+        return
+      isOver = true
+      if (reason === DisconnectReason.DUPLICATE_IDENTITY)
+        listener.taken()
+      else
         listener.lost()
     })
 
@@ -69,6 +75,7 @@ export const enterLive: EnterRoom = async ({ token, own }, listener) => {
 
   await room.prepareConnection(siteinfo.livekit_host, token)
   await room.connect(siteinfo.livekit_host, token)
+  isIn = true
   if (room.metadata)
     listener.metadata(room.metadata)
   room.remoteParticipants.forEach(meet)

@@ -16,6 +16,7 @@ import { confirm, toast } from '@/frame/overlays'
 import { isRefusal } from '@/messaging/isRefusal'
 import { createPlayer } from '@/platform/player'
 import { createLivekitMessage } from './records'
+import { JOINED_ELSEWHERE } from './room'
 
 /** A tile: somebody who is in the room, or who has been asked to come */
 export interface Attendee {
@@ -121,6 +122,7 @@ export class Meeting {
       news: news => this.hear(news),
       metadata: text => this.follow(text),
       lost: () => this.comeBack(),
+      taken: () => this.leave(JOINED_ELSEWHERE),
     })
     // The user may have turned back at the door.
     if (this.isOver)

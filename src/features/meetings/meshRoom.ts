@@ -3,12 +3,13 @@ import type { RoomHeard, RoomSaid } from '@/wire/meetingRoom'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { Peer } from '@/features/media/peer'
-import { BEAT_MS, SILENCE_MS } from '@/wire/meetingRoom'
+import { BEAT_MS, SEAT_TAKEN, SILENCE_MS } from '@/wire/meetingRoom'
 
 /** Without a media server each device has a line to each other one. */
 export const enterMesh: EnterRoom = ({ token, me, own }, listener) => new Promise<Room>((resolve, reject) => {
   const socket = new WebSocket(`${siteinfo.baseUrl.replace(/^http/, 'ws')}/meeting`)
   const peers = new Map<number, Peer>()
+  let isIn = false
   let isOver = false
 
   const say = (said: RoomSaid) => socket.readyState === WebSocket.OPEN && socket.send(JSON.stringify(said))
@@ -41,6 +42,7 @@ export const enterMesh: EnterRoom = ({ token, me, own }, listener) => new Promis
   function hear(heard: RoomHeard) {
     switch (heard.hear) {
       case 'entered':
+        isIn = true
         heard.people.forEach(({ id, name }) => meet(id, name))
         return resolve({ leave })
       case 'joined':
@@ -56,12 +58,16 @@ export const enterMesh: EnterRoom = ({ token, me, own }, listener) => new Promis
     }
   }
 
-  function lose() {
-    reject(new Error('the room let nobody in'))
+  function lose(isTaken = false) {
     if (isOver)
       return
     leave()
-    listener.lost()
+    if (!isIn)
+      reject(new Error('the room let nobody in'))
+    else if (isTaken)
+      listener.taken()
+    else
+      listener.lost()
   }
 
   function listen() {
@@ -78,5 +84,5 @@ export const enterMesh: EnterRoom = ({ token, me, own }, listener) => new Promis
     listen()
     hear(heard)
   }
-  socket.onclose = lose
+  socket.onclose = ({ code }) => lose(code === SEAT_TAKEN)
 })

@@ -6,6 +6,7 @@ import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 import { take } from '../calls/nativeRtc'
+import { JOINED_ELSEWHERE } from './room'
 
 declare module '@/frame/news' {
   interface News {
@@ -14,7 +15,7 @@ declare module '@/frame/news' {
   }
 }
 
-const SETTLED: Record<string, string> = { [ACTION.meetingJoinedElsewhere]: '已经在其他设备加入', [ACTION.meetingRefusedElsewhere]: '已经在其他设备拒绝' }
+const SETTLED: Record<string, string> = { [ACTION.meetingJoinedElsewhere]: JOINED_ELSEWHERE, [ACTION.meetingRefusedElsewhere]: '已经在其他设备拒绝' }
 const RING_PAGE = 'pages/livekit/playing'
 
 function ring({ sender, action, content, timestamp }: SocketPacket): void {

@@ -15,14 +15,18 @@ export interface RoomPerson {
   }>
 }
 
+export const JOINED_ELSEWHERE = '已经在其他设备加入'
+
 export interface RoomListener {
   /** Also for those who are there already */
   joined: (person: RoomPerson) => void
   left: (id: number) => void
   news: (news: RoomNews) => void
   metadata: (text: string) => void
-  /** The connection has ended, and nobody here wanted that. */
+  /** The connection to a room that the user was in has ended, and nobody here wanted that. */
   lost: () => void
+  /** The user sits in the room on another device now. */
+  taken: () => void
 }
 
 export interface Room {
