@@ -240,6 +240,39 @@ it('recognises after a restart what had arrived before the server could answer',
   expect(sent).toHaveLength(1)
 })
 
+it('sends nobody what was deleted while it waited for the line', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const app = await me.device.start()
+  await upToDate(me, app)
+  const id = await app.insertMessage(await app.assembleMessage({ action: '0', sender: me.id, receiver: friend.id, extra: me.id, content: '发错了', uuid: 'wrong', timestamp: Date.now() }, 1))
+  await me.phone.post('/dev/fault', { path: '/message', mode: 'drop', times: 2 })
+  const posted = app.postMessage((await app.getMsg({ id }))!)
+  await vi.waitFor(async () => expect((await me.phone.get('/dev/requests?path=/message')).data.some(({ body }: { body?: { uuid?: string } }) => body?.uuid === 'wrong')).toBe(true))
+  const { removeMessages } = await import('@/features/chats/takeBack')
+  await removeMessages([(await app.getMsg({ id }))!], { type: 'chat', id: friend.id })
+  await posted
+  // The fault may not have been used up.
+  await vi.waitFor(async () => expect((await friend.phone.get(`/message/lookup/p2p?id=${me.id}`)).data).toEqual([]))
+})
+
+it('hears of messages in the next sign-in, whatever came when the last one had just ended', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const app = await me.device.start()
+  await upToDate(me, app)
+  const { connect } = await import('./join')
+  const { takeIn } = await import('./intake')
+  await app.disconnect()
+  takeIn({ id: 1, action: '0', sender: friend.id, receiver: me.id, content: '晚了', timestamp: 1 })
+  await app.idle()
+  const stands = new Promise<void>(resolve => app.onNews('channelStands', resolve))
+  connect()
+  await stands
+  await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
+  await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['在吗']), 5000)
+})
+
 it('tells authors that they were read also when the line was down, or the app ended at once', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])

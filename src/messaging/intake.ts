@@ -57,7 +57,7 @@ export function forgetArrived(): void {
 /** Written down first, then confirmed, then handled: wherever the app is interrupted, no packet is lost. */
 async function takePortion(): Promise<void> {
   if (hasEnded())
-    return
+    return forgetArrived()
   const packets = arrived.splice(0, PORTION)
   if (arrived.length)
     takeNext()

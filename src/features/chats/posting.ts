@@ -9,6 +9,7 @@ import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/refusals'
 import { chatCode, chatOf } from '@/data/chats/chatKind'
 import { listOwn } from '@/data/chats/conversations'
 import { readTitle } from '@/data/content/messageTitle'
+import { getMsg } from '@/data/messages/history'
 import { updateMessageId, updateMessageState } from '@/data/messages/messages'
 import { goneAmong } from '@/data/messages/recipients'
 import { findRobot } from '@/data/people/groups'
@@ -67,11 +68,14 @@ async function send({ uuid, type, sender, receiver, content, format, title }: Po
 }
 
 /** Tries until the server has said yes or no, or the patience has ended. */
-async function persist<Answer>(attempt: (isFirst: boolean) => Promise<Answer>, until: number, db: Database, isFirst = true): Promise<Answer> {
+async function persist<Answer>(row: PostedMessage, attempt: (isFirst: boolean) => Promise<Answer>, until: number, db: Database, isFirst = true): Promise<Answer> {
   for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
     // The next user never speaks for this one.
     if (db.closed)
       throw new DatabaseClosed()
+    // Whoever could no longer see it couldn't take it back either.
+    if (!await getMsg({ id: row.id }, db))
+      throw new Error('the message was deleted before it had left')
     try {
       return await attempt(isFirst)
     }
@@ -93,7 +97,7 @@ function unlessRefused(error: unknown): undefined {
 }
 
 const bring = (row: PostedMessage, until: number, db: Database): Promise<Taken> =>
-  persist(async isFirst => (!isFirst && await findArrived(row, db).catch(unlessRefused)) || await send(row), until, db, row.fail !== FAILED_BY.sending)
+  persist(row, async isFirst => (!isFirst && await findArrived(row, db).catch(unlessRefused)) || await send(row), until, db, row.fail !== FAILED_BY.sending)
 
 const tellWindows = (row: PostedMessage, changed: number[], db: Database) =>
   raise('updateMessageList', { ...chatOf(row, db.userId), changed })
@@ -137,7 +141,7 @@ function deliverAfterFiles(row: PostedMessage, files: string[], db: Database): P
   const upload = prepareUpload(row.uuid, files)
   return laneOf(row, db, 'files')(async () => {
     try {
-      await persist(upload, performance.now() + PATIENCE_MS, db)
+      await persist(row, upload, performance.now() + PATIENCE_MS, db)
     }
     catch (error) {
       return fail(row, error, db)
