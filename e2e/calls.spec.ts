@@ -240,6 +240,12 @@ test('camera, microphone and screen change while two talk, and a refused choice 
   await expect(button(hers, '麦克风')).toHaveAttribute('aria-pressed', 'false')
   await button(hers, '麦克风').click()
   await hears(his)
+  // What is said to somebody else isn't for the one on the line.
+  await open(hers, chatWith(bo).slice(2))
+  await onTop(hers).getByRole('button', { name: '语音', exact: true }).click()
+  await onTop(hers).getByRole('button', { name: '按住 说话' }).click()
+  await expect(hers.getByText('您正在通话中')).toBeVisible()
+  await panel(hers, 'back')
   // A slip of the finger ends no talk.
   await panel(his, 'back')
   await his.getByRole('alertdialog').getByRole('button', { name: '结束' }).click()

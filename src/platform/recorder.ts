@@ -18,6 +18,17 @@ const LOUD = 0.25
 
 export async function startRecording(): Promise<Recorder> {
   const stream = await navigator.mediaDevices.getUserMedia({ audio: { echoCancellation: true, noiseSuppression: true } })
+  const close = () => stream.getTracks().forEach(track => track.stop())
+  try {
+    return record(stream, close)
+  }
+  catch (error) {
+    close()
+    throw error
+  }
+}
+
+function record(stream: MediaStream, close: () => void): Recorder {
   const recorder = new MediaRecorder(stream, { mimeType: TYPES.find(type => MediaRecorder.isTypeSupported(type)) })
   const parts: Blob[] = []
   recorder.ondataavailable = ({ data }) => parts.push(data)
@@ -29,7 +40,7 @@ export async function startRecording(): Promise<Recorder> {
   const wave = new Float32Array(meter.fftSize)
 
   function letGo() {
-    stream.getTracks().forEach(track => track.stop())
+    close()
     if (context.state !== 'closed')
       context.close()
   }

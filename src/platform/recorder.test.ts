@@ -1,0 +1,15 @@
+import { expect, it, vi } from 'vitest'
+import { startRecording } from './recorder'
+
+it('lets the microphone go when nothing can be recorded', async () => {
+  const stop = vi.fn()
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: async () => ({ getTracks: () => [{ stop }] }) } })
+  vi.stubGlobal('MediaRecorder', class {
+    static isTypeSupported = () => false
+    constructor() {
+      throw new DOMException('', 'NotSupportedError')
+    }
+  })
+  await expect(startRecording()).rejects.toThrow()
+  expect(stop).toHaveBeenCalledOnce()
+})
