@@ -263,7 +263,12 @@ test('without a microphone nobody is called, and right after one can be called',
   await says(hers, '请检测摄像头/语音')
   await says(his, '对方已拒绝')
   await panel(hers, 'permission', { name: 'microphone', state: 'granted' })
+  // One that takes its time to fail leaves a line on which nobody hears her: she reads why.
+  await hers.evaluate(() => navigator.mediaDevices.getUserMedia = () => new Promise((_, reject) => setTimeout(reject, 6000, new DOMException('in use', 'NotReadableError'))))
   await talk(his, hers, anna)
+  await says(hers, '请检测摄像头/语音')
+  await button(hers, '麦克风').click()
+  await says(hers, '设备占用或者没有设备')
 })
 
 test('two who call each other at once talk, and an app that starts anew ends the call', async ({ browser, request }) => {

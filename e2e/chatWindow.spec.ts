@@ -229,7 +229,7 @@ test('in a group members are mentioned, muted, and warned of fraud', async ({ br
 })
 
 test('a voice is spoken, taken back, too short, heard', async ({ browser, request }) => {
-  const { mine, theirs } = await twoFriends(request, browser)
+  const { me, other, mine, theirs } = await twoFriends(request, browser)
   await expect(sentence(theirs)).toBeVisible()
   await mine.getByRole('button', { name: '语音', exact: true }).click()
   const { x, y } = (await mine.getByRole('button', { name: '按住 说话' }).boundingBox())!
@@ -257,6 +257,12 @@ test('a voice is spoken, taken back, too short, heard', async ({ browser, reques
   await expect(theirs.getByRole('button', { name: /语音 \d 秒，暂停/ })).toBeVisible()
   await expect(voice).toBeVisible()
   await expect(mine.getByRole('button', { name: /语音 \d 秒/ })).toHaveCount(1)
+  // A call silences it.
+  await voice.click()
+  await expect(theirs.getByRole('button', { name: /语音 \d 秒，暂停/ })).toBeVisible()
+  await ask(request, me, 'POST', '/webrtc/voice', { targetId: other.user.id })
+  await expect(theirs.getByRole('alertdialog', { name: /来电/ })).toBeVisible()
+  expect(await theirs.getByRole('button', { name: /语音 \d 秒，暂停/ }).count()).toBe(0)
 })
 
 test('a message of nothing but lines and blanks harms nobody, and a draft outlives a sudden end', async ({ browser, request }) => {

@@ -3,6 +3,7 @@ import type { MessageKey } from '@/data/messages/messageKey'
 import type { MessageRow } from '@/data/types'
 import { inject, onUnmounted, provide, ref, shallowRef, watch } from 'vue'
 import { keyOf } from '@/data/messages/messageKey'
+import { onNews } from '@/frame/news'
 import { hint_text } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
 import { createPlayer } from '@/platform/player'
@@ -41,6 +42,8 @@ export function provideVoices(): ShallowRef<MessageRow | undefined> {
     ends()
   }
   usePage().onHide(stop)
+  // Nobody hears both, and whoever answers would have the other one listen.
+  onNews('callVideoPop', stop)
   onUnmounted(stop)
   watch(current, now => now || stop(), { flush: 'post' })
 

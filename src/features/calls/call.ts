@@ -16,7 +16,7 @@ import { isRefusal } from '@/messaging/isRefusal'
 import { grantOf } from '@/platform/permissions'
 import { useUser } from '@/store/user'
 import { clockText } from './clock'
-import { ENDS, startMachine } from './machine'
+import { ENDS, NO_DEVICE, startMachine } from './machine'
 import { keepCall, noteCall } from './records'
 
 export type CallKind = 'voice' | 'video'
@@ -196,6 +196,9 @@ export abstract class Call {
     catch (error) {
       console.debug('devices', error)
       this.happen('noDevice')
+      // A line may stand sooner than a device answers: who isn't heard has to know it.
+      if (this.state.step)
+        toast(NO_DEVICE)
       return false
     }
   }

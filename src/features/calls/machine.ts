@@ -37,7 +37,7 @@ export interface End {
   say?: string
 }
 
-const NO_DEVICE = '请检测摄像头/语音'
+export const NO_DEVICE = '请检测摄像头/语音'
 const NO_WAY = '网络不佳，无法接通'
 
 export const ENDS = {
