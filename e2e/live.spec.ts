@@ -189,8 +189,11 @@ test('a password opens a room for who has it, and a card leads to its end', asyn
   await moves(picture(third))
   await expect(onTop(hers).getByRole('button', { name: '在线观众1人' })).toBeVisible()
 
-  // An anchor who is taken off the air finds his figures too.
+  // An anchor who is taken off the air finds his figures too, also when he reads something else just then.
+  await open(hers, '/pages/member/agreement?type=privacy')
   await ask(request, chen, 'POST', '/imRoomInfo/superUserCloseRoom', { roomId: 1 })
+  await told(hers, '您的直播已被结束')
+  await panel(hers, 'back')
   await onPage(hers, 'pages/live/live_anchor_end')
   await onPage(his, 'pages/live/live_end')
   await panel(his, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 1 })}` })

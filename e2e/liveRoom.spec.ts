@@ -97,10 +97,15 @@ test('a viewer sees the anchor, both talk in the order written, and the end reac
   await panel(his, 'back')
   await expect(his.getByRole('alertdialog')).toContainText('确定退出直播间吗？')
   await his.getByRole('button', { name: '取消' }).click()
+  await open(his, '/pages/live/live_top_up')
   await button(hers, '结束直播').click()
   await expect(hers.getByRole('alertdialog')).toContainText('有1人正在观看你的直播')
   await hers.getByRole('button', { name: '确定' }).click()
   await onPage(hers, 'pages/live/live_anchor_end')
+  // The sheet that he reads stays above the room, and the end is there when he is done.
+  await told(his, '主播已经下播啦')
+  await onPage(his, 'pages/live/live_top_up')
+  await panel(his, 'back')
   await onPage(his, 'pages/live/live_end')
 })
 
