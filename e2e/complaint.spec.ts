@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { appOf, button, dev, field, follow, hint, newFriends, onPage, onTop, requestsTo } from './people'
+import { appOf, button, dev, field, follow, hint, newFriends, onPage, onTop, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
 const pictures = (page: Page) => onTop(page).getByRole('button', { name: /^查看图片/ })
@@ -30,6 +30,9 @@ test('a complaint leaves with all its evidence, or stays as it was written', asy
   await expect(words).toHaveValue('深夜一直打电话')
   await expect(pictures(page)).toHaveCount(9)
   expect(await requestsTo(request, '/complaint/add')).toEqual([])
+  await panel(page, 'back')
+  await page.getByRole('alertdialog').getByRole('button', { name: '继续编辑' }).click()
+  await expect(words).toHaveValue('深夜一直打电话')
 
   const uploads = async () => (await requestsTo(request, '/inner/file/upload')).length
   await dev(request, 'fault', { path: '/complaint/add', mode: 'refuse', message: '请稍后再试' })

@@ -140,6 +140,14 @@ test('a post is written for some, found by them, handed on and deleted', async (
   await onTop(mine).getByRole('radio', { name: /好友可见/ }).click()
   await follow(button(mine, '完成'))
   await expect(onTop(mine)).toContainText('所有好友可见')
+  // Whoever thinks better of choosing some of them hasn't opened the post to everybody.
+  await follow(onTop(mine).getByRole('button', { name: /谁可以看/ }))
+  await onTop(mine).getByRole('radio', { name: '部分可见', exact: true }).click()
+  for (const below of ['pages/dynamics/visible', 'pages/dynamics/post']) {
+    await panel(mine, 'back')
+    await onPage(mine, below)
+  }
+  await expect(onTop(mine)).toContainText('所有好友可见')
   await button(mine, '发布').click()
   await expect.poll(async () => (await requestsTo(request, '/momentNew/publishDynamic')).length).toBe(1)
 

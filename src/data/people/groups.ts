@@ -2,7 +2,7 @@ import type { GroupRobotRow, GroupRow, MemberRow } from '../types'
 import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
 import type { MemberRecord, RobotRecord } from '@/wire/account'
-import type { GroupInfo } from '@/wire/group'
+import type { GroupInfo, MemberPage } from '@/wire/group'
 import { containing, CONTAINS } from '@/db/conditions'
 import { GroupRobotTable, GroupTable, MemeberTable } from '@/db/contactTables'
 import { ReplyTable } from '@/db/messageTables'
@@ -65,13 +65,20 @@ export function findRobots(groupId: Id, db = database()): Promise<GroupRobotRow[
 
 const current = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
 
-async function replaceMembers({ id, memberPage }: GroupInfo, tx: Database): Promise<void> {
-  if (!memberPage)
-    return
-  // The first page of a large group says nothing about the members that aren't on it.
-  if (memberPage.totalElements === memberPage.content.length)
+/** All members of a group, as the server has told them */
+export function setMembers(id: Id, members: MemberRecord[], db = database()): Promise<void> {
+  return db.transaction(async (tx) => {
     await remove(MemeberTable, { groupId: id }, tx)
-  await insert(MemeberTable, current(memberPage.content.map(member => ({ ...member, groupId: id }))), tx)
+    await joinGroupMember(members, id, tx)
+  })
+}
+
+/** The first page of a large group says nothing about the members that aren't on it. */
+async function storePage(id: Id, { content, totalElements }: MemberPage, tx: Database): Promise<void> {
+  if (totalElements === content.length)
+    await setMembers(id, content, tx)
+  else
+    await joinGroupMember(content, id, tx)
 }
 
 /** Stores a group as the server tells it. Of a known one the members and robots are new, and it counts as current again. */
@@ -80,7 +87,8 @@ export async function insertGroup(group: GroupInfo, db = database()): Promise<vo
     const known = await update(GroupTable, { id: group.id }, { remove: 0 }, tx)
     if (!known)
       await insert(GroupTable, [{ allowjoin: 0, ...group, remove: 0, disturb: 0 }], tx)
-    await replaceMembers(group, tx)
+    if (group.memberPage)
+      await storePage(group.id, group.memberPage, tx)
     if (group.robotList)
       await refreshGroupRobot(group.id, group.robotList, tx)
   })
