@@ -1,4 +1,4 @@
-import type { APIRequestContext, Page } from '@playwright/test'
+import type { APIRequestContext, Locator, Page } from '@playwright/test'
 import type { Buffer } from 'node:buffer'
 import type { Person } from './people'
 import { expect } from '@playwright/test'
@@ -22,6 +22,19 @@ export async function write(page: Page, text: string) {
 export async function say(page: Page, text: string) {
   await write(page, text)
   await sendButton(page).click()
+}
+
+/** A finger that rests until the menu stands */
+export async function hold(place: Locator) {
+  const page = place.page()
+  // The last one may still be fading.
+  await expect(page.getByRole('menu')).toHaveCount(0)
+  await place.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await place.boundingBox())!
+  const finger = await page.context().newCDPSession(page)
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + width / 2, y: y + height / 2 }] })
+  await expect(page.getByRole('menu')).toBeVisible()
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
 /** A finger that rests on the picture before the user */

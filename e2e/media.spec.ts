@@ -1,7 +1,7 @@
 import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test'
 import { Buffer } from 'node:buffer'
 import { writeFileSync } from 'node:fs'
-import { chat, chatWith } from './chats'
+import { chat, chatWith, hold } from './chats'
 import { appOf, ask, button, dev, follow, hint, newFriends, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
@@ -118,6 +118,19 @@ test('what fails is marked, holds nobody up, and leaves once from the copy kept 
   await fault(request, { path: '/file/upload/sign', mode: 'drop', times: 2 })
   await pick(mine, '图片', await draw(mine, [340]))
   await expect(pictures(theirs)).toHaveCount(4)
+
+  // One that is deleted on its way goes to nobody, and the next one doesn't wait for it.
+  await fault(request, { path: '/file/upload/signed', mode: 'slow', ms: 30_000, times: 2 })
+  const before = await uploads()
+  await pick(mine, '图片', await draw(mine, [350]))
+  await expect.poll(uploads).toBe(before + 2)
+  await hold(pictures(mine).last())
+  await mine.getByRole('menuitem', { name: '删除' }).click()
+  await mine.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+  await expect(pictures(mine)).toHaveCount(4)
+  await pick(mine, '图片', await draw(mine, [360]))
+  await expect(pictures(theirs)).toHaveCount(5)
+  await expectWidths(theirs, [320, 330, 310, 340, 360])
 })
 
 test('a video of 61 s shows its frame and length and plays; a longer one is refused', async ({ browser, request }) => {

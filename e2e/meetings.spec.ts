@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { message } from './chats'
-import { appOf, button, field, hint, newFriends, onPage, onTop, open, panel } from './people'
+import { appOf, button, dev, field, hint, newFriends, onPage, onTop, open, panel } from './people'
 import { expect, test } from './test'
 
 const tile = (page: Page, name: string) => onTop(page).getByRole('listitem').filter({ hasText: name })
@@ -140,6 +140,12 @@ test('a booked meeting is written down, and joined with what was chosen', async 
   await expect(onTop(guest).getByText('网络不佳，正在重新连接…')).toBeVisible({ timeout: 40_000 })
   await expect(tile(host, '博文')).toHaveCount(0)
   await guest.context().setOffline(false)
+  await expect(tile(host, '博文')).toBeVisible()
+  // On one device at a time: the first one leaves, and doesn't take the seat back.
+  const computer = await appOf(browser, await dev(request, 'signIn', { userId: bo.user.id, cid: 'computer', kind: 'desktop' }), `/#/pages/livekit/metting?type=metting&tag=${number}`)
+  await says(guest, '已经在其他设备加入')
+  await onPage(guest, 'pages/index/index')
+  await expect(tile(computer, '安娜')).toBeVisible()
   await expect(tile(host, '博文')).toBeVisible()
   await panel(host, 'back')
   await host.getByRole('button', { name: '离开会议' }).click()

@@ -1,26 +1,13 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { Buffer } from 'node:buffer'
 import { toBuffer } from 'qrcode'
-import { chat, chatOfGroup, chatWith, holdPicture, message, say, sendPicture, sentence } from './chats'
+import { chat, chatOfGroup, chatWith, hold, holdPicture, message, say, sendPicture, sentence } from './chats'
 import { appOf, ask, button, dev, hint, newFriends, onPage, onTop } from './people'
 import { expect, test } from './test'
 
 const said = (page: Page, text: string | RegExp) => message(page, text).locator('[data-said]')
 const entry = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true })
 const tick = (page: Page, name: string) => onTop(page).getByRole('checkbox', { name, exact: true })
-
-/** A finger that rests until the menu stands */
-async function hold(place: Locator) {
-  const page = place.page()
-  // The last one may still be fading.
-  await expect(page.getByRole('menu')).toHaveCount(0)
-  await place.scrollIntoViewIfNeeded()
-  const { x, y, width, height } = (await place.boundingBox())!
-  const finger = await page.context().newCDPSession(page)
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + width / 2, y: y + height / 2 }] })
-  await expect(page.getByRole('menu')).toBeVisible()
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-}
 
 async function choose(page: Page, text: string | RegExp, action: string) {
   await hold(said(page, text))

@@ -15,6 +15,7 @@ import { goneAmong } from '@/data/messages/recipients'
 import { findRobot } from '@/data/people/groups'
 import { DatabaseClosed } from '@/db/engine'
 import { database } from '@/db/session'
+import { onWritten } from '@/db/written'
 import { raise } from '@/frame/news'
 import { nextChance } from '@/frame/nextChance'
 import { hint_text } from '@/frame/overlays'
@@ -67,6 +68,20 @@ async function send({ uuid, type, sender, receiver, content, format, title }: Po
   return { messageId: data, timestamp }
 }
 
+const isKept = async ({ id }: PostedMessage, db: Database): Promise<boolean> => !!await getMsg({ id }, db)
+
+/** Breaks off what travels for a message that the user deletes, or has to leave behind: the next one needn't wait for it. */
+async function asLongAsKept<Answer>(row: PostedMessage, db: Database, work: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
+  const end = new AbortController()
+  const unhear = onWritten(tables => void (tables.has('Messages') && isKept(row, db).catch(() => false).then(kept => kept || end.abort())))
+  try {
+    return await work(end.signal)
+  }
+  finally {
+    unhear()
+  }
+}
+
 /** Tries until the server has said yes or no, or the patience has ended. */
 async function persist<Answer>(row: PostedMessage, attempt: (isFirst: boolean) => Promise<Answer>, until: number, db: Database, isFirst = true): Promise<Answer> {
   for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
@@ -74,7 +89,7 @@ async function persist<Answer>(row: PostedMessage, attempt: (isFirst: boolean) =
     if (db.closed)
       throw new DatabaseClosed()
     // Whoever could no longer see it couldn't take it back either.
-    if (!await getMsg({ id: row.id }, db))
+    if (!await isKept(row, db))
       throw new Error('the message was deleted before it had left')
     try {
       return await attempt(isFirst)
@@ -141,7 +156,7 @@ function deliverAfterFiles(row: PostedMessage, files: string[], db: Database): P
   const upload = prepareUpload(row.uuid, files)
   return laneOf(row, db, 'files')(async () => {
     try {
-      await persist(row, upload, performance.now() + PATIENCE_MS, db)
+      await asLongAsKept(row, db, signal => persist(row, () => upload(signal), performance.now() + PATIENCE_MS, db))
     }
     catch (error) {
       return fail(row, error, db)
@@ -157,8 +172,8 @@ function deliverAfterFiles(row: PostedMessage, files: string[], db: Database): P
 export async function postMessage(row: PostedMessage): Promise<void> {
   if (underWay.has(row.uuid))
     return
-  underWay.add(row.uuid)
   const db = database()
+  underWay.add(row.uuid)
   const until = performance.now() + PATIENCE_MS
   const files = filesOf(row)
   const delivered = files.length

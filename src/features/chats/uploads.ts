@@ -7,13 +7,13 @@ import { BUCKET, filesOf } from './media'
 export const uploading = shallowReactive(new Map<string, number>())
 
 /** Makes a message's files ready to leave, also while others travel. Answers what brings those to the server that it doesn't have yet. */
-export function prepareUpload(uuid: string, files: string[]): () => Promise<void> {
+export function prepareUpload(uuid: string, files: string[]): (signal: AbortSignal) => Promise<void> {
   uploading.set(uuid, 0)
   let packed: ReturnType<typeof packParcels> | undefined = packParcels(files)
   packed.catch(() => {})
-  return async () => {
+  return async (signal) => {
     try {
-      await sendParcels(BUCKET, await (packed ?? packParcels(files)), share => uploading.set(uuid, share))
+      await sendParcels(BUCKET, await (packed ?? packParcels(files)), share => uploading.set(uuid, share), signal)
     }
     finally {
       // Some may have arrived: another try begins with what is left.
