@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify'
+import { wholeText } from '@/common/foreign'
 import { readJson } from '@/common/json'
 import { Refusal } from './refusal'
 
@@ -30,7 +31,7 @@ export class Fields {
     if (typeof value === 'string' && value.length > LONGEST_TEXT)
       throw new Refusal('内容过长')
     if (typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean')
-      return String(value)
+      return wholeText(String(value))
     return this.missing(name, otherwise)
   }
 

@@ -61,6 +61,7 @@ it('shows a picture of whoever has sent none, and sends it again only when it ha
     expect((await ask(name, first.headers.get('etag')!)).status).toBe(304)
   }
   expect((await ask('moment-space/drawn-nothing-1.png')).status).toBe(404)
+  expect([(await ask('constructor/1')).status, (await ask('__proto__/x')).status]).toEqual([404, 404])
 })
 
 it('lets a signature write its one file, whatever else is asked', async () => {

@@ -74,3 +74,12 @@ it('leaves nobody to befriend behind when an account ends', async () => {
   expect((await me.phone.get('/newFriend/list')).data.content).toEqual([])
   expect((await me.phone.get('/account/data')).data.friendList).toEqual([])
 })
+
+it('lets nobody stand nameless, or with half a character, in the lists of others', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('朋友', [me])
+  const rename = async (name: string) => (await friend.phone.ask('PATCH', '/user/name', { name })).code
+  const shown = async () => (await me.phone.get('/account/data')).data.friendList[0].name
+  expect([await rename(`${' '.repeat(16)}x`), await rename('\uD83D'), await shown()]).toEqual([500, 500, '朋友'])
+  expect([await rename(`${'a'.repeat(15)}😀`), await shown()]).toEqual([200, 'a'.repeat(15)])
+})

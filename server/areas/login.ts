@@ -1,5 +1,6 @@
 import type { Extended, Routes } from '../kernel'
 import type { PasswordReply, SignInReply, StillOpen } from '@/wire/login'
+import { wholeText } from '@/common/foreign'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { addUser, findAccount, mustBeFree, telephoneOf } from '../signIn/accounts'
@@ -57,7 +58,7 @@ export function login(route: Routes) {
 
   route.open.post('/user/register', ({ fields }): Extended<SignInReply> => {
     const telephone = fields.text('telephone').trim()
-    const name = fields.filled('name', '请输入昵称').slice(0, LONGEST_NAME)
+    const name = wholeText(fields.filled('name', '请输入昵称').slice(0, LONGEST_NAME))
     mustBeFree(telephone)
     const verifier = makeVerifier(fields.text('password'), saltFor(telephone))
     takeCode('register', telephone, fields.text('code'))

@@ -5,6 +5,7 @@ import type { AppVersion } from '@/wire/app'
 import type { FoundUser } from '@/wire/friend'
 import type { CustomerInfo } from '@/wire/login'
 import type { CurrentUser, RegisteredUser, UserProfile } from '@/wire/user'
+import { wholeText } from '@/common/foreign'
 import { siteinfo } from '@/config/siteinfo'
 import { WAITING } from '@/wire/friend'
 import { ACTION } from '@/wire/packets'
@@ -93,12 +94,14 @@ export function user(route: Routes) {
   })
 
   route.patch('/user/name', ({ actor, fields }) => {
-    const name = fields.filled('name', '输入您的昵称') && fields.text('name').slice(0, LONGEST_NAME)
+    const name = wholeText(fields.text('name').slice(0, LONGEST_NAME))
+    if (!name.trim())
+      throw new Refusal('输入您的昵称')
     users.change(actor.id, { name })
     tellFriends(actor.id, ACTION.nameChanged, name)
   })
   route.patch('/user/motto', ({ actor, fields }) => {
-    const motto = fields.text('motto').slice(0, LONGEST_MOTTO)
+    const motto = wholeText(fields.text('motto').slice(0, LONGEST_MOTTO))
     users.change(actor.id, { motto })
     tellFriends(actor.id, ACTION.mottoChanged, motto)
   })

@@ -66,13 +66,13 @@ const shown: Record<string, [draw: (name: string) => string | undefined, width: 
 }
 
 export function drawn(bucket: string, name: string): Picture | Promise<Picture> | undefined {
-  const [draw, width] = shown[bucket] ?? []
+  const [draw, width] = (Object.hasOwn(shown, bucket) && shown[bucket]) || []
   const thing = draw?.(name)
   if (thing)
     return rasteriseAside(thing, width)
   const scene = sceneOf(name)
   if (scene)
     return rasterise(drawScene(...scene), SCENE_WIDTH)
-  const drawing = drawings[bucket]?.(Number(name))
+  const drawing = Object.hasOwn(drawings, bucket) ? drawings[bucket](Number(name)) : undefined
   return drawing === undefined ? undefined : rasterise(drawing, bucket === 'moment-wallpaper' ? SCENE_WIDTH : undefined)
 }
