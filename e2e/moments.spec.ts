@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
-import { appOf, dev, follow, newFriends, requestsTo } from './people'
+import { appOf, dev, follow, newFriends, open, requestsTo } from './people'
 import { expect, test } from './test'
 
 const CIRCLE = '/#/pages/album/index'
@@ -71,7 +71,11 @@ test('a moment with pictures and a place reaches friends at once, and so does wh
   await button(hers, '发送').click()
   await expect(seen).toContainText('安娜回复我：明天一起')
   await expect(moment(chens, '早上的湖边')).toHaveCount(1)
-  await chens.reload()
+  // Nothing tells the others what is said: whoever opens the moment asks for it.
+  const { body: { momentId } } = (await requestsTo(request, '/comment')).find(({ body }) => body?.content === '明天一起')!
+  await open(chens, `/pages/album/details?id=${momentId}&type=comment`)
+  await expect(onTop(chens)).toContainText('明天一起')
+  await chens.goBack()
   await expect(moment(chens, '早上的湖边')).toContainText('安娜回复博文：明天一起')
 
   // A comment that was answered leaves its place, and a like leaves none.

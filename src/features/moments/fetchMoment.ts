@@ -1,16 +1,25 @@
 import type { Id } from '@/common/ids'
 import { getFzCom, getFzD } from '@/api/moment'
-import { insertComment, insertFzList } from '@/data/moments'
+import { findMoment, insertComment, insertFzList } from '@/data/moments'
 import { database } from '@/db/session'
+import { isRefusal } from '@/messaging/isRefusal'
 
 /** Each stores what the server gives, and answers whether it gives anything: what isn't there any more is gone. */
 
+/** What was said under it and isn't there any more goes as well. What has come since the question stays. */
 export async function fetchMoment(id: Id): Promise<boolean> {
   const db = database()
-  const { data } = await getFzD(id)
-  if (data)
-    await insertFzList([data], undefined, db)
-  return !!data
+  const known = await findMoment(id, db)
+  const moment = await getFzD(id).then(({ data }) => data, (error) => {
+    if (!isRefusal(error))
+      throw error
+  })
+  const left = new Set(moment?.commentList?.map(entry => entry.id))
+  await insertFzList(moment ? [moment] : [], {
+    moments: moment ? [] : [id],
+    comments: known?.commentList.map(entry => entry.id).filter(entry => !left.has(entry)) ?? [],
+  }, db)
+  return !!moment
 }
 
 export async function fetchEntry(id: Id): Promise<boolean> {
