@@ -117,6 +117,11 @@ test('who turns back while the room begins isn\'t on air, and his camera is off'
   const openDevices = await watchDevices(hers)
   await open(hers, '/pages/live/index')
   await moves(picture(hers))
+  // Covered by another page, as by that of a call, it leaves the camera alone.
+  await open(hers, '/pages/member/setting')
+  await expect.poll(openDevices).toEqual([])
+  await panel(hers, 'back')
+  await moves(picture(hers))
   await dev(request, 'fault', { path: '/imRoomInfo/add', mode: 'refuse', message: '系统繁忙' })
   await start(hers)
   await hint(hers, '系统繁忙')

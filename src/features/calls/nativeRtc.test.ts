@@ -4,15 +4,19 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import * as api from '@/api/webrtc'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
+import { takeLine } from '../media/line'
+import { joinMeeting, startQuickMeeting } from '../meetings/start'
 import { checkNativeCall, formatSeconds, handleListenNative } from './nativeRtc'
 import * as records from './records'
+import { callFriends } from './start'
 
 vi.mock('@/platform/storage', () => ({ getStorage() {}, setStorage() {}, removeStorage() {} }))
 vi.mock('@/platform/callPlugin', () => {
   const work = () => vi.fn(async () => {})
-  return { callPlugin: { onWebrtcEventMessage: work(), onSingleIncomingCall: work(), onRoomIncomingCall: work() } }
+  return { callPlugin: { onWebrtcEventMessage: work(), onSingleIncomingCall: work(), onRoomIncomingCall: work(), callRoomVoice: work(), onCreateMeeting: work(), onJoinMeeting: work() } }
 })
 vi.mock('@/api/webrtc', () => ({ busyCall: vi.fn(async () => {}), busyCalls: vi.fn(async () => {}) }))
+vi.mock('./present', () => ({}))
 vi.mock('./records', async importOriginal => ({ ...await importOriginal<typeof records>(), keepInChat: vi.fn(), keepRecord: vi.fn(), keepMissed: vi.fn() }))
 
 beforeEach(() => {
@@ -43,6 +47,18 @@ it('hands calls to the plug-in, and tells who calls meanwhile that the line is t
   expect(callPlugin!.onWebrtcEventMessage).toHaveBeenCalledTimes(2)
   checkNativeCall(packet(911, { extra: 'tag', content: '{"2":"安娜"}' }))
   expect(callPlugin!.onRoomIncomingCall).toHaveBeenCalledWith(expect.objectContaining({ 'message.extra': 'tag', 'member.logo': { 2: expect.stringMatching(/2$/) } }))
+})
+
+it('lets nobody on a live seat begin a call or a meeting beside it: the room would hear it', async () => {
+  const seat = takeLine()!
+  callFriends('voice')
+  await startQuickMeeting()
+  expect(await joinMeeting('123456789')).toBe(false)
+  for (const work of [callPlugin!.callRoomVoice, callPlugin!.onCreateMeeting, callPlugin!.onJoinMeeting])
+    expect(work).not.toHaveBeenCalled()
+  seat.release()
+  await startQuickMeeting()
+  expect(callPlugin!.onCreateMeeting).toHaveBeenCalledOnce()
 })
 
 it('leaves the line free after a call that was missed or that the plug-in can\'t begin', async () => {

@@ -61,6 +61,8 @@ export async function callGroup(gid: Id, kind: CallKind): Promise<void> {
 
 /** Asks whom of the address book to call. */
 export function callFriends(kind: CallKind): void {
+  if (!isLineFree())
+    return
   if (isUIKitEnable())
     quietly(callMulti(kind))
   else

@@ -13,9 +13,11 @@ export interface Entrance {
 
 /** Picks people and begins a meeting with them. */
 export async function startQuickMeeting(): Promise<void> {
+  if (!isLineFree())
+    return
   if (callPlugin)
     await callPlugin.onCreateMeeting({ fromGroupMode: false })
-  else if (isLineFree())
+  else
     navigate('navigateTo', '/pages/livekit/inviteBook')
 }
 
@@ -24,7 +26,7 @@ export async function startQuickMeeting(): Promise<void> {
  * Answers false when the user is in another one.
  */
 export async function joinMeeting(number: string, wish: Wish = { microphone: false, camera: false }): Promise<boolean> {
-  if (!callPlugin && !isLineFree())
+  if (!isLineFree())
     return false
   // A wrong number is told where it was typed.
   const { data: { uid, name, tag, title, description, muted } } = await getRoomInfo(number)
