@@ -45,7 +45,8 @@ const FAREWELL_MS = 60_000
 const PATIENCE_MS = 10_000
 const AGAIN_MS = 2000
 
-let newest: Call | undefined
+/** The last call of each name: a word that belongs to one before it would end this one. */
+const newest = new Map<string, Call>()
 
 /** What the server carries of a candidate */
 const iceText = ({ candidate, sdpMLineIndex, sdpMid }: RTCIceCandidateInit) => JSON.stringify({ candidate, sdpMLineIndex, sdpMid })
@@ -89,10 +90,11 @@ export abstract class Call {
   /** The invitation or the answer on its way: what is said afterwards must not overtake it. */
   protected underWay: Promise<unknown> = Promise.resolve()
 
-  constructor(readonly kind: CallKind, readonly isCaller: boolean, protected readonly me: number, size: PictureSize) {
+  /** `name`: what the server knows the call by, the other one or its tag */
+  constructor(readonly kind: CallKind, readonly isCaller: boolean, protected readonly me: number, private readonly name: string, size: PictureSize) {
     this.devices = new OwnDevices(size)
     this.hasCamera = kind === 'video'
-    newest = this as Call
+    newest.set(name, this)
     this.machine = startMachine(isCaller ? 'opening' : 'ringing', step => this.enter(step), ending => this.end(ENDS[ending]))
   }
 
@@ -231,7 +233,7 @@ export abstract class Call {
       toast(say)
     const failed = (what: string) => (error: unknown) => console.debug(what, error)
     if (tell)
-      this.underWay.catch(() => {}).then(() => this.sayUntilHeard(() => this.part(tell), FAREWELL_MS, () => newest === this)).catch(failed('farewell'))
+      this.underWay.catch(() => {}).then(() => this.sayUntilHeard(() => this.part(tell), FAREWELL_MS, () => newest.get(this.name) === this)).catch(failed('farewell'))
     if (result)
       this.isKept = this.remember(result, by!).catch(failed('call record'))
   }

@@ -52,7 +52,7 @@ export class GroupCall extends Call {
   private readonly timers = new Map<number, ReturnType<typeof setTimeout>>()
 
   constructor({ kind, isCaller, me, tag, host, people, gid }: GroupCallPlan) {
-    super(kind, isCaller, me.id, PICTURE)
+    super(kind, isCaller, me.id, tag, PICTURE)
     this.tag = tag
     this.host = host
     this.gid = gid

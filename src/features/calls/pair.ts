@@ -35,7 +35,7 @@ export class PairCall extends Call {
   private acceptedAt = -Infinity
 
   constructor(kind: CallKind, isCaller: boolean, me: number, peer: number) {
-    super(kind, isCaller, me, PICTURE)
+    super(kind, isCaller, me, String(peer), PICTURE)
     this.peer = this.addMember(peer)
   }
 
