@@ -83,18 +83,34 @@ function rowOf({ commentList: _, lng, lat, address, addressName, ...moment }: Mo
   return { ...moment, metadata: JSON.stringify({ ...readJson(moment.metadata), location }) }
 }
 
-export interface Gone {
-  moments: Id[]
-  comments: Id[]
+/** What stood here when the server was asked, and those of its moments that the server no longer has */
+export interface Before {
+  known: StoredMoment[]
+  gone: Id[]
 }
 
-/** Takes over what the server says, and drops what it no longer has. */
-export async function insertFzList(moments: MomentPost[], gone: Gone = { moments: [], comments: [] }, db = database()): Promise<void> {
+interface Row { id: number }
+const entriesIn = <Entry extends Row>(moments: { commentList?: Entry[] }[]) => moments.flatMap(({ commentList = [] }) => commentList)
+
+function missing(before: Row[], now: Row[]): Set<number> {
+  const left = new Set(now.map(({ id }) => id))
+  return new Set(before.map(({ id }) => id).filter(id => !left.has(id)))
+}
+
+/** Takes over what the server says, and drops what it no longer has. What was taken away here since it was asked stays away. */
+export async function insertFzList(moments: MomentPost[], { known, gone }: Before = { known: [], gone: [] }, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
-    await remove(MomentTable, { id: { in: gone.moments } }, tx)
-    await remove(CommentTable, { id: { in: gone.comments } }, tx)
-    await insert(MomentTable, moments.map(rowOf), tx)
-    await insertComment(moments.flatMap(({ commentList = [] }) => commentList), tx)
+    const left = await withComments(await select(MomentTable, { id: { in: known.map(({ id }) => id) } }, tx), tx)
+    const taken = missing(known, left)
+    const takenEntries = missing(entriesIn(known), entriesIn(left).filter(({ deleted }) => !deleted))
+    const answered = new Set(moments.filter(({ commentList }) => commentList).map(({ id }) => id))
+    const unsaid = missing(entriesIn(known.filter(({ id }) => answered.has(id))), entriesIn(moments))
+
+    await remove(MomentTable, { id: { in: gone } }, tx)
+    await remove(CommentTable, { id: { in: [...unsaid] } }, tx)
+    const come = moments.filter(({ id }) => !taken.has(id))
+    await insert(MomentTable, come.map(rowOf), tx)
+    await insertComment(entriesIn(come).filter(({ id }) => !takenEntries.has(id)), tx)
   })
 }
 

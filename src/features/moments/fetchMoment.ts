@@ -14,11 +14,7 @@ export async function fetchMoment(id: Id): Promise<boolean> {
     if (!isRefusal(error))
       throw error
   })
-  const left = new Set(moment?.commentList?.map(entry => entry.id))
-  await insertFzList(moment ? [moment] : [], {
-    moments: moment ? [] : [id],
-    comments: known?.commentList.map(entry => entry.id).filter(entry => !left.has(entry)) ?? [],
-  }, db)
+  await insertFzList(moment ? [moment] : [], { known: known ? [known] : [], gone: moment ? [] : [id] }, db)
   return !!moment
 }
 

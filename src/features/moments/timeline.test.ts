@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { getFzList as ask } from '@/api/moment'
 import { storeAccountData } from '@/data/accountData'
-import { getFzList, insertComment, insertFzList } from '@/data/moments'
+import { deleteMoment, findEntry, forgetAuthor, getFzList, insertComment, insertFzList, takeEntryBack, updateComment } from '@/data/moments'
 import { signInForTest } from '@/data/testAccount'
 import { useTimeline } from './timeline'
 
@@ -57,6 +57,24 @@ it('drops what the server no longer has, and nothing that came while it answered
   await timeline.more()
   expect(await shown()).toEqual([[6], [5, 51, 52], [3], [2]])
   expect(timeline.ended.value).toBe(true)
+  scope.stop()
+})
+
+it('brings back nothing that was taken away while the server answered', async () => {
+  const OTHER = 4
+  await storeAccountData({ friendList: [{ id: FRIEND, name: '朋友' }, { id: OTHER, name: '旧友' }] })
+  await insertFzList([post(7, OTHER), post(8, me)])
+  const answer = [post(8, me), post(7, OTHER), post(5, FRIEND, [50, 51]), post(4)]
+  answers(answer, 1, async () => {
+    await takeEntryBack(50)
+    await updateComment(51)
+    await deleteMoment(8)
+    await forgetAuthor(OTHER)
+  })
+  const { settled, scope } = open()
+  await settled()
+  await vi.waitFor(async () => expect(await shown()).toEqual([[5, 51], [4], [3]]))
+  expect((await findEntry(51))?.deleted).toBe(1)
   scope.stop()
 })
 

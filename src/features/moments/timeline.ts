@@ -1,4 +1,4 @@
-import type { Mark, Stretch } from '@/data/moments'
+import type { Mark, StoredMoment, Stretch } from '@/data/moments'
 import type { MomentPage, MomentPost } from '@/wire/moment'
 import { watch } from 'vue'
 import { getFzList as askTimeline, getOtherFz, getselfFz } from '@/api/moment'
@@ -21,17 +21,11 @@ function ask(uid: number | undefined, page: number): Promise<MomentPage> {
 }
 
 /** What was known before the question and isn't in the answer is gone. What has come since the question stays. */
-function goneSince(known: Awaited<ReturnType<typeof getFzList>>, moments: MomentPost[], complete: boolean, first: boolean, mine: number | undefined) {
-  const answered = new Map(moments.map(moment => [moment.id, moment]))
+function goneSince(known: StoredMoment[], moments: MomentPost[], complete: boolean, first: boolean, mine: number | undefined): number[] {
+  const answered = new Set(moments.map(({ id }) => id))
   const [top, end] = [moments[0], moments.at(-1)]
   const covered = (mark: Mark) => (first || !top || !isBehind(top, mark)) && (complete || (end && !isBehind(mark, end)))
-  return {
-    moments: known.filter(moment => !answered.has(moment.id) && moment.uid !== mine && covered(moment)).map(({ id }) => id),
-    comments: known.flatMap(({ id, commentList }) => {
-      const left = answered.get(id)?.commentList
-      return left ? commentList.filter(entry => !left.some(one => one.id === entry.id)) : []
-    }).map(({ id }) => id),
-  }
+  return known.filter(moment => !answered.has(moment.id) && moment.uid !== mine && covered(moment)).map(({ id }) => id)
 }
 
 /**
@@ -55,7 +49,9 @@ export function useTimeline(uid?: number) {
       // The server may leave the user's own moments out of the common list.
       // Behind the last page there is nothing, however much was known.
       const older = complete && known.length === KNOWN ? await getFzList({ ...stretch, behind: known.at(-1) }, -1, db) : []
-      await insertFzList(reply.data, goneSince([...known, ...older], reply.data, complete, page === 0, uid === undefined ? db.userId : undefined), db)
+      const before = [...known, ...older]
+      const gone = goneSince(before, reply.data, complete, page === 0, uid === undefined ? db.userId : undefined)
+      await insertFzList(reply.data, { known: before, gone }, db)
       last = complete ? undefined : reply.data.at(-1)
     }
     catch (error) {
