@@ -133,6 +133,10 @@ test('a merchant joins, is refused, tries again, is found by others, and leaves'
   await expect(onTop(page).getByRole('alert').first()).toHaveText('请填写商户名称')
 
   await field(page, '请填写商户名称').fill('明远书屋')
+  // A small phone ends the app when it opens the camera.
+  await page.reload()
+  await expect(field(page, '请填写商户名称')).toHaveValue('明远书屋')
+  await panel(page, 'position', { at: HANGZHOU })
   await pick(page, '上传商户头像', pictures(1))
   await button(page, '请选择商户类型').click()
   await onTop(page).getByRole('button', { name: '确认' }).click()
@@ -153,7 +157,8 @@ test('a merchant joins, is refused, tries again, is found by others, and leaves'
   await hint(page, '网络连接失败，请稍后重试')
   await button(page, '提交审核').click()
   await hint(page, '审核提交成功')
-  await onPage(page, 'pages/merchant/record')
+  await onPage(page, 'pages/index/index')
+  await open(page, '/pages/merchant/record')
   await expect(rows(page)).toHaveCount(1)
   await expect(rows(page)).toContainText('审核中')
 

@@ -1,8 +1,9 @@
 import type { SeatChoice } from './seats'
 import type { FrequentPassenger } from '@/wire/trains'
 import Big from 'big.js'
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { serviceCharge } from '@/api/travel'
+import { keepTyped } from '@/frame/keepTyped'
 import { askPage } from '@/frame/navigation'
 import { hint_text } from '@/frame/overlays'
 
@@ -11,6 +12,7 @@ export function useTravellers() {
   const passengers = shallowRef<FrequentPassenger[]>([])
   const contactName = ref('')
   const contactMobile = ref('')
+  keepTyped(reactive({ contactName, contactMobile }))
 
   return {
     passengers,
