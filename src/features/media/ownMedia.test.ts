@@ -22,7 +22,9 @@ beforeEach(() => {
 
 it.each<[string, (own: OwnDevices) => Promise<void>, (own: OwnDevices) => unknown]>([
   ['a camera', own => own.setCamera(true), own => own.setCamera(false)],
+  ['a camera that the call opens', own => own.open({ microphone: false, camera: true }), own => own.setCamera(false)],
   ['a microphone', own => own.setMicrophone(true), own => own.setMicrophone(false)],
+  ['a microphone that the call opens', own => own.open({ microphone: true, camera: false }), own => own.setMicrophone(false)],
   ['a microphone that isn\'t needed any more', own => own.setMicrophone(true), own => own.closeMicrophone()],
 ])('closes %s that is still about to open', async (_, open, close) => {
   const own = new OwnDevices({ width: 360, height: 640 })
@@ -67,6 +69,14 @@ it.each([
   expect(own.media).toMatchObject({ isMicrophoneOn: true, sound: { isOpen: true } })
   own.close()
   expect(opening.filter(({ device }) => device.isOpen)).toEqual([])
+})
+
+it('opens the microphone that was tapped just before the call opened its camera', async () => {
+  const own = new OwnDevices({ width: 360, height: 640 })
+  const all = [own.setMicrophone(true), own.open({ microphone: false, camera: true })]
+  opening.forEach(({ opens }) => opens())
+  await Promise.all(all)
+  expect(own.media).toMatchObject({ isMicrophoneOn: true, isCameraOn: true })
 })
 
 it('shows a microphone that was unplugged as closed, and opens another one', async () => {

@@ -42,8 +42,9 @@ export class OwnDevices {
   private isClosed = false
   /** Closed while it was about to open, or to turn */
   private isCameraUnwanted = false
-  /** Counts what was wished of the microphone: the last wish holds, however long the device takes. */
+  /** Count what was wished of each device: the last wish holds, however long the device takes. */
   private microphoneWish = 0
+  private cameraWish = 0
   private endInBack?: () => void
 
   constructor(private size: PictureSize, facing: Facing = 'user') {
@@ -53,12 +54,12 @@ export class OwnDevices {
   async open({ microphone, camera }: { microphone: boolean, camera: boolean }): Promise<void> {
     if (!microphone && !camera)
       return
-    const wish = microphone ? ++this.microphoneWish : undefined
+    const wishes = { audio: microphone && ++this.microphoneWish, video: camera && ++this.cameraWish }
     const tracks = await this.capture({ sound: microphone || undefined, picture: camera ? this.wish() : undefined })
     for (const track of tracks) {
-      if (track.kind === 'video')
+      if (track.kind === 'video' && wishes.video === this.cameraWish)
         this.showCamera(track)
-      else if (wish === this.microphoneWish)
+      else if (track.kind === 'audio' && wishes.audio === this.microphoneWish)
         this.takeSound(track, true)
       else
         track.stop()
@@ -103,6 +104,7 @@ export class OwnDevices {
 
   /** The light beside a camera that is off is off too. */
   async setCamera(on: boolean): Promise<void> {
+    this.cameraWish++
     this.isCameraUnwanted = !on && this.isBusy
     if (this.isCameraUnwanted)
       return this.showCamera(undefined)
