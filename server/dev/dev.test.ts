@@ -31,6 +31,15 @@ it('plays each fault as often as asked, on its path only', async () => {
   expect(performance.now() - start).toBeGreaterThan(290)
 })
 
+it('loses an answer that has no body', async () => {
+  const phone = server.phone()
+  const file = `${server.origin()}/file/album/sea.mp4`
+  const etag = (await fetch(file, { method: 'HEAD' })).headers.get('etag')!
+  await phone.post('/dev/fault', { path: '/file', mode: 'lose', times: 2 })
+  await Promise.allSettled([fetch(file, { method: 'HEAD' }), fetch(file, { headers: { 'if-none-match': etag } })])
+  expect((await phone.get('/app/getAppVersion')).code).toBe(200)
+})
+
 it('opens the panel to pages and programs of this machine only', async () => {
   const { port } = new URL(server.origin())
   const status = (path: string, headers: object) => new Promise((resolve) => {

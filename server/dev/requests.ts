@@ -49,10 +49,14 @@ function isWelcome({ method, headers }: FastifyRequest): boolean {
   return LOCAL.test(host) && (!origin || origin === `http://${host}`) && (isLink || site === 'none' || site === 'same-origin')
 }
 
-/** Begins an answer and breaks off. */
+/** Begins an answer and breaks off. What has no body would take beginnings without end: it gets one. */
 function breakOff(): Readable {
+  let hasBegun = false
   return new Readable({
     read() {
+      if (hasBegun)
+        return
+      hasBegun = true
       this.push('{')
       setImmediate(() => this.destroy(new Error('lost on purpose')))
     },
