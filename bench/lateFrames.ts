@@ -1,7 +1,7 @@
 import type { Locator } from '@playwright/test'
 
-/** Who waits longer for the next picture sees a list stumble. */
-const SEEN_MS = 50
+/** Who waits longer for the next picture sees a list stumble: three frames of a screen that shows sixty a second, as its clock rounds them. */
+const SEEN_MS = 50.1
 const FLIGHT_MS = 4000
 /** Whatever else the machine does only adds to a flight: the best of a few counts. */
 const FLIGHTS = 3

@@ -23,8 +23,8 @@ async function chats({ browserWith }: BuiltApp): Promise<Measure[]> {
   await page.waitForTimeout(2000)
   const flying = (slowed: number) => lateFrames(list.locator('..'), slowed, FLING)
   return [
-    { name: 'late frames while 5,000 chats fly by, slowed to a quarter', value: await flying(SLOWED), yardstick: 1, limit: 6, unit: 'frames' },
-    { name: 'the same, slowed to a sixth', value: await flying(SLOWEST), yardstick: 1, limit: 20, unit: 'frames' },
+    { name: 'late frames while 5,000 chats fly by, slowed to a quarter', value: await flying(SLOWED), yardstick: 1, limit: 1, unit: 'frames' },
+    { name: 'late frames while 5,000 chats do, slowed to a sixth', value: await flying(SLOWEST), yardstick: 1, limit: 2, unit: 'frames' },
   ]
 }
 
@@ -61,8 +61,8 @@ async function logAndTrains({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
   await page.waitForTimeout(1000)
   const trains = await lateFrames(list, SLOWED, SPEED)
   return [
-    { name: `late frames while ${ENTRIES} entries of the log of points fly by, slowed to a quarter`, value: entries, yardstick: 1, limit: 3, unit: 'frames' },
-    { name: `late frames while ${TRAINS} trains do`, value: trains, yardstick: 1, limit: 3, unit: 'frames' },
+    { name: `late frames while ${ENTRIES} entries of the log of points fly by, slowed to a quarter`, value: entries, yardstick: 1, limit: 1, unit: 'frames' },
+    { name: `late frames while ${TRAINS} trains do`, value: trains, yardstick: 1, limit: 1, unit: 'frames' },
   ]
 }
 

@@ -90,7 +90,7 @@ async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
     entered.push(await entering(page, step) - REST_MS)
   return [
     { name: 'the longest frame of a room with 200 lines and 50 gifts a second', value: Math.min(...longest), yardstick: SEEN_MS, limit: 1 },
-    { name: 'its late frames on a page slowed to a quarter', value: late, yardstick: 1, limit: 15, unit: 'frames' },
+    { name: 'its late frames on a page slowed to a quarter', value: late, yardstick: 1, limit: 1, unit: 'frames' },
     { name: 'what its chat holds after them', value: lines, yardstick: MOST_LINES + 1, limit: 1, unit: 'lines' },
     { name: 'from the entry of the next room until its picture is seen', value: Math.min(...entered), yardstick: MOST_ENTERING_MS, limit: 1 },
   ]

@@ -4,6 +4,7 @@ import { AS_ON_PHONES, lateFrames } from './lateFrames'
 
 const MESSAGES = 100_000
 const SLOWED = 4
+const SLOWEST = 6
 /** In px a second */
 const SPEED = 3000
 
@@ -15,9 +16,12 @@ export default (): Promise<Measure[]> => withBuiltApp(async ({ dev, browserWith 
   await page.goto('/')
   const chat = page.getByRole('listitem').filter({ hasText: `[${MESSAGES}条]` })
   await chat.waitFor({ timeout: 300_000 })
-  await chat.getByRole('button').click()
+  await chat.getByRole('button').tap()
   await page.getByRole('article').first().waitFor()
   await page.waitForTimeout(2000)
-  const late = await lateFrames(page.getByRole('log'), SLOWED, -SPEED)
-  return [{ name: 'late frames while 100,000 messages fly by, slowed to a quarter', value: late, yardstick: 1, limit: 15, unit: 'frames' }]
+  const flying = (slowed: number) => lateFrames(page.getByRole('log'), slowed, -SPEED)
+  return [
+    { name: 'late frames while 100,000 messages fly by, slowed to a quarter', value: await flying(SLOWED), yardstick: 1, limit: 1, unit: 'frames' },
+    { name: 'late frames while 100,000 messages do, slowed to a sixth', value: await flying(SLOWEST), yardstick: 1, limit: 4, unit: 'frames' },
+  ]
 }, [AS_ON_PHONES])
