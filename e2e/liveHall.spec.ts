@@ -76,5 +76,5 @@ test('rooms are found by category and by word, thirty at a time', async ({ brows
   await rows.last().scrollIntoViewIfNeeded()
   await expect(rows).toHaveCount(45)
   await rows.last().scrollIntoViewIfNeeded()
-  await hint(page, '已经划到底部啦~')
+  await expect(onTop(page).getByText('已经划到底部啦~')).toBeVisible()
 })
