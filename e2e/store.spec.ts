@@ -42,6 +42,15 @@ test('a browser without room says so', async ({ page, context }) => {
   expect(await sources.run(page, 'e2e/storePage.ts', 'fill')).toBe('DatabaseFull')
 })
 
+test('the browser is asked to keep the messages, also when room gets short', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'))
+  await page.addInitScript(() => {
+    StorageManager.prototype.persist = async () => Boolean(document.documentElement.dataset.keeps = 'yes')
+  })
+  await page.reload()
+  await expect(page.locator('html[data-keeps]')).toBeAttached()
+})
+
 test('each account keeps its own chats, over second deliveries, reloads and the use by another', async ({ browser, request }) => {
   const friend = await newPerson(request, '安娜')
   const [me, other] = [await newPerson(request, '林夏', [friend.user.id]), await newPerson(request, '博文')]

@@ -12,7 +12,7 @@ import { loadPage, providePages } from './frame/loadPage'
 import { ENTRY_PAGE, findRoute, WELCOME_PAGE } from './frame/routes'
 import { openFirst } from './frame/stack'
 import { fetchPartsLater } from './platform/parts'
-import { openStorage } from './platform/storage'
+import { keepForGood, openStorage } from './platform/storage'
 import { isOpenToAll } from './session/guard'
 import { services } from './session/services'
 import { knowStores } from './store/reset'
@@ -22,7 +22,10 @@ import './theme.css'
 
 providePages(findPage)
 
-services.openStore = async ({ id }) => void await initDb(id)
+services.openStore = async ({ id }) => {
+  await initDb(id)
+  keepForGood().catch(error => console.debug('storage', error))
+}
 services.closeStore = terminate
 
 /** The first page doesn't wait for the channel. */

@@ -22,6 +22,12 @@ export function onStorageFull(listener: () => void): void {
   tellFull = listener
 }
 
+/** Browsers clear what they weren't asked to keep when room gets short, without a word. Messages are nowhere else. */
+export async function keepForGood(): Promise<void> {
+  if (!onPhone && !await navigator.storage?.persisted())
+    await navigator.storage?.persist()
+}
+
 let memory: Map<string, string> | undefined
 let backing: Backing | undefined
 let writes = Promise.resolve()
