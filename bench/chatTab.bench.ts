@@ -51,9 +51,10 @@ async function scrolling(page: Page): Promise<{ work: number, rows: number }> {
 
 /** The most often that the list is redrawn within one frame while messages pour in */
 async function redraws({ dev }: BuiltApp, page: Page, userId: number): Promise<number> {
+  await page.evaluate(() => void (document.querySelector('[role=tabpanel] ul')!.parentElement!.scrollTop = 0))
+  await page.waitForTimeout(1000)
   await page.evaluate(() => {
     const list = document.querySelector('[role=tabpanel] ul')!
-    list.parentElement!.scrollTop = 0
     let drawn = 0
     let most = 0
     new MutationObserver(() => {

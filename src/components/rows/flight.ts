@@ -8,19 +8,19 @@ const flightKey: InjectionKey<Ref<boolean>> = Symbol('flight')
 
 /**
  * Tells the rows of a list whether it flies by: faster than `fast` px a ms, at which nobody can look at them. To be called
- * with the place of the list whenever it moves.
+ * with the place of the list whenever it moves; one that leaps to another place has arrived.
  */
-export function provideFlight(fast: number): (top: number) => void {
+export function provideFlight(fast: number): (top: number, leaps?: boolean) => void {
   const flies = ref(false)
   let last = { top: 0, at: 0 }
   let timer: ReturnType<typeof setTimeout> | undefined
   provide(flightKey, flies)
   onScopeDispose(() => clearTimeout(timer))
-  return (top) => {
+  return (top, leaps = false) => {
     if (top === last.top)
       return
     const at = performance.now()
-    flies.value = Math.abs(top - last.top) > fast * (at - last.at)
+    flies.value = !leaps && Math.abs(top - last.top) > fast * (at - last.at)
     last = { top, at }
     clearTimeout(timer)
     timer = setTimeout(() => flies.value = false, REST_MS)
