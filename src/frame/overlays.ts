@@ -15,6 +15,9 @@ export interface Dialog {
   gold?: boolean
   danger?: boolean
   firm?: boolean
+  key: symbol
+  /** It comes where another one has just been: the second tap on that one isn't meant for it. */
+  follows: boolean
   close: (confirmed: boolean) => void
 }
 
@@ -81,6 +84,9 @@ export interface DialogOptions {
   firm?: boolean
 }
 
+const DOUBLE_TAP_MS = 400
+let answeredAt = -Infinity
+
 /** Answers whether the user agreed. A second dialog waits for the first. */
 export function confirm(content: string, options: DialogOptions = {}): Promise<boolean> {
   return new Promise((resolve) => {
@@ -90,7 +96,10 @@ export function confirm(content: string, options: DialogOptions = {}): Promise<b
       cancelText: '取消',
       ...options,
       content,
+      key: Symbol('dialog'),
+      follows: dialogs.length > 0 || performance.now() - answeredAt < DOUBLE_TAP_MS,
       close(confirmed) {
+        answeredAt = performance.now()
         take(dialogs, dialog)
         resolve(confirmed)
       },
