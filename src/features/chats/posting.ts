@@ -68,6 +68,8 @@ async function send({ uuid, type, sender, receiver, content, format, title }: Po
   return { messageId: data, timestamp }
 }
 
+const MOMENT_MS = 100
+
 const isKept = async ({ id }: PostedMessage, db: Database): Promise<boolean> => !!await getMsg({ id }, db)
 
 /** Breaks off what travels for a message that the user deletes, or has to leave behind: the next one needn't wait for it. */
@@ -84,12 +86,13 @@ async function asLongAsKept<Answer>(row: PostedMessage, db: Database, work: (sig
 
 /** Tries until the server has said yes or no, or the patience has ended. */
 async function persist<Answer>(row: PostedMessage, attempt: (isFirst: boolean) => Promise<Answer>, until: number, db: Database, isFirst = true): Promise<Answer> {
+  const begun = until - PATIENCE_MS
   for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
     // The next user never speaks for this one.
     if (db.closed)
       throw new DatabaseClosed()
-    // Whoever could no longer see it couldn't take it back either.
-    if (!await isKept(row, db))
+    // Whoever could no longer see it couldn't take it back either. One that leaves at once was stored a moment ago.
+    if (performance.now() - begun > MOMENT_MS && !await isKept(row, db))
       throw new Error('the message was deleted before it had left')
     try {
       return await attempt(isFirst)
