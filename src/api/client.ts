@@ -11,7 +11,7 @@ import { get_appType } from '@/platform/shell'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 import { purchaseOf } from './purchase'
-import { send } from './send'
+import { isGateway, send } from './send'
 
 export interface AjaxOptions extends Request {
   /** A path of the main server, or a whole address */
@@ -43,6 +43,11 @@ export class ApiError extends Error {
     this.name = 'ApiError'
   }
 }
+
+/** The server itself has said no: another try would end the same. */
+export const isRefusal = (error: unknown): error is ApiError => error instanceof ApiError && error.code !== 0 && !isGateway(error.code)
+/** No answer came, or not from the server itself: it may have acted. */
+export const isUnanswered = (error: unknown): boolean => error instanceof ApiError && !isRefusal(error)
 
 /** The server answers, and knows nothing of it. */
 export const isMissing = (asked: Promise<{ data: unknown }>): Promise<boolean> =>

@@ -7,6 +7,7 @@ import { DisturbTable } from '@/db/messageTables'
 import { align, select } from '@/db/records'
 import { database } from '@/db/session'
 import { MUTED } from '@/wire/notification'
+import { current } from './people/groups'
 
 type Data = Partial<InitialAccountData>
 
@@ -63,8 +64,6 @@ function eachOnce(members: MemberRecord[]): MemberRecord[] {
   const known = new Set<string>()
   return members.filter(({ groupId, uid }) => !known.has(`${groupId} ${uid}`) && known.add(`${groupId} ${uid}`))
 }
-
-const current = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
 
 async function storeGroups(data: Data, tx: Database): Promise<void> {
   const { groupList } = data

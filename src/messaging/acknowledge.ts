@@ -1,10 +1,10 @@
 import type { SocketPacket } from '@/wire/packet'
+import { isRefusal } from '@/api/client'
 import { received } from '@/api/message'
 import { hint_text } from '@/frame/overlays'
 import { useUser } from '@/store/user'
 import { kindOf } from '@/wire/packets'
 import { say } from './connection'
-import { isRefusal } from './isRefusal'
 
 const LONGEST_ANSWER_MS = 5000
 const AGAIN_MS = 15_000

@@ -1,16 +1,17 @@
 import type { OfflineMessages } from '@/wire/message'
 import type { SocketPacket } from '@/wire/packet'
+import { isRefusal } from '@/api/client'
 import { getOffline, receivedAll } from '@/api/message'
 import { readFields } from '@/common/foreign'
 import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
 import { keepPackets, markHandled, unhandled } from '@/data/messages/inbox'
 import { clearaction } from '@/data/messages/messages'
+import { nextChance } from '@/frame/nextChance'
 import { kindOf, packetIs } from '@/wire/packets'
 import { acknowledge } from './acknowledge'
 import { accountDisabled } from './forcedSignOut'
 import { handleAll } from './handleAll'
-import { isRefusal } from './isRefusal'
 import { answerTo, hasEnded, inOrder } from './lane'
 import { isPacket, readPacket } from './readPacket'
 import { isRecall } from './recalls'
@@ -111,7 +112,7 @@ async function confirmWhole(until: number): Promise<boolean> {
       if (isRefusal(error))
         return false
     }
-    await new Promise(resolve => setTimeout(resolve, pause))
+    await nextChance(pause)
   }
   return false
 }

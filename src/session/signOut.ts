@@ -1,6 +1,5 @@
 import { unregister } from '@/api/account'
-import { ApiError, EXPIRED } from '@/api/client'
-import { isUnanswered } from '@/api/publishing'
+import { ApiError, EXPIRED, isUnanswered } from '@/api/client'
 import { eraseDb } from '@/db/session'
 import { raise } from '@/frame/news'
 import { dialogs, tell, whileLoading } from '@/frame/overlays'

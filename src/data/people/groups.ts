@@ -63,7 +63,8 @@ export function findRobots(groupId: Id, db = database()): Promise<GroupRobotRow[
   return select(GroupRobotTable, { groupId }, db)
 }
 
-const current = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
+/** What the server has just told is there. */
+export const current = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
 
 /** All members of a group, as the server has told them */
 export function setMembers(id: Id, members: MemberRecord[], db = database()): Promise<void> {

@@ -2,6 +2,7 @@ import type { Taken } from './arrived'
 import type { Id } from '@/common/ids'
 import type { NewMessage } from '@/data/types'
 import type { Database } from '@/db/engine'
+import { isRefusal } from '@/api/client'
 import { sendGroupMsg, sendMsg } from '@/api/message'
 import { relayToRobot } from '@/api/webhook'
 import { turns } from '@/common/flow/turns'
@@ -20,7 +21,6 @@ import { raise } from '@/frame/news'
 import { nextChance } from '@/frame/nextChance'
 import { hint_text } from '@/frame/overlays'
 import { takeUpEarly } from '@/messaging/intake'
-import { isRefusal } from '@/messaging/isRefusal'
 import { tellWebhook } from '../webhooks/tellWebhook'
 import { findArrived } from './arrived'
 import { FAILED_BY } from './failures'
@@ -35,6 +35,8 @@ const LONGEST_ANSWER_MS = 15_000
 /** The first pause between two tries; each is twice as long as the one before. */
 const FIRST_PAUSE_MS = 250
 const LONGEST_PAUSE_MS = 4000
+/** So long after it was written down nobody has deleted a message yet. */
+const MOMENT_MS = 100
 
 export type PostedMessage = NewMessage & { id: number }
 
@@ -68,8 +70,6 @@ async function send({ uuid, type, sender, receiver, content, format, title }: Po
   return { messageId: data, timestamp }
 }
 
-const MOMENT_MS = 100
-
 const isKept = async ({ id }: PostedMessage, db: Database): Promise<boolean> => !!await getMsg({ id }, db)
 
 /** Breaks off what travels for a message that the user deletes, or has to leave behind: the next one needn't wait for it. */
@@ -91,7 +91,7 @@ async function persist<Answer>(row: PostedMessage, attempt: (isFirst: boolean) =
     // The next user never speaks for this one.
     if (db.closed)
       throw new DatabaseClosed()
-    // Whoever could no longer see it couldn't take it back either. One that leaves at once was stored a moment ago.
+    // Whoever could no longer see it couldn't take it back either.
     if (performance.now() - begun > MOMENT_MS && !await isKept(row, db))
       throw new Error('the message was deleted before it had left')
     try {

@@ -1,8 +1,8 @@
 import type { Id } from '@/common/ids'
+import { isRefusal } from '@/api/client'
 import { readeds, readedsGroup } from '@/api/message'
 import { uniqueName } from '@/common/ids'
 import { chatKey } from '@/data/chats/chatKind'
-import { isRefusal } from '@/messaging/isRefusal'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 

@@ -1,10 +1,10 @@
 import type { Id } from '@/common/ids'
 import type { NewComment } from '@/wire/dynamicComment'
 import { commentChildList, commentList, momentCommentNewDelComment, publishComment } from '@/api/dynamicComment'
-import { publishOnce } from '@/api/publishing'
 import { sameId } from '@/common/ids'
 import { raise } from '@/frame/news'
 import { useUser } from '@/store/user'
+import { publishOnce } from '../publishing/publishOnce'
 import { refreshCounts } from './posts'
 
 /** Comments on a post. Wherever it is shown, the post knows at once how many it has. */

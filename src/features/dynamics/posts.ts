@@ -1,13 +1,13 @@
 import type { ShallowRef } from 'vue'
 import type { DynamicCounts, DynamicPost, NewDynamic } from '@/wire/dynamics'
 import { dynamicOperateSeveral, momentNewCollectCollect, momentNewDelMomentNew, momentNewLikeGiveLike, momentNewMeList, publishDynamic, transpond } from '@/api/dynamics'
-import { publishOnce } from '@/api/publishing'
 import { sameId } from '@/common/ids'
 import { onNews, raise } from '@/frame/news'
 import { vibrateShort } from '@/platform/vibration'
 import { readVideo } from '@/wire/dynamics'
 import { FORMAT } from '@/wire/formats'
 import { forward } from '../forwarding/forward'
+import { publishOnce } from '../publishing/publishOnce'
 import { setFollowed } from './follow'
 
 declare module '@/frame/news' {

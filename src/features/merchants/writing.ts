@@ -1,7 +1,7 @@
 import { addEvaluate, storeEnter, storeEvaluateList } from '@/api/merchant'
-import { publishOnce } from '@/api/publishing'
 import { raise } from '@/frame/news'
 import { useUser } from '@/store/user'
+import { publishOnce } from '../publishing/publishOnce'
 
 declare module '@/frame/news' {
   interface News {

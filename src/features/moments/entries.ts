@@ -1,12 +1,12 @@
 import type { StoredMoment } from '@/data/moments'
 import type { CommentRow } from '@/data/types'
 import { delFzCom, delPubFz, praiseFzCom, sendFzCom } from '@/api/moment'
-import { publishOnce } from '@/api/publishing'
 import { sameId } from '@/common/ids'
 import { deleteMoment, findMoment, insertComment, takeEntryBack } from '@/data/moments'
 import { database } from '@/db/session'
 import { confirm } from '@/frame/overlays'
 import { COMMENT, LIKE, REPLY } from '@/wire/moment'
+import { publishOnce } from '../publishing/publishOnce'
 import { fetchMoment } from './fetchMoment'
 
 /** What is done with a moment. The store changes once the server has agreed, and with it every page that shows the moment. */

@@ -1,8 +1,8 @@
 import type { Id } from '@/common/ids'
+import { isRefusal } from '@/api/client'
 import { getFzCom, getFzD } from '@/api/moment'
 import { findMoment, insertComment, insertFzList } from '@/data/moments'
 import { database } from '@/db/session'
-import { isRefusal } from '@/messaging/isRefusal'
 
 /** Each stores what the server gives, and answers whether it gives anything: what isn't there any more is gone. */
 

@@ -3,12 +3,12 @@ import type { MomentImage, MomentVideo } from './media'
 import type { Place } from '@/wire/map'
 import type { MomentVisibility, NewMoment } from '@/wire/moment'
 import { getselfFz, postPubFz } from '@/api/moment'
-import { publishOnce } from '@/api/publishing'
 import { upload_file } from '@/api/upload'
 import { scaleImage } from '@/common/scaleImage'
 import { readDevice } from '@/platform/device'
 import { readPictureSize } from '@/platform/pictureSize'
 import { MOMENT_TYPE, SOME, SOME_NOT } from '@/wire/moment'
+import { publishOnce } from '../publishing/publishOnce'
 
 export interface MomentDraft {
   text: string

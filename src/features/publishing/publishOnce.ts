@@ -1,8 +1,7 @@
+import { isUnanswered, NO_CONNECTION } from '@/api/client'
 import { serverNow } from '@/common/time/serverTime'
 import { confirm, hint_text } from '@/frame/overlays'
 import { useUser } from '@/store/user'
-import { ApiError, NO_CONNECTION } from './client'
-import { isGateway } from './send'
 
 /** What somebody has published, as a list of the server tells it */
 export interface Published {
@@ -20,9 +19,6 @@ interface Try extends Required<Published> {
 const unanswered = new Map<string, Try>()
 /** Servers tell whole seconds. */
 const ROOM_MS = 2000
-
-/** No answer came, or not from the server itself: it may have acted. */
-export const isUnanswered = (error: unknown): boolean => error instanceof ApiError && (!error.code || isGateway(error.code))
 
 async function findAmong(own: () => Promise<Published[]>, { text, createTime }: Try): Promise<Published | undefined> {
   try {
