@@ -57,8 +57,25 @@ const moves = (picture: Locator) => expect.poll(() => picture.evaluate(async (vi
   return video.getVideoPlaybackQuality().totalVideoFrames - before
 })).toBeGreaterThan(0)
 
+/** Keeps what the app opens, to see whether it lets it go. */
+async function watchDevices(page: Page): Promise<() => Promise<string[]>> {
+  await page.evaluate(() => {
+    const opened: MediaStreamTrack[] = []
+    Object.assign(window, { opened })
+    const devices = navigator.mediaDevices
+    const open = devices.getUserMedia.bind(devices)
+    devices.getUserMedia = async (wish) => {
+      const stream = await open(wish)
+      opened.push(...stream.getTracks())
+      return stream
+    }
+  })
+  return () => page.evaluate(() => (window as unknown as { opened: MediaStreamTrack[] }).opened.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind).sort())
+}
+
 test('two talk until one hangs up, and both chats keep how long', async ({ browser, request }) => {
   const { anna, bo, hers, his } = await twoFriends(request, browser)
+  const devices = await Promise.all([hers, his].map(watchDevices))
   await callFromProfile(hers, bo)
   await expect(onTop(hers).getByText('正在等待对方接受邀请')).toBeVisible()
   await expect(ringing(his)).toContainText('安娜邀请您进行语音通话...')
@@ -79,6 +96,7 @@ test('two talk until one hangs up, and both chats keep how long', async ({ brows
 
   await onPage(hers, 'pages/member/user_info')
   await onPage(his, 'pages/member/setting')
+  expect(await Promise.all(devices.map(open => open()))).toEqual([[], []])
   await open(hers, chatWith(bo).slice(2))
   await open(his, chatWith(anna).slice(2))
   await expect(message(hers, /通话时长: 00:01:\d\d/)).toBeVisible()

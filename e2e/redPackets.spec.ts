@@ -46,6 +46,12 @@ test('a red packet goes to the quick ones of a group, also when its answer was l
   for (const [person, seen] of [[ben, '贝宁领取了你的红包'], [carl, '卡尔领取了你的红包, 你的红包已被领完']] as const) {
     const other = await appOf(browser, person, chat)
     await onTop(other).getByRole('button', { name: /恭喜发财/ }).click()
+    if (person === ben) {
+      await dev(request, 'fault', { path: '/redPacket/getRedPacket', mode: 'drop' })
+      await button(other, '打开红包').click()
+      await hint(other, '网络连接失败，请稍后重试')
+      await expect(button(other, '打开红包')).not.toHaveClass(/turning/)
+    }
     await button(other, '打开红包').click()
     await onPage(other, 'pages/red_envelope/rob_details')
     await expect(onTop(other).getByText('工分将在领取之后24小时转入')).toBeVisible()
@@ -104,7 +110,12 @@ test('points buy a coupon, and the logs tell of it month by month', async ({ bro
   await follow(onTop(page).getByRole('button', { name: /机票服务券/ }))
   await expect(onTop(page).getByText('数量不足')).toBeVisible()
   await follow(button(page, '返回'))
+  await dev(request, 'fault', { path: '/coupon/exchangeCoupon', mode: 'lose' })
   await exchange('火车票5元代金券')
+  await hint(page, '网络连接失败，请稍后重试')
+  await dev(request, 'clock', { ms: 20 * 60_000 })
+  await button(page, '立即兑换').click()
+  await type(page, PAY_PASSWORD)
   await expect(onTop(page).getByText('兑换成功')).toBeVisible()
   await follow(button(page, '返回'))
   await expect(onTop(page).getByText('9.8', { exact: true })).toBeVisible()

@@ -146,18 +146,18 @@ test('a cart over two shops is exact, and what is sold no more leaves it', async
   }
   const [cup, bag] = [await search(PLAIN), await search('户外背包')]
   for (const { productId } of [cup, bag])
-    await askShop(request, buyer, 'cart/cart/addToCart', { productId, skuId: productId * 100 + 1, quantity: 1 })
+    await askShop(request, buyer, 'cart/cart/addToCart', { productId, skuId: productId * 100 + 1, quantity: 3 })
 
   const page = await appOf(browser, buyer, HOME)
   await follow(onTop(page).getByRole('button', { name: '购物车，2件' }))
   await onTop(page).getByRole('checkbox', { name: '全部', exact: true }).click()
-  await expect(onTop(page).getByText('合计：')).toContainText(String((Number(cup.productPrice) * 100 + Number(bag.productPrice) * 100) / 100))
+  await expect(onTop(page).getByText('合计：')).toContainText(String((Number(cup.productPrice) * 300 + Number(bag.productPrice) * 300) / 100))
 
   await dev(request, 'shop/sale', { productId: bag.productId, on: false })
   await follow(button(page, '去结算'))
   await expect(onTop(page).getByText('没有加载出来')).toBeVisible()
   await follow(button(page, '返回'))
-  await expect(onTop(page).getByText('合计：')).toContainText('19.9')
+  await expect(onTop(page).getByText('合计：')).toContainText('59.7')
   await button(page, '1件商品已下架，去清理').click()
   await onTop(page).getByRole('checkbox', { name: bag.productName }).click()
   await button(page, '清理(1)').click()

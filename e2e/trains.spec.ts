@@ -192,8 +192,10 @@ test('there and back are one order; the ticket that is tapped goes back', async 
   await hint(page, '网络连接失败，请稍后重试')
   const { records: [{ orderNo }] } = await ask(request, me, 'GET', '/qnlt/train/getOrderList?currentPage=1&size=20&type=0')
   await ask(request, me, 'POST', '/qnlt/train/cancelOrder', { orderNo })
+  const total = (await onTop(page).getByRole('button', { name: /总额/ }).locator('b').textContent())!
   await button(page, '提交订单').click()
   await onPage(page, 'pages/ticket/detailReturn')
+  await expect(onTop(page)).toContainText(total)
   await button(page, '立即支付').click()
   await pay(page)
   await said(page, '已为您订票成功')

@@ -19,4 +19,6 @@ it('takes money for an order once, though its price has changed between two visi
   receiveMoney(late)
   receiveMoney(early)
   expect(moneyLinesOf(user.id).map(({ type, sum }) => [type, sum])).toEqual([[PAID, '368.00'], [PAID, '300.00'], [RETURNED, '300.00']])
+  const stranger = server.phone((await server.phone().post('/dev/signIn', { userId: 1 })).data.token)
+  expect((await stranger.get(`/aliPay/orderState?mvrxOrderNo=${moneyLinesOf(user.id)[0].number}`)).message).toBe('订单不存在')
 })

@@ -180,6 +180,15 @@ it('gives the points of an order that nobody paid back after a day, fee included
   expect(Number(await balance(buyer))).toBe(POINTS)
 })
 
+it('sends back what was paid for one of two orders that was cancelled meanwhile', async () => {
+  const buyer = await newBuyer()
+  const ids = [await order(buyer, PLAIN), await order(buyer, PLAIN)]
+  const pay = (await openCashier(buyer, ids))!
+  await shop(buyer, 'order/cancel', { orderId: ids[0] })
+  await pay('pay')
+  expect(moneyLinesOf(buyer.id).map(({ type, sum }) => [type, sum])).toEqual([[1, '39.80'], [2, '19.90']])
+})
+
 it('pays a refund once: when the seller agrees, or is silent for a day', async () => {
   const buyer = await newBuyer()
   const orderId = await order(buyer, FOR_POINTS)

@@ -165,6 +165,19 @@ it('keeps for later what the server refuses to confirm, and what can\'t be handl
   await vi.waitFor(() => expect(app.root.book_num).toBe(1))
 })
 
+it('confirms nothing that finds no room on the device', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const app = await me.device.start()
+  await upToDate(me, app)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await app.db.run(`CREATE TRIGGER full BEFORE INSERT ON Inbox BEGIN SELECT RAISE(FAIL, 'full'); END`)
+  await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
+  await vi.waitFor(() => expect(console.error).toHaveBeenCalled())
+  await app.idle()
+  expect((await me.phone.get('/message/lookup/offlineNew')).data.userMessageList).toHaveLength(1)
+})
+
 it('brings nothing back that the user has deleted', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])

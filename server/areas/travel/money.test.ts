@@ -58,8 +58,9 @@ it.each([1, 2, 3])('keeps money only for tickets that are there, whatever gets l
   }
   const seats = async (people: { id: number }[]) => ({ ...pick(await trains()), isReturnParam: 0, isChooseSeats: false, seatType: pick([SEAT.second, SEAT.first]), passengerIds: people.map(({ id }) => id), chooseSeats: '', chooseSleeper: '000' })
 
+  const firstOf = async (isWanted: (order: TrainOrder) => boolean) => (await Promise.all([...numbers].map(orderOf))).find(isWanted)
   const payOne = async () => {
-    const order = await anyOrder()
+    const order = await firstOf(({ changePay }) => changePay === CHANGE.unconfirmed) ?? await anyOrder()
     const isChange = order?.changePay === CHANGE.unconfirmed
     const { data } = order ? await post('/aliPay/createPayOrder', { paymentType: pick(['alipay', 'alipay', 'wxpay']), orderNo: order.orderNo, mvrxOrderNo: order.customerOrderNo, payAmount: Number(isChange ? order.changePayAmount : order.totalAmount), orderType: isChange ? 2 : 1 }) : { data: '' }
     const secret = /order=(\w+)/.exec(data ?? '')?.[1]
@@ -88,7 +89,7 @@ it.each([1, 2, 3])('keeps money only for tickets that are there, whatever gets l
         await post('/qnlt/train/applyRefundTicket', { mvrxOrderSn: order.customerOrderNo, passengerIds: [ticket.passengerId], ticketNos: [ticket.ticketNo] })
     },
     async () => {
-      const order = await anyOrder()
+      const order = await firstOf(({ orderStatus, changePay }) => orderStatus === ORDER.booked && changePay === CHANGE.none)
       const ticket = order && pick(order.trainTickets)
       if (ticket)
         await post('/qnlt/train/applyChangeTicket', { ...await seats([{ id: ticket.passengerId }]), mvrxOrderNo: order.customerOrderNo, ticketNos: [ticket.ticketNo] })

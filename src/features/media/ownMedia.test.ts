@@ -25,6 +25,7 @@ it.each<[string, (own: OwnDevices) => Promise<void>, (own: OwnDevices) => unknow
   ['a camera that the call opens', own => own.open({ microphone: false, camera: true }), own => own.setCamera(false)],
   ['a microphone', own => own.setMicrophone(true), own => own.setMicrophone(false)],
   ['a microphone that the call opens', own => own.open({ microphone: true, camera: false }), own => own.setMicrophone(false)],
+  ['a microphone whose call has ended', own => own.setMicrophone(true).catch(() => {}), own => own.close()],
   ['a microphone that isn\'t needed any more', own => own.setMicrophone(true), own => own.closeMicrophone()],
 ])('closes %s that is still about to open', async (_, open, close) => {
   const own = new OwnDevices({ width: 360, height: 640 })

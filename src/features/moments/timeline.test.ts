@@ -39,7 +39,7 @@ function open() {
 
 beforeEach(async () => {
   await signInForTest(++me, '我')
-  await storeAccountData({ friendList: [{ id: FRIEND, name: '朋友' }] })
+  await storeAccountData({ friendList: [{ id: FRIEND, name: '朋友' }], momentBlackedList: [FRIEND], momentIgnoredList: [] })
   await insertFzList([post(5, FRIEND, [50, 51]), post(4), post(3, me), post(2), post(1), post(9, 99)])
 })
 

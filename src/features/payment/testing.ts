@@ -80,7 +80,8 @@ export class Payer {
   private async cashier(order: string): Promise<Visit> {
     const way = this.choices.oneOf(Object.keys(WAYS))
     await fetch(`${this.origin}/dev/charge`, { method: 'POST', headers: { 'content-type': 'application/json' }, body: JSON.stringify({ order, way }) })
-    return { outcome: WAYS[way] }
+    // What a payment app says of a payment proves nothing.
+    return { outcome: this.choices.chance(0.1) ? 'paid' : WAYS[way] }
   }
 
   /** Loads the app anew. One starts after the other: their modules must not mix. */

@@ -7,7 +7,7 @@ const typed = (kind: number, count: string, amount: string, members = 600) => ({
 it.each([
   [typed(LUCKY, '9', '10', 8), '红包个数不可超过8个', '红包个数不可超过8个'],
   [typed(LUCKY, '501', '10'), '红包个数不可超过500个', '红包个数不可超过500个'],
-  [typed(LUCKY, '100', '10000'), undefined, ''],
+  [typed(LUCKY, '500', '10000'), undefined, ''],
   [typed(LUCKY, '100', '10000.01'), '单次总额不可超过10000个', '单次总额不可超过10000个'],
   [typed(NORMAL, '3', '200'), undefined, ''],
   [typed(NORMAL, '3', '200.01'), '单个红包额度不可超过200个', '单个红包额度不可超过200个'],
