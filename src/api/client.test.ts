@@ -50,3 +50,22 @@ it('lets an answer without data be the yes of a server that was only told someth
   answer('{"code":200}')
   expect(await outcome(() => ajax({ url: 'http://localhost/logout' }))).toEqual({ code: 200, message: '' })
 })
+
+it('waits for a long answer as long as something of it comes', async () => {
+  vi.useFakeTimers()
+  /** One character every 50 seconds, until there are no more */
+  const trickle = (text: string, isWhole: boolean) => vi.stubGlobal('fetch', async (_: string, { signal }: RequestInit) => new Response(new ReadableStream({
+    start(answer) {
+      signal!.addEventListener('abort', () => answer.error(new TypeError('aborted')));
+      [...text].forEach((part, at) => setTimeout(() => answer.enqueue(new TextEncoder().encode(part)), at * 50_000))
+      if (isWhole)
+        setTimeout(() => answer.close(), text.length * 50_000)
+    },
+  })))
+  const afterAll = async (asked: Promise<unknown>) => (await Promise.all([asked, vi.runAllTimersAsync()]))[0]
+  trickle('{"code":200,"data":{"name":"林"}}', true)
+  expect(await afterAll(outcome(ask()))).toEqual({ name: '林' })
+  trickle('{"code"', false)
+  expect(await afterAll(outcome(ask()))).toBe('refused: 网络连接失败，请稍后重试')
+  vi.useRealTimers()
+})

@@ -33,7 +33,8 @@ export interface Request {
 }
 
 const SETTING = ['DELETE', 'PATCH', 'PUT']
-const TIME_OUT_MS = 60_000
+/** A large answer may travel for long on a slow line: it has failed when nothing moves for this time. */
+const STILL_MS = 60_000
 /** Whoever stands between app and server answers so when the server doesn't: it may have acted. */
 export const isGateway = (status: number) => status >= 502 && status <= 504
 
@@ -55,12 +56,27 @@ function form(data: object): URLSearchParams {
   return fields
 }
 
+async function textOf({ body }: Response, moved: () => void): Promise<string> {
+  const reader = body?.getReader()
+  const decoder = new TextDecoder()
+  let text = ''
+  for (let part = await reader?.read(); part && !part.done; part = await reader?.read()) {
+    moved()
+    text += decoder.decode(part.value, { stream: true })
+  }
+  return text + decoder.decode()
+}
+
 async function exchange(address: string, method: string, { header = {}, isJson, data = {}, signal, outlivesPage }: Request): Promise<Reply> {
   const hasBody = method !== 'GET' && method !== 'HEAD'
   // Phones of some years ago can't join two signals.
   const request = new AbortController()
   const end = () => request.abort()
-  const late = setTimeout(end, TIME_OUT_MS)
+  let watch = setTimeout(end, STILL_MS)
+  const moved = () => {
+    clearTimeout(watch)
+    watch = setTimeout(end, STILL_MS)
+  }
   signal?.addEventListener('abort', end)
   try {
     const response = await fetch(address, {
@@ -71,10 +87,11 @@ async function exchange(address: string, method: string, { header = {}, isJson, 
       keepalive: outlivesPage,
     })
     heardServerTime(Date.parse(response.headers.get('date') ?? ''))
-    return { status: response.status, text: await response.text() }
+    moved()
+    return { status: response.status, text: await textOf(response, moved) }
   }
   finally {
-    clearTimeout(late)
+    clearTimeout(watch)
     signal?.removeEventListener('abort', end)
   }
 }
