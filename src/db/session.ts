@@ -3,8 +3,8 @@ import { shallowRef } from 'vue'
 import { turns } from '@/common/flow/turns'
 import { onPhone } from '@/platform/shell'
 import { removeItem } from '@/store/cache'
-import { createTables } from './createTables'
 import { DatabaseClosed, namedError } from './engine'
+import { prepareTables } from './upkeep/prepareTables'
 
 export type OpenDatabase = (userId: number) => Promise<Database>
 
@@ -28,9 +28,8 @@ async function openWhole(userId: number, open: OpenDatabase): Promise<Database> 
   const database = await open(userId)
   try {
     // A browser that needs room may clear the file and leave the mark that it holds the contacts.
-    if (!(await database.all('SELECT name FROM sqlite_master LIMIT 1')).length)
+    if (await prepareTables(database))
       removeItem(`${userId}_FILLED`)
-    await createTables(database)
     return database
   }
   catch (error) {

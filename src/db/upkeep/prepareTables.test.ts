@@ -1,0 +1,58 @@
+import type { Database } from '../engine'
+import { readFileSync } from 'node:fs'
+import { expect, it } from 'vitest'
+import { open } from '../memory'
+import { prepareTables } from './prepareTables'
+
+/** A file as the first published app has left it */
+async function firstFile(userId: number): Promise<Database> {
+  const db = await open(userId)
+  const sql = readFileSync('src/db/upkeep/first.sql', 'utf8')
+  await db.batch(sql.trimEnd().split(/;\n/).map(statement => ({ sql: statement.replace(/;$/, '') })))
+  return db
+}
+
+const ROWS = ['Groups', 'Members', 'Replys', 'Messages', 'Chatappendixs', 'Disturbs', 'Users', 'Friends', 'Inbox']
+const rowsOf = (db: Database) => Promise.all(ROWS.map(table => db.all<Record<string, unknown>>(`SELECT * FROM ${table}`)))
+
+/** What stands in a file, whatever the order of the columns */
+async function tablesOf(db: Database) {
+  const made = await db.all<{ name: string, type: string, sql: string }>(`SELECT name, type, sql FROM sqlite_master WHERE sql <> '' ORDER BY name`)
+  return Promise.all(made.map(async ({ name, type, sql }) => type === 'index'
+    ? sql
+    : { name, columns: (await db.all<object>(`SELECT name, type, "notnull", pk FROM pragma_table_info(?) ORDER BY name`, [name])) }))
+}
+
+it('brings the files that users have to the tables of today, with all that stands in them', async () => {
+  const [db, fresh] = [await firstFile(951), await open(952)]
+  const before = await rowsOf(db)
+  expect(await prepareTables(db)).toBe(false)
+  expect(await prepareTables(fresh)).toBe(true)
+  // Whoever changes a table and forgets the step for it reads so here.
+  expect(await tablesOf(db)).toEqual(await tablesOf(fresh))
+  const after = await rowsOf(db)
+  before.forEach((rows, table) => expect(after[table]).toMatchObject(rows))
+})
+
+it('takes each step once, in its order, and together with the others or not at all', async () => {
+  const db = await firstFile(953)
+  const steps = [
+    ['ALTER TABLE Messages ADD COLUMN edited INTEGER NOT NULL DEFAULT 0', 'UPDATE Messages SET edited = 1 WHERE messageId = 1'],
+    ['ALTER TABLE Messages RENAME COLUMN edited TO changed'],
+  ]
+  await expect(prepareTables(db, [...steps, ['UPDATE Nowhere SET id = 1']])).rejects.toThrow('Nowhere')
+  await expect(db.all('SELECT edited FROM Messages')).rejects.toThrow('edited')
+
+  await prepareTables(db, steps.slice(0, 1))
+  await prepareTables(db, steps)
+  await prepareTables(db, steps)
+  // An older app finds a newer file, and leaves it as it is.
+  await prepareTables(db, [])
+  await prepareTables(db, steps)
+  expect(await db.all('SELECT messageId FROM Messages WHERE changed = 1')).toEqual([{ messageId: 1 }])
+
+  // A new file begins with the tables of today.
+  const fresh = await open(954)
+  await prepareTables(fresh, steps)
+  await prepareTables(fresh, steps)
+})
