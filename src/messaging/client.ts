@@ -5,7 +5,9 @@ import { BOUND, REFUSED } from '@/wire/channel'
 
 /** After so much silence the app asks whether the server is still there. */
 const SILENCE_MS = 25_000
-const ANSWER_MS = 5000
+/** For an answer; a slow line gets more. */
+const LEAST_ANSWER_MS = 5000
+const LONGEST_ANSWER_MS = 60_000
 const FIRST_PAUSE_MS = 1000
 const LONGEST_PAUSE_MS = 30_000
 
@@ -20,7 +22,8 @@ export interface ImSocketOptions {
 
 /**
  * One connection at a time for one sign-in, until it is closed. A lost one is replaced after a pause that grows
- * with every failure, and has some chance in it: the phones of a whole city don't come back in the same second.
+ * with every failure, as the time does that the next one has. The pause has some chance in it: the phones of a whole
+ * city don't come back in the same second.
  */
 export class ImSocketClient {
   private socket?: WebSocket
@@ -30,6 +33,9 @@ export class ImSocketClient {
   private isBound = false
   private isClosed = false
   private failures = 0
+  private openedAt = 0
+  /** What the last connection took until it stood: three times there and back, or more */
+  private took = 0
   /** The one timer: it asks for a sign of life, gives up a silent connection, or opens the next one. */
   private next?: ReturnType<typeof setTimeout>
   private tag = ''
@@ -100,7 +106,8 @@ export class ImSocketClient {
     this.leave()
     const socket = new WebSocket(this.options.url)
     this.socket = socket
-    this.after(ANSWER_MS, () => this.lost())
+    this.openedAt = performance.now()
+    this.after(Math.min(Math.max(LEAST_ANSWER_MS, 2 * this.took) * 2 ** this.failures, LONGEST_ANSWER_MS), () => this.lost())
     const isCurrent = () => socket === this.socket
     socket.onopen = () => isCurrent() && this.say({ say: 'bind', token: this.options.token })
     socket.onmessage = ({ data }) => isCurrent() && this.hear(readJson<Heard>(data))
@@ -117,11 +124,12 @@ export class ImSocketClient {
 
   private ask(): void {
     this.say({ say: 'beat' })
-    this.after(ANSWER_MS, () => this.lost())
+    this.after(Math.max(LEAST_ANSWER_MS, this.took), () => this.lost())
   }
 
   private hear(heard: Heard | undefined): void {
-    this.after(SILENCE_MS, () => this.ask())
+    if (this.isBound)
+      this.after(SILENCE_MS, () => this.ask())
     if (!heard || 'beat' in heard)
       return
     if (heard.key === 'client_bind')
@@ -132,12 +140,14 @@ export class ImSocketClient {
   private settle(code: string | undefined): void {
     if (code === REFUSED) {
       this.close()
-      this.options.refused()
+      return this.options.refused()
     }
     if (code !== BOUND)
-      return
+      return this.lost()
     this.isBound = true
     this.failures = 0
+    this.took = performance.now() - this.openedAt
+    this.after(SILENCE_MS, () => this.ask())
     if (this.tag)
       this.sendBufferTag(this.tag)
     this.stand()
