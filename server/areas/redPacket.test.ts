@@ -13,7 +13,7 @@ import { aesKey } from '../settings'
 import { addUser } from '../signIn/accounts'
 import { openSession } from '../signIn/sessions'
 import { startTestServer } from '../testing'
-import { members } from '../world/groups'
+import { groups, members } from '../world/groups'
 
 const GROUP = 1
 const OWNER = 4
@@ -95,4 +95,11 @@ it('lets nobody send what is another\'s, and gives back what nobody took', async
   expect((await phoneOf(OWNER).get('/redPacket/unposted')).data.some(({ id }: { id: number }) => id === forgotten)).toBe(false)
   // Only the share that was taken, and the fee of the packet that appeared, are gone.
   expect(pointsOf(OWNER)).toBe(new Big(before).minus(taken).minus('0.1').toFixed(2))
+})
+
+it('takes nothing from who may not write', async () => {
+  await phoneOf(groups.get(GROUP)!.uid).post(`/group/block/${GROUP}`)
+  const before = pointsOf(OWNER)
+  expect((await send(OWNER, { gfPrice: '1', packetNum: 1 })).message).toBe('全员禁言')
+  expect(pointsOf(OWNER)).toBe(before)
 })

@@ -9,7 +9,7 @@ import { purchase } from '../bank/purchases'
 import { addPacket, drawShare, drawsOf, packetFor, stateFor, unposted } from '../bank/redPackets'
 import { givenSum, sumText } from '../bank/sums'
 import { avatarOf } from '../files/addresses'
-import { mustBeMember } from '../messaging/posting'
+import { mayWriteInto, mustBeMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { membersOf } from '../world/groups'
 import { nameOf } from '../world/people'
@@ -36,7 +36,8 @@ export function redPacket(route: Routes) {
     const { actor, fields } = call
     const groupId = fields.number('businessId')
     const [total, count, remark] = [givenSum(fields.text('gfPrice')), fields.number('packetNum'), fields.text('remark', '').trim()]
-    mustBeMember(actor.id, groupId)
+    // What can't be posted is seen by nobody.
+    mayWriteInto(actor.id, groupId)
     if (count > membersOf(groupId).length)
       throw new Refusal(`红包个数不可超过${membersOf(groupId).length}个`)
     if (remark.length > LONGEST_REMARK)

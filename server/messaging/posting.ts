@@ -50,7 +50,7 @@ export function mayWriteTo(uid: number, peer: number): void {
     throw new Refusal(NOT_A_FRIEND)
 }
 
-function mayWriteInto(uid: number, groupId: number): void {
+export function mayWriteInto(uid: number, groupId: number): void {
   mustBeMember(uid, groupId)
   if (groups.get(groupId)!.banned)
     throw new Refusal('本群已被停用')

@@ -3,12 +3,13 @@ import type { Id } from '@/common/ids'
 import type { Database } from '@/db/engine'
 import type { MemberRecord, RobotRecord } from '@/wire/account'
 import type { GroupInfo, MemberPage } from '@/wire/group'
+import { sameId } from '@/common/ids'
 import { containing, CONTAINS } from '@/db/conditions'
 import { GroupRobotTable, GroupTable, MemeberTable } from '@/db/contactTables'
 import { ReplyTable } from '@/db/messageTables'
 import { insert, remove, select, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
-import { OWNER } from '@/wire/group'
+import { ALL_MUTED, MANAGER, OWNER } from '@/wire/group'
 
 /** The user's groups; with a keyword also those that they have left. */
 export function findGroups(keyword = '', db = database()): Promise<GroupRow[]> {
@@ -27,6 +28,12 @@ export async function unknownAmong(ids: number[], db = database()): Promise<numb
 
 export function findMember(uid: Id, groupId: Id, db = database()): Promise<MemberRow | undefined> {
   return selectFirst(MemeberTable, { uid, groupId }, db)
+}
+
+/** "全员禁言" holds for all but those who lead the group. */
+export async function isMutedIn(groupId: Id, db = database()): Promise<boolean> {
+  const [group, own] = await Promise.all([findGroup(groupId, db), findMember(db.userId, groupId, db)])
+  return group?.state === ALL_MUTED && !sameId(group.uid, db.userId) && own?.type !== MANAGER
 }
 
 /** Not by `id`: a row gets a new one whenever it is stored again. */

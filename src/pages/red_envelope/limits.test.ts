@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { LUCKY, NORMAL } from '@/wire/redPacket'
-import { breachIn, objection, totalOf } from './limits'
+import { amountIn, breachIn, objection, totalOf } from './limits'
 
 const typed = (kind: number, count: string, amount: string, members = 600) => ({ kind, count, amount, members })
 
@@ -16,6 +16,10 @@ it.each([
   [typed(LUCKY, '', '5'), '单个红包额度不可超过200个', '请输入红包个数'],
 ])('%o', (given, warning, refusal) => {
   expect([breachIn(given)?.text, objection(given)]).toEqual([warning, refusal])
+})
+
+it.each([['1.005', '1.005', '1.00'], ['1.2.3', '1.2', '1.2'], ['a7x', '7', '7']])('reads %s as an amount', (text, lucky, normal) => {
+  expect([amountIn(text, LUCKY), amountIn(text, NORMAL)]).toEqual([lucky, normal])
 })
 
 it('counts exactly', () => {

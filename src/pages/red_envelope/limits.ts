@@ -13,6 +13,12 @@ export type Breach = 'count' | 'amount'
 const { total: MOST_TOTAL, least: LEAST, most: MOST, shares: MOST_SHARES } = PACKET_LIMITS
 const sumOf = (text: string) => new Big(/^\d+(?:\.\d*)?$|^\.\d+$/.test(text) ? text : 0)
 
+/** What of a typed text is an amount. A share is never finer than a hundredth; a total is rounded. */
+export function amountIn(text: string, kind: number): string {
+  const amount = text.replace(/[^\d.]/g, '').replace(/^(\d*\.\d*)\..*$/, '$1')
+  return kind === LUCKY ? amount : amount.replace(/(\.\d\d)\d+$/, '$1')
+}
+
 /** What a packet comes to: a lucky one is typed whole, of the others one share. */
 export function totalOf({ kind, count, amount }: Typed): string {
   const sum = sumOf(amount)
