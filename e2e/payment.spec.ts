@@ -104,6 +104,15 @@ test('the server alone says what was paid: cancelled, unheard, late, not install
   await expect(onTop(page).getByText('支付失败')).toBeVisible()
   await follow(button(page, '返回'))
 
+  // Half an hour at the cashier: the order is closed, and its money isn't lost.
+  await begin('支付宝支付')
+  await expect(cashier(page, '确认付款')).toBeVisible()
+  await dev(request, 'clock', { ms: 31 * 60_000 })
+  await cashier(page, '确认付款').click()
+  await expect(page.getByText('该订单已不能付款。已付的款项会原路退回。')).toBeVisible()
+  await page.getByRole('button', { name: '知道了' }).click()
+  await onPage(page, 'pages/vip/index')
+
   await dev(request, 'missingApps', { apps: ['alipay'] })
   await begin('支付宝支付')
   await hint(page, '调起支付宝支付失败')

@@ -5,14 +5,14 @@ import { readJson } from '@/common/json'
 import { hint_text, whileLoading } from '@/frame/overlays'
 import { payByAlipay, payByWechat } from '@/platform/cashier'
 import { hearResult } from './results'
-import { forget, remember, tellSettled, untilSettled, whilePaying } from './waiting'
+import { forget, remember, stateOf, tellSettled, untilSettled, whilePaying } from './waiting'
 
 /**
  * 200 paid; 400 the channel didn't start, and nothing was paid; 500 failed or refused; 202 the server doesn't know yet.
- * 0: the user went back to choose again.
+ * 410: the order is closed, and what was paid for it all the same goes back. 0: the user went back to choose again.
  */
 export interface PayResult {
-  code: 200 | 202 | 400 | 500 | 0
+  code: 200 | 202 | 400 | 410 | 500 | 0
   msg: string
 }
 
@@ -31,7 +31,10 @@ const SHORT_PATIENCE_MS = 6000
 
 const paid = (channel: PayChannel): PayResult => ({ code: 200, msg: `${NAMES[channel]}成功` })
 
-function failed(channel: PayChannel, detail = ''): PayResult {
+/** Money that comes when an order is closed hasn't failed: it goes back. */
+async function failed(channel: PayChannel, number: string | undefined, detail = ''): Promise<PayResult> {
+  if (number && await stateOf(number) === 'expired')
+    return { code: 410, msg: '订单已取消' }
   hint_text(`${NAMES[channel]}失败`)
   return { code: 500, msg: `${NAMES[channel]}失败${detail}` }
 }
@@ -45,10 +48,10 @@ function notStarted(channel: PayChannel): PayResult {
 /** Waits until the server has said what came of the order. */
 type Wait = (patience?: number) => Promise<Settled>
 
-function resultOf(channel: PayChannel, settled: Settled): PayResult {
+async function resultOf(channel: PayChannel, number: string | undefined, settled: Settled): Promise<PayResult> {
   if (settled === 'waiting')
     return { code: 202, msg: '' }
-  return settled === 'failed' ? failed(channel) : paid(channel)
+  return settled === 'failed' ? failed(channel, number) : paid(channel)
 }
 
 async function byAlipay(order: string, number: string | undefined, untilKnown: Wait): Promise<PayResult> {
@@ -59,12 +62,12 @@ async function byAlipay(order: string, number: string | undefined, untilKnown: W
   if (outcome === 'paid' && !number)
     return paid('alipay')
   if (outcome === 'paid')
-    return resultOf('alipay', await untilKnown())
+    return resultOf('alipay', number, await untilKnown())
   // What the payment app calls a failure may have come through all the same.
   const settled = number ? await untilKnown(outcome === 'left' ? SHORT_PATIENCE_MS : 1000) : 'failed'
   if (settled === 'paid' || (settled === 'waiting' && outcome === 'left'))
-    return resultOf('alipay', settled)
-  return failed('alipay', `:${JSON.stringify(record ?? { outcome })}`)
+    return resultOf('alipay', number, settled)
+  return failed('alipay', number, `:${JSON.stringify(record ?? { outcome })}`)
 }
 
 async function byWechat(order: string, number: string | undefined, untilKnown: Wait): Promise<PayResult> {
@@ -77,8 +80,8 @@ async function byWechat(order: string, number: string | undefined, untilKnown: W
   if (outcome === 'missing')
     return notStarted('wxpay')
   if (early !== undefined)
-    return resultOf('wxpay', early ? 'paid' : 'failed')
-  return resultOf('wxpay', await untilKnown(outcome === 'left' ? SHORT_PATIENCE_MS : PATIENCE_MS))
+    return resultOf('wxpay', number, early ? 'paid' : 'failed')
+  return resultOf('wxpay', number, await untilKnown(outcome === 'left' ? SHORT_PATIENCE_MS : PATIENCE_MS))
 }
 
 async function byCard(order: string, confirm: Confirm, untilKnown: Wait): Promise<PayResult> {
@@ -95,10 +98,10 @@ async function byCard(order: string, confirm: Confirm, untilKnown: Wait): Promis
   const answer = await confirm(record, known.signal)
   stop()
   if (early !== undefined)
-    return resultOf('fastpay', early ? 'paid' : 'failed')
+    return resultOf('fastpay', record.mvrxOrderNo, early ? 'paid' : 'failed')
   if (answer === 'cancelled')
     return { code: 0, msg: '' }
-  return resultOf('fastpay', await untilKnown(answer === 'unsure' ? SHORT_PATIENCE_MS : PATIENCE_MS))
+  return resultOf('fastpay', record.mvrxOrderNo, await untilKnown(answer === 'unsure' ? SHORT_PATIENCE_MS : PATIENCE_MS))
 }
 
 export interface Payer {

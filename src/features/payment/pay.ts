@@ -3,9 +3,9 @@ import { askPage } from '@/frame/navigation'
 
 /**
  * "waiting": the server doesn't know yet; paying again goes on with the same order. "changed": the price isn't the one
- * that was shown, and the page reads it anew.
+ * that was shown, and the page reads it anew. "closed": the time to pay was over, and the user has read so.
  */
-export type PayOutcome = 'paid' | 'failed' | 'waiting' | 'cancelled' | 'changed'
+export type PayOutcome = 'paid' | 'failed' | 'waiting' | 'cancelled' | 'changed' | 'closed'
 
 export interface Bill {
   /** What is paid for, one of `SPECIES`: the server opens other channels for each. */
