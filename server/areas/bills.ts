@@ -7,7 +7,8 @@ import { pointsLinesOf } from '../bank/points'
 
 export function bills(route: Routes) {
   route.get('/gfLog/getGfLogList', ({ actor, fields }): { content: Month<PointsLogEntry>[] } => ({
-    content: monthsOf(pointsLinesOf(actor.id), fields, ({ title, sum, time, order }) => ({
+    content: monthsOf(pointsLinesOf(actor.id), fields, ({ id, title, sum, time, order }) => ({
+      id,
       businessName: title,
       status: sum.startsWith('-') ? 0 : 1,
       payGf: sum.replace('-', ''),
@@ -17,7 +18,8 @@ export function bills(route: Routes) {
     })),
   }))
   route.get('/orderAmountLog/getOrderPayLogList', ({ actor, fields }): { content: Month<MoneyLogEntry>[] } => ({
-    content: monthsOf(moneyLinesOf(actor.id), fields, ({ title, channel, type, sum, orderType, number, time }) => ({
+    content: monthsOf(moneyLinesOf(actor.id), fields, ({ id, title, channel, type, sum, orderType, number, time }) => ({
+      id,
       businessName: title,
       payType: channel,
       type,

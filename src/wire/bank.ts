@@ -91,12 +91,12 @@ export type RechargedUser = Read<typeof rechargedUser>
 /** One line of an order for several people */
 export const rechargeEntry = record({ uid: id, mealId: id })
 
-/** A movement of points. `status` 0: spent, else earned; `payState` 0: it succeeded */
-export const pointsLogEntry = record({ businessName: text, status: number, payGf: sum, payState: number, createTime: text, orderSn: key })
+/** A movement of points; not every server numbers them. `status` 0: spent, else earned; `payState` 0: it succeeded */
+export const pointsLogEntry = record({ id: maybe(id), businessName: text, status: number, payGf: sum, payState: number, createTime: text, orderSn: key })
 export type PointsLogEntry = Read<typeof pointsLogEntry>
 
 /** A payment in money. `type`: `PAID`, `RETURNED` or `FAILED` */
-export const moneyLogEntry = record({ businessName: text, payType: text, type: number, tradeAmount: sum, orderType: number, mvrxOrderNo: key, createTime: text })
+export const moneyLogEntry = record({ id: maybe(id), businessName: text, payType: text, type: number, tradeAmount: sum, orderType: number, mvrxOrderNo: key, createTime: text })
 export type MoneyLogEntry = Read<typeof moneyLogEntry>
 
 /** One month of a log: "2027-01" */

@@ -14,7 +14,7 @@ interface Line<Entry> {
 type Load<Entry> = (query: BillQuery) => Promise<{ data: { content: Month<Entry>[] } }>
 
 /**
- * A log that comes page by page in months. `keyOf` tells its entries apart. The tab and the chosen month start it anew;
+ * A log that comes page by page in months. `keyOf` tells its entries apart; of two that are alike both are shown. The tab and the chosen month start it anew;
  * what comes late for another one is dropped.
  */
 export function useBills<Entry extends object>(load: Load<Entry>, keyOf: (entry: Entry) => string) {
@@ -25,7 +25,12 @@ export function useBills<Entry extends object>(load: Load<Entry>, keyOf: (entry:
   const list = usePager<Line<Entry>>(async ({ pageNum }) => {
     const [timeYear, timeMonth] = month.value.split('-')
     const { data } = await load({ type: tab.value, timeYear, timeMonth, currentPage: pageNum, size: SIZE })
-    return data.content.flatMap(({ time, gfLogVoList }) => gfLogVoList.map(entry => ({ month: time, entry, id: keyOf(entry) })))
+    const seen = new Map<string, number>()
+    return data.content.flatMap(({ time, gfLogVoList }) => gfLogVoList.map((entry) => {
+      const key = keyOf(entry)
+      seen.set(key, (seen.get(key) ?? 0) + 1)
+      return { month: time, entry, id: `${key} ${seen.get(key)}` }
+    }))
   }, { pageSize: SIZE })
 
   const months = computed(() => {
