@@ -99,6 +99,10 @@ test('an anchor prepares a room, is found and seen, shares the screen, and comes
   await expect(question(hers)).toContainText('您正在直播，是否继续？')
   await question(hers).getByRole('button', { name: '继续直播' }).click()
   await expect(onTop(his).getByText('主播暂时离开')).toBeHidden()
+  // Who is heard again can close the microphone.
+  await more(hers, '静音')
+  await told(hers, '您静音了')
+  await more(hers, '取消静音')
   await moves(picture(his))
 
   // The answer to the end gets lost; it ends all the same, and the figures are there.

@@ -32,6 +32,8 @@ export interface House {
   /** The anchor may have been away for a while, or the server. */
   anchorHeardAt: number
   people: Map<number, Person>
+  /** Super users whom nobody sees; who comes back without a word on it comes back as before. */
+  hidden: Set<number>
   /** By the seat's number; the anchor's is the first. */
   seats: Map<number, TakenSeat>
   requests: Map<string, PendingRequest>
@@ -55,7 +57,7 @@ export function houseOf(anchor: number): House | undefined {
   }
   if (known?.code === broadcast.roomCode)
     return known
-  const house: House = { anchor, code: broadcast.roomCode, anchorHeardAt: performance.now(), people: new Map(), seats: new Map(), requests: new Map(), forbidden: new Map(), number: nextTime(), danmaku: new Map() }
+  const house: House = { anchor, code: broadcast.roomCode, anchorHeardAt: performance.now(), people: new Map(), hidden: new Set(), seats: new Map(), requests: new Map(), forbidden: new Map(), number: nextTime(), danmaku: new Map() }
   houses.set(anchor, house)
   return house
 }

@@ -77,6 +77,9 @@ it('keeps two rooms with twenty viewers apart, and their seats, chats and rights
   expect(await apply()).toMatchObject({ code: 200 })
   await vi.waitFor(() => expect(anna.last('request')).toMatchObject({ roomId: anna.id, request: { userId: chen.id, requestAction: 4 } }))
   const { requestId } = anna.last('request')!.request
+  // After a break everybody learns again what concerns him.
+  const asked = async (who: Guest) => (await who.enter(anna.id)).data.requests.map((request: { requestId: string }) => request.requestId)
+  expect(await Promise.all([chen, anna, ding].map(asked))).toEqual([[requestId], [requestId], []])
   const respond = (who: Guest) => who.phone.post('/roomEngine/seat/respond', { roomId: anna.id, requestId, agree: true })
   expect((await respond(ding)).code).toBe(500)
   expect((await respond(anna)).code).toBe(200)
@@ -152,7 +155,12 @@ it('opens a room only to those whom it is for', async () => {
   await anna.phone.get('/roomEngine/enter?roomId=1&isHiding=1')
   anna.say({ type: 1, data: { roomId: '1' } })
   await anna.enter(1)
-  expect((await chen.phone.get('/imUserInfo/getRoomUserInfo?roomId=1')).data.total).toBe(1)
+  // Also after the server has taken him for gone, when the first that it hears is that he is still there.
+  const seen = () => chen.phone.get('/imUserInfo/getRoomUserInfo?roomId=1').then(({ data }) => data.total)
+  anna.say({ type: 2, data: { roomId: '1' } })
+  anna.say({ type: 3, data: { roomId: '1' } })
+  await vi.waitFor(async () => expect(await anna.write(1, SAYS.chat, ' ')).toMatchObject({ message: '无法发送该消息' }))
+  expect(await seen()).toBe(1)
   expect((await chen.phone.post('/imRoomInfo/superUserCloseRoom', { roomId: 1 })).code).toBe(500)
   expect((await anna.phone.post('/imRoomInfo/stopLiveBroadcast', { roomId: 1, stopType: 1 })).code).toBe(200)
   expect((await member.phone.post('/imRoomInfo/add', room(1))).message).toContain('禁播')

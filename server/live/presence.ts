@@ -53,8 +53,8 @@ export function comeIn(session: Readonly<Session>, anchor: number, hides?: boole
   const heardAt = performance.now()
   if (present && !isSame(present.session, session))
     tell(house, present, { hear: 'elsewhere' })
-  // Whoever comes back from another page says nothing of it.
-  const isHidden = isSuperUser(uid) && (hides ?? present?.isHidden ?? false)
+  const isHidden = isSuperUser(uid) && (hides ?? house.hidden.has(uid))
+  house.hidden[isHidden ? 'add' : 'delete'](uid)
   house.people.set(uid, { uid, session, isHidden, heardAt })
   if (uid === anchor) {
     house.anchorHeardAt = heardAt

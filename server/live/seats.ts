@@ -1,5 +1,5 @@
 import type { House, PendingRequest, TakenSeat } from './house'
-import type { Seat, SeatList } from '@/wire/roomEngine'
+import type { Seat, SeatList, SeatRequest } from '@/wire/roomEngine'
 import { randomUUID } from 'node:crypto'
 import { nextTime } from '../messaging/ids'
 import { Refusal } from '../refusal'
@@ -63,6 +63,12 @@ export function rise(house: House, uid: number): boolean {
 }
 
 export const applicationsIn = ({ requests }: House) => [...requests.values()].filter(({ invited }) => !invited)
+
+/** What concerns this user, who hasn't heard everything after a break */
+export const requestsFor = (house: House, uid: number): SeatRequest[] =>
+  [...house.requests.values()]
+    .filter(({ invited, userId }) => invited ? invited === uid : userId === uid || leads(house, uid))
+    .map(({ invited, ...request }) => request)
 
 function ask(house: House, request: PendingRequest): void {
   house.requests.set(request.requestId, request)

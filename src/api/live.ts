@@ -34,7 +34,8 @@ export const verifyImRoomCOde = (roomId: Id, imRoomPwd: string) =>
 export const createImRoomCOde = () => postFor('/imRoomInfo/createImRoomCOde', text)
 export const getImRoomCOde = () => postFor('/imRoomInfo/getImRoomCOde', text)
 /** Refuses with `ROOM_OVER` or `SHUT_OUT`. */
-export const getRoomInfo = (roomId: Id) => get('/imRoomInfo/getUserImRoomInfo', imRoomInfo, { roomId })
+export const getRoomInfo = (roomId: Id, quiet = false) =>
+  ajax({ url: '/imRoomInfo/getUserImRoomInfo', params: { roomId }, needToken: true, quiet, reads: imRoomInfo })
 export const addRoomInfo = (room: NewRoom) => post('/imRoomInfo/add', room)
 export const updateExtend = (uid: Id, extend: string) => set('/imRoomInfo/updateExtend', { uid, extend })
 /** Asked every few seconds by the anchor's room */

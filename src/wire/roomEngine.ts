@@ -42,6 +42,8 @@ export const roomEntrance = record({
   userSeeTotal: number,
   total: number,
   userInfoList: list(record({ uid: id })),
+  /** What the user has asked, what he is asked, and for who keeps order all applications */
+  requests: list(seatRequest),
   /** Lets in to the media server of a large room, as far as the user's seat goes */
   ticket: text,
   /** A film that is shown in the place of an anchor's camera */

@@ -7,7 +7,7 @@ import { sendText } from '../../live/chat'
 import { houseOf, isOnSeat } from '../../live/house'
 import { tell } from '../../live/lines'
 import { comeIn, goOut } from '../../live/presence'
-import { applicationsIn, apply, invite, mustLead, mustOutrank, respond, rise, seatAnchor, seatsIn, takeOff } from '../../live/seats'
+import { applicationsIn, apply, invite, mustLead, mustOutrank, requestsFor, respond, rise, seatAnchor, seatsIn, takeOff } from '../../live/seats'
 import { Refusal } from '../../refusal'
 import { roomOf } from '../../world/live'
 import { nameOf } from '../../world/people'
@@ -32,7 +32,7 @@ export function engine(route: Routes) {
     if (session.userId === anchor)
       seatAnchor(house)
     const { film } = roomOf(anchor)!
-    return { ...seatsIn(house), ...figuresOf(house), ticket: '', film: film ? originOf(call) + film : '' }
+    return { ...seatsIn(house), ...figuresOf(house), requests: requestsFor(house, session.userId), ticket: '', film: film ? originOf(call) + film : '' }
   })
   route.post('/roomEngine/text', (call): SentText => {
     const { house, person } = inside(call)

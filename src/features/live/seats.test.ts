@@ -1,16 +1,19 @@
 import type { Talk } from './talk'
 import type { Visit } from './visit'
-import type { Seat } from '@/wire/roomEngine'
+import type { Seat, SeatRequest } from '@/wire/roomEngine'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
+import { shallowReactive } from 'vue'
 import { ApiError } from '@/api/client'
 import * as engine from '@/api/roomEngine'
 import { useUser } from '@/store/user'
+import { SAYS } from '@/wire/roomEngine'
 import { seatsIn } from './seats'
 import '@/data/testAccount'
 
 vi.mock('@/api/roomEngine')
-vi.mock('@/frame/permissions', () => ({ CARD: {}, storage_space_text: async () => true }))
+const mayRecord = vi.hoisted(() => vi.fn(async () => true))
+vi.mock('@/frame/permissions', () => ({ CARD: {}, storage_space_text: mayRecord }))
 vi.mock('@/frame/overlays', () => ({ toast() {} }))
 vi.mock('@/features/dynamics/follow', () => ({ setFollowed: async () => {} }))
 vi.mock('@/store/avatars', () => ({ getAvatar: () => '' }))
@@ -19,7 +22,7 @@ setActivePinia(createPinia())
 const [ANCHOR, ME] = [1, 2]
 
 function guest() {
-  const media = { sound: undefined as object | undefined, isMicrophoneOn: false, isSilenced: false }
+  const media = shallowReactive({ sound: undefined as object | undefined, isMicrophoneOn: false, isSilenced: false })
   const devices = {
     media,
     setMicrophone: async (on: boolean) => void Object.assign(media, { sound: media.sound ?? (on ? {} : undefined), isMicrophoneOn: on }),
@@ -27,11 +30,14 @@ function guest() {
   }
   const state = { seats: [], ownSeat: 0, isFollowing: true, applications: [] } as unknown as Visit['state']
   const visit = { id: ANCHOR, me: { id: ME, name: '博文' }, isAnchor: false, state, devices, isOpen: () => true } as unknown as Visit
-  const seats = seatsIn(visit, { order: async () => {} } as unknown as Talk)
+  const order = vi.fn(async () => {})
+  const seats = seatsIn(visit, { order } as unknown as Talk)
   let number = 0
-  const sits = (...userIds: number[]) => seats.hear({ hear: 'seats', roomId: ANCHOR, list: { number: ++number, seats: userIds.map((userId, index): Seat => ({ index, userId, userName: '', isSuper: false, isBanned: false, isMuted: false })) } })
+  const listOf = (userIds: number[]) => ({ number: ++number, seats: userIds.map((userId, index): Seat => ({ index, userId, userName: '', isSuper: false, isBanned: false, isMuted: false })) })
+  const sits = (...userIds: number[]) => seats.hear({ hear: 'seats', roomId: ANCHOR, list: listOf(userIds) })
+  const comesBack = (requests: SeatRequest[], ...userIds: number[]) => seats.take({ ...listOf(userIds), requests, userSeeTotal: 0, total: 0, userInfoList: [], ticket: '', film: '' })
   const invite = () => seats.hear({ hear: 'request', roomId: ANCHOR, request: { requestId: 'one', requestAction: 5, userId: ANCHOR, userName: '' } })
-  return { media, state, seats, sits, invite }
+  return { devices, media, order, state, seats, sits, invite, comesBack }
 }
 
 const lost = () => new ApiError('', 0)
@@ -68,6 +74,56 @@ it('asks again who has accepted an invitation without an answer', async () => {
   vi.mocked(engine.responseRemoteRequest).mockRejectedValueOnce(new ApiError('该请求已失效', 500))
   await expect(seats.work.answerInvitation(true)).rejects.toThrow()
   expect(state.invitation).toBeUndefined()
+})
+
+it('leaves an invitation open to who can\'t be heard just now', async () => {
+  const { state, seats, invite } = guest()
+  invite()
+  vi.mocked(engine.responseRemoteRequest).mockClear()
+  const first = state.invitation
+  mayRecord.mockResolvedValueOnce(false)
+  await seats.work.answerInvitation(true)
+  expect(engine.responseRemoteRequest).not.toHaveBeenCalled()
+  // Another object: the question is asked again.
+  expect(state.invitation).toEqual(first)
+  expect(state.invitation).not.toBe(first)
+})
+
+it('says what the microphone does, whoever has opened it', async () => {
+  const { devices, state, order, sits } = guest()
+  sits(ANCHOR, ME)
+  await vi.waitFor(() => expect(order).toHaveBeenLastCalledWith(SAYS.microphoneOff, '您静音了', { receiveId: ME }, true))
+  expect(state.ownMicrophone).toBe('muted')
+  await devices.setMicrophone(true)
+  expect(state.ownMicrophone).toBe('open')
+})
+
+it('takes over how things stand after a break', async () => {
+  const { media, state, seats, sits, comesBack } = guest()
+  const own: SeatRequest = { requestId: 'own', requestAction: 4, userId: ME, userName: '博文' }
+  await seats.work.apply()
+  comesBack([own], ANCHOR)
+  expect(state.ownSeat).toBe(1)
+  comesBack([], ANCHOR)
+  expect(state.ownSeat).toBe(0)
+  expect(await seats.work.apply()).toBe('asked')
+  sits(ANCHOR, ME)
+  await vi.waitFor(() => expect(media.isMicrophoneOn).toBe(true))
+  comesBack([{ requestId: 'two', requestAction: 5, userId: ANCHOR, userName: '' }], ANCHOR)
+  expect([state.ownSeat, media.sound, state.invitation?.requestId]).toEqual([0, undefined, 'two'])
+})
+
+it('counts only applications that still stand and that nobody has looked at', async () => {
+  const { state, seats } = guest()
+  const asks = (requestId: string, userId: number) => seats.hear({ hear: 'request', roomId: ANCHOR, request: { requestId, requestAction: 4, userId, userName: '' } })
+  asks('a', 3)
+  asks('b', 4)
+  seats.hear({ hear: 'withdrawn', roomId: ANCHOR, requestId: 'a' })
+  expect(state.newApplications).toBe(1)
+  vi.mocked(engine.getSeatApplicationList).mockResolvedValueOnce({ data: [{ requestId: 'b', requestAction: 4, userId: 4, userName: '' }] } as never)
+  await seats.work.lookAtApplications()
+  asks('c', 5)
+  expect([state.applications.length, state.newApplications]).toEqual([2, 1])
 })
 
 it('lets no room hear what is said in a call', async () => {

@@ -1,6 +1,7 @@
 import type { RoomMedia } from './engine/media'
 import type { Room, RoomEnd, RoomState } from './room'
 import type { Moments, Visit } from './visit'
+import type { ImRoomInfo, RoomExtend } from '@/wire/live'
 import type { SocketPacket } from '@/wire/packet'
 import type { EngineHeard, EngineSaid, RoomEntrance, RoomPresenceMessage } from '@/wire/roomEngine'
 import mitt from 'mitt'
@@ -15,7 +16,7 @@ import { onNews } from '@/frame/news'
 import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
-import { ROOM, ROOM_OVER, SHUT_OUT, STREAM, VIEWERS } from '@/wire/live'
+import { DIRECTION, ROOM, ROOM_OVER, SHUT_OUT, STREAM, VIEWERS } from '@/wire/live'
 import { ROOM_BEAT_MS } from '@/wire/roomEngine'
 import { LiveDevices } from './devices'
 import { openFilm } from './engine/film'
@@ -100,7 +101,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
     after: (ms, work) => void timers.add(setTimeout(() => isOpen() && work(), ms)),
   }
   const talk = talkIn(visit)
-  const seats = seatsIn(visit, talk)
+  const seats = scope.run(() => seatsIn(visit, talk))!
   const giving = givingIn(visit, talk)
   const order = orderIn(visit, talk)
 
@@ -112,7 +113,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
       if (!isOpen())
         return
       if (!isAnchor)
-        line.say({ type: 1, data: { ...whoIAm(), avatar: getAvatar(me.id), isHiding: hasGreeted || isHidden === undefined ? undefined : String(Number(isHidden)) } })
+        line.say({ type: 1, data: { ...whoIAm(), avatar: getAvatar(me.id), isHiding: isHidden === undefined ? undefined : String(Number(isHidden)) } })
       // After a break the server may know another state of the room.
       if (hasGreeted && state.phase === 'in')
         comeBack()
@@ -184,16 +185,21 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
     }
   }
 
+  function takeRecord(info: ImRoomInfo): RoomExtend | undefined {
+    state.info = info
+    giving.countLikes(info.giveNum)
+    const extension = order.readExtension(info.extend)
+    state.direction = extension?.direction ?? DIRECTION.portrait
+    return extension
+  }
+
   /** The room's record, or nothing when there is no way in; the user knows why. */
   async function readRecord(): Promise<boolean> {
     try {
       const { data: info } = await api.getRoomInfo(id)
       if (!isOpen())
         return false
-      state.info = info
-      giving.countLikes(info.giveNum)
-      const extension = order.readExtension(info.extend)
-      state.direction = extension?.direction ?? 1
+      const extension = takeRecord(info)
       state.isAnchorMuted = !!extension?.isBanMute
       // Its own page asks for the password; who hasn't typed it reads nothing of the room.
       if (info.viewAuthority === VIEWERS.password && !extension)
@@ -222,11 +228,13 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
     }
   }
 
+  const knock = () => engine.enterRoom(id, isHidden)
+
   /** Tried again until the user is in, has left, or reads why not. */
   async function enterEngine(): Promise<RoomEntrance | undefined> {
     while (isOpen()) {
       try {
-        return (await engine.enterRoom(id, isHidden)).data
+        return (await knock()).data
       }
       catch (error) {
         if (error instanceof ApiError && (error.code === SHUT_OUT || error.code === ROOM_OVER)) {
@@ -239,12 +247,24 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
     }
   }
 
+  /** What the room has become during a break. A broadcast that has begun since is another one. */
+  async function readAgain(): Promise<void> {
+    const { data: info } = await api.getRoomInfo(id, true)
+    if (isOpen() && info.roomCode !== state.info?.roomCode)
+      end({ by: 'dismissed' })
+    else if (isOpen())
+      takeRecord(info)
+  }
+
   async function comeBack(): Promise<void> {
-    const entrance = await enterEngine()
+    const entrance = await seats.whenCalm(enterEngine)
     if (!entrance || !isOpen())
       return
-    seats.takeList(entrance)
+    seats.take(entrance)
     giving.showFigures(entrance)
+    // His own room's record is what its anchor has made it.
+    if (!isAnchor)
+      await readAgain().catch(error => console.debug('record', error))
   }
 
   async function openMedia({ ticket, film }: RoomEntrance): Promise<void> {
@@ -261,7 +281,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
       own: devices.media,
       hasPicture: state.info?.type === ROOM.video,
       ticket,
-      renewTicket: async () => (await engine.enterRoom(id)).data.ticket,
+      renewTicket: async () => (await knock()).data.ticket,
       signal: (to, signal) => say({ say: 'signal', roomId: id, to, signal }),
     })
   }
@@ -319,7 +339,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
     if (!isOpen())
       return
     state.phase = 'in'
-    seats.takeList(entrance)
+    seats.take(entrance)
     giving.showFigures(entrance)
     scope.run(follow)
   }
