@@ -3,6 +3,7 @@ import type { Foreshow } from '../../world/foreshows'
 import type { Read } from '@/common/read'
 import type { foreshowPage, ImRoomForeshow } from '@/wire/liveHall'
 import { chinaTime } from '@/common/time/china'
+import { nextOccurrence } from '@/common/time/occurrences'
 import { readMoment } from '@/common/time/time'
 import { FORESHOW_WORDS, MOST_FORESHOWS } from '@/wire/liveHall'
 import { now } from '../../clock'
@@ -44,11 +45,11 @@ export function foreshow(route: Routes) {
   route.get('/imRoomForeshow/list', (call): Read<typeof foreshowPage> =>
     ({ content: announcedTo(call).filter(one => !isOver(one)).map(one => shown(one, call.actor.id)) }))
   route.get('/imRoomForeshow/getRecentlyForeshow', (call): ImRoomForeshow | undefined => {
-    const next = announcedTo(call)
-      .filter(({ openRoomTime }) => readMoment(openRoomTime) > now())
-      .sort((one, other) => readMoment(one.openRoomTime) - readMoment(other.openRoomTime))
-      .at(0)
-    return next && shown(next, call.actor.id)
+    const [next] = announcedTo(call)
+      .map(one => ({ one, at: nextOccurrence(one, now()) ?? Infinity }))
+      .filter(({ at }) => at < Infinity)
+      .sort((one, other) => one.at - other.at)
+    return next && shown(next.one, call.actor.id)
   })
 
   route.post('/imRoomForeshow/addOrUpdateForeshow', (call) => {

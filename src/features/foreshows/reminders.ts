@@ -2,6 +2,7 @@ import type { CalendarEvent } from '@/platform/calendar'
 import type { ImRoomForeshow } from '@/wire/liveHall'
 import { turns } from '@/common/flow/turns'
 import { sameId } from '@/common/ids'
+import { occurrences } from '@/common/time/occurrences'
 import { serverNow } from '@/common/time/serverTime'
 import { readMoment } from '@/common/time/time'
 import { confirm } from '@/frame/overlays'
@@ -29,28 +30,6 @@ interface Reminder {
 export type Announced = Pick<ImRoomForeshow, 'id' | 'userId' | 'openRoomTime' | 'repeatTime' | 'expirationTime' | 'foreshowContent'>
 
 const TITLE = '开播提醒'
-/** Nobody's calendar has room for more days of one announcement. */
-const LONGEST_DAYS = 366
-
-/** When it begins, each time until it ends: on the weekdays on which it comes again, else once */
-export function occurrences({ openRoomTime, expirationTime, repeatTime }: Pick<Announced, 'openRoomTime' | 'expirationTime' | 'repeatTime'>): number[] {
-  const [start, end] = [readMoment(openRoomTime), readMoment(expirationTime)]
-  const days = new Set(repeatTime.split(',').filter(day => /^[1-7]$/.test(day)).map(day => Number(day) % 7))
-  if (!days.size)
-    return [start]
-  const first = new Date(start)
-  const found: number[] = []
-  // The first day counts at the start itself, each later one from its midnight on.
-  for (let day = 0; day < LONGEST_DAYS; day++) {
-    const midnight = new Date(first.getFullYear(), first.getMonth(), first.getDate() + day)
-    // A time that is none ends it too.
-    if (!((day ? midnight.getTime() : start) <= end))
-      break
-    if (days.has(midnight.getDay()))
-      found.push(midnight.setHours(first.getHours(), first.getMinutes(), first.getSeconds()))
-  }
-  return found
-}
 
 const key = () => `${useUser().user?.id ?? 0}_reminders` as const
 const all = () => getItem(key()) ?? {}

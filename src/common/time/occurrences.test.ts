@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { occurrences } from './reminders'
+import { nextOccurrence, occurrences } from './occurrences'
 
 const asked = (openRoomTime: string, expirationTime: string, repeatTime: string) => ({ openRoomTime: `${openRoomTime}+08:00`, expirationTime: `${expirationTime}+08:00`, repeatTime })
 const days = (times: number[]) => times.map(time => new Date(time + 8 * 3600_000).toISOString().slice(5, 16))
@@ -13,6 +13,12 @@ it.each([
   [asked('2024-05-08 20:00:00', '2024-05-15 00:00:00', '0'), ['05-08T20:00']],
 ])('finds when %o begins', (foreshow, expected) => {
   expect(days(occurrences(foreshow))).toEqual(expected)
+})
+
+it('finds the next one after the first date', () => {
+  const weekly = asked('2024-05-08 00:30:00', '2024-05-29 00:00:00', '3')
+  expect(days([nextOccurrence(weekly, Date.parse('2024-05-08T00:30:00+08:00'))!])).toEqual(['05-15T00:30'])
+  expect(nextOccurrence(weekly, Date.parse('2024-05-29T00:30:00+08:00'))).toBeUndefined()
 })
 
 it('comes to an end with times that are none, or that lie for ever ahead', () => {
