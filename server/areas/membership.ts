@@ -1,5 +1,6 @@
 import type { Opened } from '../bank/payments'
 import type { Call, Extended, Routes } from '../kernel'
+import type { Stored } from '../world/collection'
 import type { OrderReply, RechargedUser, VipPlan } from '@/wire/bank'
 import Big from 'big.js'
 import { read } from '@/common/read'
@@ -10,8 +11,19 @@ import { accountOf } from '../bank/payPassword'
 import { planBy, vipPlans } from '../bank/plans'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
+import { collection } from '../world/collection'
 import { boundPartner } from '../world/partners'
 import { users, usersByTelephone } from '../world/people'
+
+/** Whose telephone number a payer has typed himself: he may read it again beside his order. */
+interface Named extends Stored {
+  payer: number
+  uid: number
+  telephone: string
+}
+
+const named = collection<Named>('numbersOfFriends')
+const namedBy = named.index(({ payer }) => payer)
 
 interface Given { uid: number, plan: number }
 
@@ -41,14 +53,17 @@ const shownTelephone = (telephone: string) => telephone.replace('+86', '')
 export function membership(route: Routes) {
   route.get('/kvt/getKvtPriceList', (): { data: VipPlan[] } => ({ data: vipPlans() }))
 
-  route.get('/kvt/rechargeUserInfo', ({ fields }): RechargedUser => {
+  route.get('/kvt/rechargeUserInfo', ({ actor, fields }): RechargedUser => {
     const user = usersByTelephone(telephoneOf(fields.text('userPhone').trim())).at(0)
     if (!user)
       throw new Refusal('该手机号未注册Mivora')
     const account = boundPartner('kvt', user.id)
     if (!account)
       throw new Refusal('该用户未绑定Quorvel账号')
-    return { uid: user.id, avatar: `/file/user-icon/${user.id}`, username: user.name, telephone: shownTelephone(user.telephone), isUpWindow: account.telephone !== user.telephone }
+    const { id, name, telephone } = user
+    const known = namedBy(actor.id).find(({ uid }) => uid === id)
+    known ? named.change(known.id, { telephone }) : named.add({ payer: actor.id, uid: id, telephone })
+    return { uid: id, avatar: `/file/user-icon/${id}`, username: name, telephone: shownTelephone(telephone), isUpWindow: account.telephone !== telephone }
   })
 
   route.post('/kvt/createOrder', (call): Extended<OrderReply<{ data: string }>> =>
@@ -62,8 +77,9 @@ export function membership(route: Routes) {
   })
 
   route.get('/orderAmountLog/getOrderVipPhone', ({ actor, fields }): { phoneList: string[] } => {
-    const { area, about } = ownPayment(actor.id, fields.text('mvrxOrderNo'))
-    const entries = area === 'memberships' ? about as Given[] : []
-    return { phoneList: entries.map(({ uid }) => shownTelephone(users.get(uid)?.telephone ?? '')).filter(Boolean) }
+    const { area, about, state } = ownPayment(actor.id, fields.text('mvrxOrderNo'))
+    const entries = area === 'memberships' && state === 'paid' ? about as Given[] : []
+    const numberOf = (id: number) => id === actor.id ? actor.telephone : namedBy(actor.id).find(({ uid }) => uid === id)?.telephone
+    return { phoneList: entries.flatMap(({ uid }) => numberOf(uid) ?? []).map(shownTelephone) }
   })
 }

@@ -6,6 +6,7 @@ import { startTestServer } from '../testing'
 import { boundPartner, memberDays } from '../world/partners'
 import { users } from '../world/people'
 import { addMemberDays } from './membership'
+import { receiveMoney } from './payments'
 
 let server: TestServer
 beforeAll(async () => {
@@ -28,4 +29,16 @@ it('counts the days of a membership down, and takes the badge when it ends', asy
   expect(days()).toEqual([0, false])
   addMemberDays(user.id, 30)
   expect(days()).toEqual([30, true])
+})
+
+it('tells the numbers of a paid order only, and nobody\'s that the payer didn\'t know', async () => {
+  const friend = users.get(4)!
+  const me = server.phone((await server.phone().post('/dev/signIn', { userId: 3 })).data.token)
+  expect((await me.get(`/kvt/rechargeUserInfo?userPhone=${friend.telephone.slice(3)}`)).data.uid).toBe(friend.id)
+  const { data: { data: [{ id: mealId, payPrice }] } } = await me.get('/kvt/getKvtPriceList')
+  const order = await me.post('/kvt/batchCreateOrder', { kvtOrderList: [3, friend.id, 5].map(uid => ({ uid, mealId })), payAmountTotal: payPrice * 3, paymentType: 'alipay' }) as any
+  const numbers = async () => (await me.get(`/orderAmountLog/getOrderVipPhone?mvrxOrderNo=${order.mvrxOrderNo}`)).data.phoneList
+  expect(await numbers()).toEqual([])
+  receiveMoney(new URLSearchParams(order.data.data).get('order')!)
+  expect(await numbers()).toEqual(['13800000003', '13800000004'])
 })
