@@ -72,3 +72,20 @@ it('lets only the host speak for a meeting, and only those who are in it be hear
   expect(heardByHost).toContain('joined 博文')
   expect(await bo.get(`/livekit/meeting/token?roomTag=${number}`)).toMatchObject({ message: '会议已结束' })
 })
+
+it('lets a device hear nothing more once it has signed out, and the meeting and the owner\'s other device go on', async () => {
+  const [host, lost] = [await newPerson('安娜'), await newPerson('博文')]
+  const desk = server.phone((await lost.post('/dev/signIn', { userId: lost.id, cid: 'desk', kind: 'desktop' })).data.token)
+  const meetings = await Promise.all([1, 2].map(async () => (await host.post('/livekit/meeting/create')).data))
+  const ticketOf = async (phone: Phone) => (await phone.get(`/livekit/meeting/token?roomTag=${meetings[1]}`)).data
+  const heardByHost = await enter(host, meetings[0])
+  const heardByLost = await enter(lost, meetings[0])
+  const [unused, ofDesk] = [await ticketOf(lost), await ticketOf(desk)]
+
+  await lost.get('/user/logout')
+  await host.post('/livekit/meeting/message', { roomTag: meetings[0], content: '只说给在座的' })
+  await expect.poll(() => heardByHost.slice(-2)).toEqual(['left', 'news MESSAGE 只说给在座的'])
+  await expect.poll(() => heardByLost.slice(1)).toEqual(['entered', 'closed'])
+  expect(await enter(lost, meetings[1], unused)).toEqual(['closed'])
+  expect(await enter(desk, meetings[1], ofDesk)).not.toContain('closed')
+})

@@ -77,7 +77,7 @@ export function livekit(route: Routes) {
   route.get('/livekit/meeting/token', (call): string => {
     const meeting = named(call)
     tellHome(call, meeting, SETTLED_ELSEWHERE.joined)
-    return ticketFor(call.actor.id, meeting.tag)
+    return ticketFor(call.session, meeting.tag)
   })
 
   route.post('/livekit/meeting/ring', (call) => {

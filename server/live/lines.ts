@@ -24,6 +24,8 @@ export function tellAll(house: House, heard: ToRoom, except?: number): void {
   }
 }
 
+export const hangUp = ({ tokenHash }: Readonly<Session>): void => lines.get(tokenHash)?.close()
+
 /** Lines of sound and picture begin or end at somebody on a seat; nobody else is called. */
 function carry(session: Readonly<Session>, { roomId, to, signal }: Extract<EngineSaid, { say: 'signal' }>): void {
   const house = houseOf(Number(roomId))

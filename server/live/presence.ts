@@ -14,7 +14,7 @@ import { figuresOf, mention, tellOfViewer } from './audience'
 import { isSuperUser, manages, mayEnter } from './entrance'
 import { allHouses, closeHouse, houseOf } from './house'
 import { payAnchor } from './income'
-import { tell, tellAll } from './lines'
+import { hangUp, tell, tellAll } from './lines'
 import { cancelRequests, rise } from './seats'
 
 const isSame = (one: Readonly<Session>, other: Readonly<Session>) => one.tokenHash === other.tokenHash
@@ -42,6 +42,12 @@ function leaveOthers(session: Readonly<Session>, anchor: number): void {
     if (person && isSame(person.session, session) && house.anchor !== session.userId)
       goOut(house, session.userId)
   }
+}
+
+/** Whoever has signed out is in no room any more; an anchor's own ends with the silence, unless he comes back. */
+export function leaveRooms(session: Readonly<Session>): void {
+  leaveOthers(session, 0)
+  hangUp(session)
 }
 
 /** Lets a user into a room; who is inside already stays there. Throws when it isn't open to him. */

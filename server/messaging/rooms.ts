@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws'
+import type { Session } from '../world/sessions'
 import type { RoomHeard, RoomNews, RoomSaid } from '@/wire/meetingRoom'
 import { randomBytes } from 'node:crypto'
 import { SEAT_TAKEN, SILENCE_MS } from '@/wire/meetingRoom'
@@ -9,6 +10,8 @@ import { serveLine } from './serveLine'
 interface Place {
   uid: number
   tag: string
+  /** The sign-in that it was given to, and ends with */
+  session: number
 }
 
 interface Seat extends Place {
@@ -19,9 +22,14 @@ interface Seat extends Place {
 const tokens = new Map<string, Place>()
 const seats = new Set<Seat>()
 
-export function ticketFor(uid: number, tag: string): string {
+/** So many may lie unused: an answer can get lost. */
+const MOST_TICKETS = 5
+const ticketsOf = (session: number) => [...tokens].filter(([, place]) => place.session === session).map(([token]) => token)
+
+export function ticketFor({ id, userId }: Readonly<Session>, tag: string): string {
+  ticketsOf(id).slice(0, 1 - MOST_TICKETS).forEach(token => tokens.delete(token))
   const token = randomBytes(24).toString('base64url')
-  tokens.set(token, { uid, tag })
+  tokens.set(token, { uid: userId, tag, session: id })
   return token
 }
 
@@ -75,6 +83,12 @@ export function emptySeat(tag: string, uid: number): void {
   inRoom(tag).filter(seat => seat.uid === uid).forEach(seat => leave(seat))
 }
 
+/** Whoever has signed out hears no more, and comes in nowhere. */
+export function leaveMeetings({ id }: Readonly<Session>): void {
+  ticketsOf(id).forEach(token => tokens.delete(token))
+  seats.forEach(seat => seat.session === id && leave(seat))
+}
+
 /** Serves one device that enters a meeting. */
 export function serveRoom(socket: WebSocket): void {
   let seat: Seat | undefined
@@ -83,7 +97,7 @@ export function serveRoom(socket: WebSocket): void {
       socket.send(JSON.stringify({ hear: 'beat' } satisfies RoomHeard))
     else if (said.say === 'enter' && !seat)
       seat = enter(socket, String(said.token))
-    else if (said.say === 'signal' && seat)
+    else if (said.say === 'signal' && seat && seats.has(seat))
       inRoom(seat.tag).filter(({ uid }) => uid === Number(said.to)).forEach(other => tell(other, { hear: 'signal', from: seat!.uid, signal: said.signal }))
   }, () => seat && leave(seat))
 }

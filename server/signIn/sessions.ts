@@ -2,8 +2,10 @@ import type { Visit } from '../kernel'
 import type { Session } from '../world/sessions'
 import { randomBytes } from 'node:crypto'
 import { channel } from '../channel'
+import { leaveRooms } from '../live/presence'
 import { hangUp } from '../messaging/lines'
 import { useMailbox } from '../messaging/queues'
+import { leaveMeetings } from '../messaging/rooms'
 import { addSession, sessions, sessionsOf } from '../world/sessions'
 
 const PHONE_TYPES = ['5', '6']
@@ -54,6 +56,8 @@ export function openSession(userId: number, { kind, cid, name }: Device): string
 
 export function endSession(session: Readonly<Session>): void {
   hangUp(session)
+  leaveMeetings(session)
+  leaveRooms(session)
   useMailbox(session)
   sessions.remove(session.id)
 }
