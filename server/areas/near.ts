@@ -2,6 +2,7 @@ import type { Call, Routes } from '../kernel'
 import type { Greeting, Point } from '../world/whereabouts'
 import type { GreeterPage, GreetTotal, NearbyUser } from '@/wire/near'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
+import { DAY_MS } from '@/common/time/china'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { areApart, findBlock, findFriend, users, usersByKey } from '../world/people'
@@ -9,31 +10,38 @@ import { distanceBetween, greetings, greetingsTo, KM_PER_DEGREE, pointOf, points
 
 const FAR_KM = 50
 /** Nobody's place is told better than this, from however many sides somebody asks. */
-const CELL_KM = 0.5
+const FIELD_KM = 1
 const MOST = 100
 const PAGE = 20
 
-function place({ fields }: Call): Pick<Point, 'lng' | 'lat'> {
+function place({ fields }: Call): Place {
   const [lng, lat] = [fields.number('lng'), fields.number('lat')]
   if (Math.abs(lng) > 180 || Math.abs(lat) > 90)
     throw new Refusal('位置有误')
   return { lng, lat }
 }
 
-/** Of the place only the field is used that it lies in, and of the distance half kilometres. */
-function roughly(here: Pick<Point, 'lng' | 'lat'>, { lng, lat }: Pick<Point, 'lng' | 'lat'>): number {
-  const cell = CELL_KM / KM_PER_DEGREE
-  const field = { lng: (Math.floor(lng / cell) + 0.5) * cell, lat: (Math.floor(lat / cell) + 0.5) * cell }
-  return Math.max(1, Math.ceil(distanceBetween(here, field) / CELL_KM)) * CELL_KM
+type Place = Pick<Point, 'lng' | 'lat'>
+
+/** The middle of the field that a place lies in */
+function fieldOf({ lng, lat }: Place): Place {
+  const width = FIELD_KM / KM_PER_DEGREE
+  return { lng: (Math.floor(lng / width) + 0.5) * width, lat: (Math.floor(lat / width) + 0.5) * width }
 }
 
-/** People move, but nobody is in ten places within a minute. */
-const MOVES = { most: 10, withinMs: 60_000 }
+/** In whole kilometres from field to field: steps within one's own tell nothing new. */
+const roughly = (one: Place, other: Place) => Math.max(1, Math.ceil(Number((distanceBetween(fieldOf(one), fieldOf(other)) / FIELD_KM).toFixed(3)))) * FIELD_KM
+
+/** People move, but nobody is in ten places within a minute, nor in thirty within a day. */
+const MOVES = [{ most: 10, withinMs: 60_000 }, { most: 30, withinMs: DAY_MS }]
 const moves = new Map<number, number[]>()
 
-function mayMove(uid: number): void {
-  const lately = (moves.get(uid) ?? []).filter(at => now() - at < MOVES.withinMs)
-  if (lately.length >= MOVES.most)
+/** Whoever has taken his place back begins with a move: the last one isn't kept to compare. */
+function mayMove(uid: number, from: Place | undefined, to: Place): void {
+  if (from && distanceBetween(fieldOf(from), fieldOf(to)) === 0)
+    return
+  const lately = (moves.get(uid) ?? []).filter(at => now() - at < DAY_MS)
+  if (MOVES.some(({ most, withinMs }) => lately.filter(at => now() - at < withinMs).length >= most))
     throw new Refusal('操作过于频繁，请稍后再试')
   moves.set(uid, [...lately, now()])
 }
@@ -74,8 +82,7 @@ export function near(route: Routes) {
     const { actor, fields } = call
     const here = place(call)
     const known = pointOf(actor.id)
-    if (known && (known.lng !== here.lng || known.lat !== here.lat))
-      mayMove(actor.id)
+    mayMove(actor.id, known, here)
     known ? points.change(known.id, here) : points.add({ uid: actor.id, ...here })
     const wanted = fields.has('gender') ? fields.number('gender') : undefined
     const told = new Set(points.all().map(({ uid }) => uid))
