@@ -208,3 +208,14 @@ test('a password opens a room for who has it, and a card leads to its end', asyn
   await panel(his, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 1 })}` })
   await told(his, '主播已经下播啦')
 })
+
+test('a link from the web shows no camera before a tap', async ({ browser, request }) => {
+  for (const path of ['live/index', 'index/scan']) {
+    const page = await appOf(browser, await newPerson(request, '安娜'), `/#/pages/${path}`)
+    await onPage(page, `pages/${path}`)
+    await expect(question(page)).toContainText('是否打开摄像头？')
+    expect(await page.evaluate(() => [...document.querySelectorAll('video')].filter(({ srcObject }) => srcObject))).toEqual([])
+    await question(page).getByRole('button', { name: '打开' }).click()
+    await moves(picture(page))
+  }
+})

@@ -76,7 +76,7 @@ export function followAddressBar(): void {
       const typed = pageInAddress()
       at++
       history.replaceState({ at }, '')
-      if (!navigate('navigateTo', typed) && !navigate('switchTab', typed))
+      if (!navigate('navigateTo', typed, { byLink: true }) && !navigate('switchTab', typed))
         sync()
       return
     }

@@ -44,6 +44,7 @@ export function usePage<Handover = unknown, Answer = unknown>() {
   return {
     query: page.query as Query,
     handover: page.handover as Handover | undefined,
+    byLink: page.byLink,
     /** Each time that the page comes to the top or the app to the front, the first time too. */
     onShow: on('show'),
     onHide: on('hide'),

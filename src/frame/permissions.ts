@@ -2,6 +2,7 @@ import type { PermissionName } from '@/platform/permissions'
 import { reactive } from 'vue'
 import { grantOf, request } from '@/platform/permissions'
 import { jump_url } from './navigation'
+import { confirm } from './overlays'
 
 export interface PermissionCard {
   title: string
@@ -65,6 +66,9 @@ export async function storage_space_text(index: number = CARD.photos): Promise<b
     card.show = false
   return false
 }
+
+/** A page that shows the camera at once does so by a tap: whoever came by a link hasn't made one. */
+export const agreesToCamera = async (byLink?: boolean): Promise<boolean> => !byLink || confirm('是否打开摄像头？', { confirmText: '打开' })
 
 /** Explains, asks, does the work, and takes the card away on every path. Nothing when it was refused. */
 export async function withPermission<T>(index: number, work: () => Promise<T>): Promise<T | undefined> {

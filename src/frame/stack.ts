@@ -17,6 +17,8 @@ export interface OpenPage {
   handover?: unknown
   /** Takes the answer to the page that asked */
   answer?: (value: unknown) => void
+  /** The address bar led here, where any page of the web may lead: nobody has tapped for it. */
+  byLink?: boolean
   hooks: Record<Hook, Set<() => unknown>>
   backHandlers: BackHandler[]
   /** Its component stands */
@@ -37,6 +39,7 @@ export interface OpenOptions {
   params?: PageParams
   handover?: unknown
   answer?: (value: unknown) => void
+  byLink?: boolean
 }
 
 /** The open pages, bottom first. Tabs that were left stay alive beside them. */
@@ -114,6 +117,7 @@ function open(route: PageRoute, url: string, options: OpenOptions): OpenPage {
     query: url.includes('?') ? get_url_obj(url.slice(url.indexOf('?'))) : {},
     handover: options.handover,
     answer: options.answer,
+    byLink: options.byLink,
     hooks: { show: new Set(), hide: new Set(), ready: new Set(), unload: new Set(), reachBottom: new Set(), pullDown: new Set() },
     backHandlers: [],
     ready: false,
@@ -207,5 +211,5 @@ export function openFirst(url: string, below = ENTRY_PAGE): void {
   const first = isTab ? url : route ? below : ENTRY_PAGE
   pages.push(open(findRoute(first.split('?')[0])!, first, {}))
   if (route && !isTab && route !== pages[0].route)
-    pages.push(open(route, url, {}))
+    pages.push(open(route, url, { byLink: true }))
 }
