@@ -13,7 +13,7 @@ import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { collection } from '../world/collection'
 import { boundPartner } from '../world/partners'
-import { users, usersByTelephone } from '../world/people'
+import { usersByTelephone } from '../world/people'
 
 /** Whose telephone number a payer has typed himself: he may read it again beside his order. */
 interface Named extends Stored {
