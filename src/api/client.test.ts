@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { flag, id, list, maybe, number, record, text } from '@/common/read'
 import { overlays } from '@/frame/overlays'
-import { ajax, ApiError } from './client'
+import { ajax, ApiError, isRefusal, isUnanswered, refusedWith } from './client'
 import '@/data/testAccount'
 
 setActivePinia(createPinia())
@@ -33,6 +33,21 @@ it.each([
   answer(text, status)
   expect(await outcome(ask())).toEqual(promised)
   expect(await outcome(ask(true))).toEqual(optional)
+})
+
+it.each([
+  ['<h1>Not Found</h1>', 404, 'unanswered'],
+  ['<h1>Internal Server Error</h1>', 500, 'unanswered'],
+  ['<h1>Unknown Error</h1>', 520, 'unanswered'],
+  ['{"message":"upstream timed out"}', 500, 'unanswered'],
+  ['', 500, 'unanswered'],
+  ['{"code":"404","message":"没有这个用户"}', 404, 'refused'],
+  ['{"code":500}', 502, 'refused'],
+])('tells the server from who stands before it: %s with %i', async (text, status, meant) => {
+  answer(text, status)
+  const error = await ajax({ url: 'http://localhost/user', quiet: true }).catch(error => error)
+  expect([isRefusal(error), isUnanswered(error)]).toEqual([meant === 'refused', meant === 'unanswered'])
+  expect(refusedWith(error, status)).toBe(text.includes('"404"'))
 })
 
 it('reads the same in whatever way a server writes it', async () => {

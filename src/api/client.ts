@@ -11,7 +11,8 @@ import { get_appType } from '@/platform/shell'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 import { purchaseOf } from './purchase'
-import { isGateway, send } from './send'
+import { send } from './send'
+import { isWord } from './word'
 
 export interface AjaxOptions extends Request {
   /** A path of the main server, or a whole address */
@@ -36,22 +37,28 @@ export interface AjaxOptions extends Request {
   isGone?: () => Promise<boolean>
 }
 
-/** A call that didn't end in success. `code` is the server's, 0 when no answer came. */
+/** A call that didn't end in success. The server's code, or 0 when no answer came, stays in here: the functions below tell what it means. */
 export class ApiError extends Error {
-  constructor(message: string, readonly code: number, readonly data?: unknown) {
+  readonly #code: number
+  constructor(message: string, code: number, readonly data?: unknown) {
     super(message)
     this.name = 'ApiError'
+    this.#code = code
   }
+
+  /** The server itself has said no: another try would end the same. */
+  static isRefusal = (error: unknown): error is ApiError => error instanceof ApiError && error.#code !== 0
+  /** It has said so for this very reason. */
+  static refusedWith = (error: unknown, code: number): error is ApiError => ApiError.isRefusal(error) && error.#code === code
 }
 
-/** The server itself has said no: another try would end the same. */
-export const isRefusal = (error: unknown): error is ApiError => error instanceof ApiError && error.code !== 0 && !isGateway(error.code)
+export const { isRefusal, refusedWith } = ApiError
 /** No answer came, or not from the server itself: it may have acted. */
 export const isUnanswered = (error: unknown): boolean => error instanceof ApiError && !isRefusal(error)
 
 /** The server answers, and knows nothing of it. */
 export const isMissing = (asked: Promise<{ data: unknown }>): Promise<boolean> =>
-  asked.then(({ data }) => !data, error => error instanceof ApiError && error.code !== 0)
+  asked.then(({ data }) => !data, isRefusal)
 
 export const NO_CONNECTION = '网络连接失败，请稍后重试'
 export const MAINTENANCE = '系统维护中...'
@@ -123,6 +130,11 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
 
   const body = read(reply.text, options.reads)
   const answered = reply.status >= 200 && reply.status < 300
+  if (!isWord(reply, body)) {
+    if (options.patient)
+      throw new ApiError(NO_CONNECTION, 0)
+    return fail(body?.message || MAINTENANCE, 0)
+  }
   if (answered && (!body || Number(body.code) === 200)) {
     const envelope: ApiEnvelope = { message: '', ...body, code: 200, data: body?.data }
     if (envelope.data !== undefined || options.mayBeEmpty)

@@ -2,6 +2,7 @@ import type { Reply } from './multipart'
 import { heardServerTime } from '@/common/time/serverTime'
 import { sendFiles } from './multipart'
 import { numberFor } from './once'
+import { isWord } from './word'
 
 /** What is sent, whichever server takes it */
 export interface Request {
@@ -35,8 +36,6 @@ export interface Request {
 const SETTING = ['DELETE', 'PATCH', 'PUT']
 /** A large answer may travel for long on a slow line: it has failed when nothing moves for this time. */
 const STILL_MS = 60_000
-/** Whoever stands between app and server answers so when the server doesn't: it may have acted. */
-export const isGateway = (status: number) => status >= 502 && status <= 504
 
 function addressOf({ url, params = {} }: Request): string {
   const address = new URL(url)
@@ -113,10 +112,10 @@ export async function send(request: Request): Promise<Reply> {
     : numberFor(`${method} ${address} ${JSON.stringify(request.data ?? {})}`, request.anew ?? SETTING.includes(method))
   try {
     const reply = await exchange(`${address}${address.includes('?') ? '&' : '?'}requestId=${number}`, method, request)
-    if (isGateway(reply.status))
-      lost()
-    else
+    if (isWord(reply))
       answered()
+    else
+      lost()
     return { ...reply, isRepeated }
   }
   catch (error) {

@@ -1,7 +1,7 @@
 import type { Database } from '@/db/engine'
 import type { TableName } from '@/db/initTable'
 import { getData, getDataSecond } from '@/api/account'
-import { ApiError } from '@/api/client'
+import { ApiError, isRefusal } from '@/api/client'
 import { storeAccountData } from '@/data/accountData'
 import { current, database } from '@/db/session'
 import { onWritten } from '@/db/written'
@@ -44,7 +44,7 @@ export async function loadAccountData(userId: number, quiet = false): Promise<vo
 
 /** A server that has an answer but no data doesn't know the user any more. */
 export function tellRefused(error: unknown): void {
-  if (error instanceof ApiError && error.code)
+  if (isRefusal(error))
     toast('验证失败，请重新登录。')
 }
 

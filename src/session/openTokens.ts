@@ -1,4 +1,4 @@
-import { ApiError, EXPIRED } from '@/api/client'
+import { EXPIRED, isUnanswered, refusedWith } from '@/api/client'
 import { logout } from '@/api/login'
 import { getItem, setItem } from '@/store/cache'
 
@@ -14,7 +14,7 @@ async function end(token: string, quiet = false): Promise<boolean> {
     return true
   }
   catch (error) {
-    if (error instanceof ApiError && !error.code)
+    if (isUnanswered(error))
       return false
     throw error
   }
@@ -32,7 +32,7 @@ export async function endToken(token: string): Promise<void> {
 /** Tells the server of the sign-outs that it doesn't know of yet. */
 export async function endOpenTokens(): Promise<void> {
   for (const token of getItem('openTokens') ?? []) {
-    const ended = await end(token, true).catch(error => error instanceof ApiError && error.code === EXPIRED)
+    const ended = await end(token, true).catch(error => refusedWith(error, EXPIRED))
     if (ended)
       setItem('openTokens', (getItem('openTokens') ?? []).filter(one => one !== token))
   }

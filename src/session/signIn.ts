@@ -1,6 +1,6 @@
 import type { SignInReply } from '@/wire/login'
 import type { CurrentUser } from '@/wire/user'
-import { ApiError } from '@/api/client'
+import { ApiError, isUnanswered } from '@/api/client'
 import { DatabaseFull } from '@/db/engine'
 import { hint_text, showLoading } from '@/frame/overlays'
 import { ENTRY_PAGE, WELCOME_PAGE } from '@/frame/routes'
@@ -55,7 +55,7 @@ async function change(token: string, account: CurrentUser): Promise<void> {
 }
 
 /** A connection that is lost now keeps nobody from the contacts that this device has. */
-const mayDoWithout = (error: unknown, { id }: CurrentUser) => isFilled(id) && error instanceof ApiError && !error.code
+const mayDoWithout = (error: unknown, { id }: CurrentUser) => isFilled(id) && isUnanswered(error)
 
 async function enter(token: string, account: CurrentUser, notice = '初始化本地数据库'): Promise<void> {
   const user = useUser()

@@ -1,5 +1,5 @@
 import { unregister } from '@/api/account'
-import { ApiError, EXPIRED, isUnanswered } from '@/api/client'
+import { EXPIRED, isUnanswered, refusedWith } from '@/api/client'
 import { eraseDb } from '@/db/session'
 import { raise } from '@/frame/news'
 import { dialogs, tell, whileLoading } from '@/frame/overlays'
@@ -130,7 +130,7 @@ async function endAccount(): Promise<void> {
     if (!isUnanswered(error))
       throw error
     await unregister().catch((again) => {
-      const isOver = useUser().token !== token || (again instanceof ApiError && again.code === EXPIRED)
+      const isOver = useUser().token !== token || refusedWith(again, EXPIRED)
       if (!isOver)
         throw again
     })

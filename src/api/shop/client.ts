@@ -9,8 +9,9 @@ import { raise } from '@/frame/news'
 import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/shell'
 import { useUser } from '@/store/user'
-import { ApiError, EXPIRED, MAINTENANCE, NO_CONNECTION } from '../client'
+import { ApiError, EXPIRED, MAINTENANCE, NO_CONNECTION, refusedWith } from '../client'
 import { send } from '../send'
+import { isWord } from '../word'
 import { nextTicket, ticketOf } from './ticket'
 
 /** The body of every reply of the shop; only the number 0 is success. */
@@ -42,9 +43,6 @@ export const shopHeaders = (ticket: string): Record<string, string> => ({
 
 const isExpired = ({ status, text }: Reply) => status >= 300 && Number(readJson<{ code?: unknown }>(text)?.code) === EXPIRED
 
-/** The shop is out of order, as a gateway would say it. */
-const OUT_OF_ORDER = 503
-
 /**
  * Sends what `work` makes of a ticket. One that has ended is renewed and everything sent again. Who was given a fresh
  * one is signed in, whatever the shop says; only where there are no tickets its refusal means the sign-in.
@@ -60,7 +58,7 @@ export async function withTicket(work: (header: Record<string, string>) => Promi
   if (!isExpired(second))
     return second
   if (fresh)
-    throw new ApiError('', OUT_OF_ORDER)
+    throw new ApiError(MAINTENANCE, 0)
   raise('tokenRefused', token)
   return second
 }
@@ -72,18 +70,15 @@ export function shop(options: ShopOptions & { reads?: undefined }): Promise<Shop
 export async function shop({ url, reads, mayBeEmpty, quiet, ...request }: ShopOptions): Promise<ShopEnvelope> {
   const user = useUser()
   const { token } = user
-  const fail = (message: string, code: number, data?: unknown): never => {
+  const fail = (error: ApiError): never => {
     // What was asked for a user who has signed out meanwhile concerns nobody any more.
     if (!quiet && user.token === token)
-      hint_text(message)
-    throw new ApiError(message, code, data)
+      hint_text(error.message)
+    throw error
   }
 
   const reply = await withTicket(header => send({ ...request, url: siteinfo.baseUrlShop + url, header, isJson: true }))
-    .catch((error: unknown) => {
-      const code = error instanceof ApiError ? error.code : 0
-      return code === EXPIRED ? Promise.reject(error) : fail(code ? MAINTENANCE : NO_CONNECTION, code)
-    })
+    .catch((error: unknown) => refusedWith(error, EXPIRED) ? Promise.reject(error) : fail(error instanceof ApiError ? error : new ApiError(NO_CONNECTION, 0)))
   if (user.token !== token)
     throw new ApiError('', 0)
 
@@ -92,10 +87,10 @@ export async function shop({ url, reads, mayBeEmpty, quiet, ...request }: ShopOp
   if (isExpired(reply))
     throw new ApiError(message, EXPIRED)
   if (reply.status < 200 || reply.status >= 300 || body.code !== 0)
-    return fail(message || MAINTENANCE, Number(body.code) || reply.status, body.data)
+    return fail(new ApiError(message || MAINTENANCE, isWord(reply, body) ? Number(body.code) || reply.status : 0, body.data))
   const data = reads && read(reads, body.data)
   if (reads && data === undefined && !mayBeEmpty)
-    return fail(MAINTENANCE, 0)
+    return fail(new ApiError(MAINTENANCE, 0))
   return { code: 0, message, data }
 }
 

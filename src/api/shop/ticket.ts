@@ -1,5 +1,5 @@
 import { shopTicket } from '@/wire/shop'
-import { ajax, ApiError } from '../client'
+import { ajax, refusedWith } from '../client'
 
 /** Renewed a little before it ends, for requests take their time. */
 const EARLY_MS = 30_000
@@ -21,7 +21,7 @@ async function fetchTicket(own: Held): Promise<string> {
   }
   catch (error) {
     // A deployment whose shop knows people in another way has no tickets.
-    if (error instanceof ApiError && error.code === UNKNOWN)
+    if (refusedWith(error, UNKNOWN))
       return ''
     own.until = 0
     throw error

@@ -1,7 +1,7 @@
 import type { AdReward } from '@/wire/advertisement'
 import { createApp } from 'vue'
 import { advertisementBegins, advertisementWatched } from '@/api/advertisement'
-import { ApiError } from '@/api/client'
+import { isUnanswered } from '@/api/client'
 import { topPage } from '@/frame/stack'
 import { adSupplier } from '@/platform/advertisement'
 import AdFilm from './AdFilm.vue'
@@ -43,7 +43,7 @@ async function tellWatched(ticket: string): Promise<void> {
       return
     }
     catch (error) {
-      if (!(error instanceof ApiError) || error.code !== 0)
+      if (!isUnanswered(error))
         break
       await pause(ms)
     }

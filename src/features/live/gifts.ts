@@ -1,7 +1,7 @@
 import type { Recharge } from '@/api/diamonds'
 import type { GiftAccount, ImGift } from '@/wire/live'
 import { shallowReactive, watch } from 'vue'
-import { ApiError, NO_CONNECTION } from '@/api/client'
+import { isUnanswered, NO_CONNECTION } from '@/api/client'
 import { userRecharge } from '@/api/diamonds'
 import { giftList, userGradeIntegral } from '@/api/live'
 import { hint_text } from '@/frame/overlays'
@@ -48,7 +48,7 @@ export async function payDiamonds(price: number, give: () => Promise<GiftAccount
   const turn = ++asked
   const [before, paidBefore] = [gifts.account?.integralBalance ?? 0, paid]
   const account = await give().catch(async (error) => {
-    if (!(error instanceof ApiError) || error.code)
+    if (!isUnanswered(error))
       throw error
     isDoubtful = true
     const { data } = await userGradeIntegral()

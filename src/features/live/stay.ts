@@ -6,7 +6,7 @@ import type { SocketPacket } from '@/wire/packet'
 import type { EngineHeard, EngineSaid, RoomEntrance, RoomPresenceMessage } from '@/wire/roomEngine'
 import mitt from 'mitt'
 import { computed, effectScope, getCurrentInstance, onScopeDispose, shallowReactive, watch, watchEffect } from 'vue'
-import { ApiError } from '@/api/client'
+import { refusedWith } from '@/api/client'
 import * as api from '@/api/live'
 import { getUserInfo } from '@/api/login'
 import * as engine from '@/api/roomEngine'
@@ -215,16 +215,16 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
   }
 
   async function refuse(error: unknown): Promise<void> {
-    const code = error instanceof ApiError ? error.code : 0
+    const isOver = refusedWith(error, ROOM_OVER)
     // The server has heard nothing of this anchor for too long.
-    if (code === ROOM_OVER && isAnchor && state.phase === 'in')
+    if (isOver && isAnchor && state.phase === 'in')
       return closed()
-    if (code === ROOM_OVER) {
+    if (isOver) {
       const user = await getUserInfo(id).then(({ data }) => data, () => undefined)
       end({ by: 'over', anchor: user && { name: user.name, avatar: getAvatar(id) } })
     }
     else {
-      end({ by: code === SHUT_OUT ? 'shielding' : 'failure' })
+      end({ by: refusedWith(error, SHUT_OUT) ? 'shielding' : 'failure' })
     }
   }
 
@@ -237,7 +237,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
         return (await knock()).data
       }
       catch (error) {
-        if (error instanceof ApiError && (error.code === SHUT_OUT || error.code === ROOM_OVER)) {
+        if (refusedWith(error, SHUT_OUT) || refusedWith(error, ROOM_OVER)) {
           if (isOpen())
             await refuse(error)
           return undefined

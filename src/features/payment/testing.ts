@@ -41,6 +41,7 @@ const WAYS: Record<string, Visit['outcome']> = { pay: 'paid', unheard: 'paid', l
 
 const load = async () => ({
   bankCard: await import('@/api/bankCard'),
+  client: await import('@/api/client'),
   captcha: await import('@/api/captcha'),
   pinia: await import('pinia'),
   membership: await import('@/api/membership'),
@@ -138,7 +139,7 @@ export class Payer {
       return 'confirmed'
     }
     catch (error) {
-      return (error as { code?: number }).code ? 'cancelled' : 'unsure'
+      return this.app.client.isRefusal(error) ? 'cancelled' : 'unsure'
     }
   }
 

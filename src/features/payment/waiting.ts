@@ -1,5 +1,6 @@
 import type { PayChannel, PaymentState } from '@/wire/bank'
 import { watch } from 'vue'
+import { refusedWith } from '@/api/client'
 import { getPaymentState } from '@/api/payment'
 import { onNews, raise } from '@/frame/news'
 import { hint_text } from '@/frame/overlays'
@@ -49,7 +50,7 @@ export async function stateOf(number: string): Promise<State | undefined> {
     return (await getPaymentState(number)).data.state
   }
   catch (error) {
-    return (error as { code?: number }).code === UNKNOWN ? 'unknown' : undefined
+    return refusedWith(error, UNKNOWN) ? 'unknown' : undefined
   }
 }
 

@@ -1,6 +1,7 @@
 import type { MessageRow } from '@/data/types'
 import type { RedPacketContent } from '@/wire/redPacket'
 import { shallowRef } from 'vue'
+import { isRefusal, refusedWith } from '@/api/client'
 import { getRedIsOver, getRedPacket } from '@/api/redPacket'
 import { readJson } from '@/common/json'
 import { read } from '@/common/read'
@@ -55,8 +56,8 @@ export async function grab({ row, packet }: OpenPacket): Promise<number> {
     await getRedPacket(packet.id, row.sender)
   }
   catch (error) {
-    const { code, data } = error as { code?: number, data?: { code?: number } }
-    if (code !== NOTHING_LEFT && data?.code !== NOTHING_LEFT)
+    const isEmpty = refusedWith(error, NOTHING_LEFT) || (isRefusal(error) && readJson<{ code?: unknown }>(error.data)?.code === NOTHING_LEFT)
+    if (!isEmpty)
       return PACKET.open
     await keepState(row, PACKET.empty)
     return PACKET.empty

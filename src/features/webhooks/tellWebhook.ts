@@ -1,4 +1,4 @@
-import { ApiError } from '@/api/client'
+import { refusedWith } from '@/api/client'
 import { postOutside } from '@/platform/postOutside'
 import { onPhone } from '@/platform/shell'
 
@@ -14,7 +14,7 @@ export async function tellWebhook(address: string, message: object, relay: () =>
       return await relay()
     }
     catch (error) {
-      if (!(error instanceof ApiError) || error.code !== UNKNOWN)
+      if (!refusedWith(error, UNKNOWN))
         throw error
     }
   }

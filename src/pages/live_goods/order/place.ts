@@ -1,6 +1,6 @@
 import type { CreatedOrder, DeliveryAddress } from '@/wire/shop'
 import { computed, ref } from 'vue'
-import { ApiError } from '@/api/client'
+import { refusedWith } from '@/api/client'
 import { pickAddress } from '@/features/shop/addresses'
 import { defaultAddress, getaddrList } from '@/features/shop/liveGoods'
 import { jump_url } from '@/frame/navigation'
@@ -49,7 +49,7 @@ export function usePlacing(load: () => Promise<unknown>, create: (delivery: { us
       created = await create({ userAddressId: address.value.addressId, orderSource: shell })
     }
     catch (error) {
-      if (error instanceof ApiError && error.code === CHANGED)
+      if (refusedWith(error, CHANGED))
         await load()
       throw error
     }
