@@ -6,6 +6,9 @@ const config: CapacitorConfig = {
   appName: 'Mivora',
   webDir: 'dist',
   backgroundColor: '#F8F8F8',
+  // Older web views can't show the app; `update.html` tells how to get a newer one. `vite.config.ts` builds for this one.
+  android: { minWebViewVersion: 89 },
+  server: { errorPath: 'update.html' },
   plugins: {
     Keyboard: { resize: KeyboardResize.None },
     // With encryption switched on, though unused, a broken keystore of the phone would lock every database.

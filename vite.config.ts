@@ -10,6 +10,9 @@ import { edge, inRem } from './src/common/rpx.ts'
 // The build reads the key that the local server shares; on a new machine it is made here.
 aesKey()
 
+/** The oldest web views that the app runs in; `capacitor.config.ts` tells the phones. */
+const OLDEST = ['chrome89', 'safari16.4']
+
 const SMALLEST_TYPE = '12px'
 
 /** Sizes in rpx, as `src/common/rpx.ts` counts them. Vant counts in px of a 375px screen. */
@@ -24,6 +27,10 @@ const phoneUnits: AcceptedPlugin = {
         return given
       return (isEdge ? edge : inRem)(size * (ofVant ? 2 : 1))
     })
+    // Web views that don't know the height without a browser's bars have none.
+    const before = declaration.prev()
+    if (inUnits.includes('dvh') && !(before?.type === 'decl' && before.prop === prop))
+      declaration.cloneBefore({ value: inUnits.replaceAll('dvh', 'vh') })
     const isType = inUnits !== value && /font-size|^--size-/.test(prop) && !value.startsWith('max(')
     declaration.value = isType ? `max(${SMALLEST_TYPE}, ${inUnits})` : inUnits
   },
@@ -47,7 +54,7 @@ export default defineConfig({
   css: { postcss: { plugins: [phoneUnits] } },
   worker: { format: 'es' },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
-  build: { target: 'es2022', chunkSizeWarningLimit: 1500 },
+  build: { target: OLDEST, chunkSizeWarningLimit: 1500 },
   test: {
     include: ['src/**/*.test.ts', 'server/**/*.test.ts'],
     testTimeout: 60_000,

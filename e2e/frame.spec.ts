@@ -1,5 +1,6 @@
 import { plainRoutes } from '../scripts/pages'
-import { appOf, button, newPerson, onPage, onTop, open, panel } from './people'
+import { chatWith, message, say } from './chats'
+import { appOf, atRest, button, newFriends, newPerson, onPage, onTop, open, panel, tab } from './people'
 import { expect, test } from './test'
 
 test('without a sign-in the chat tab gives way to the welcome page, until the panel places a token', async ({ page, request }) => {
@@ -17,6 +18,39 @@ test('without a sign-in the chat tab gives way to the welcome page, until the pa
   await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()
   await panel(page, 'signIn', await newPerson(request, '林夏'))
   await onPage(page, 'pages/index/index')
+})
+
+test('runs in a web view of some years ago, and tells who has an older one', async ({ page, request }) => {
+  await page.addInitScript(() => {
+    const lacks: [object, string[]][] = [
+      [Array.prototype, ['at', 'findLast', 'findLastIndex', 'toReversed', 'toSorted', 'toSpliced']],
+      [String.prototype, ['at']],
+      [Object, ['hasOwn', 'groupBy']],
+      [AbortSignal, ['timeout', 'any']],
+      [Crypto.prototype, ['randomUUID']],
+      [globalThis, ['structuredClone']],
+    ]
+    lacks.forEach(([owner, names]) => names.forEach(name => Reflect.deleteProperty(owner, name)))
+  })
+  const faults: string[] = []
+  page.on('pageerror', ({ message }) => faults.push(message))
+  await page.goto('/')
+  await expect(page.getByText('简单 · 好用 · 随时聊')).toBeVisible()
+  const [anna, bo] = await newFriends(request, '安娜', '博文')
+  await panel(page, 'signIn', anna)
+  await onPage(page, 'pages/index/index')
+  for (const name of ['动态', '直播', '生态', '我的']) {
+    await tab(page, name).click()
+    await atRest(page)
+  }
+  await open(page, chatWith(bo).slice(2))
+  await say(page, '你好')
+  await expect(message(page, '你好')).toBeVisible()
+  expect(faults).toEqual([])
+
+  await page.addInitScript(() => void (CSS.supports = () => false))
+  await page.goto('/?older')
+  await expect(page.getByRole('heading', { name: '系统组件版本过低' })).toBeVisible()
 })
 
 test('a route without a page opens with its title, and what is no route leaves the top one', async ({ browser, request }) => {

@@ -1,0 +1,51 @@
+/**
+ * What web views of some years ago lack. Many phones keep the one that they were bought with; how old it may be stands
+ * in `capacitor.config.ts`.
+ */
+function fill(owner: object, missing: Record<string, unknown>): void {
+  for (const [name, value] of Object.entries(missing)) {
+    if (!(name in owner))
+      Object.defineProperty(owner, name, { value, configurable: true, writable: true })
+  }
+}
+
+type Test = (item: unknown, place: number, list: unknown[]) => unknown
+
+function at(this: ArrayLike<unknown>, place: number) {
+  return this[place < 0 ? this.length + place : place]
+}
+
+function findLastIndex(this: unknown[], test: Test) {
+  let place = this.length - 1
+  while (place >= 0 && !test(this[place], place, this))
+    place--
+  return place
+}
+
+fill(Array.prototype, {
+  at,
+  findLastIndex,
+  findLast(this: unknown[], test: Test) {
+    return this[findLastIndex.call(this, test)]
+  },
+  toReversed(this: unknown[]) {
+    return [...this].reverse()
+  },
+  toSorted(this: unknown[], order?: (one: unknown, other: unknown) => number) {
+    return [...this].sort(order)
+  },
+})
+fill(String.prototype, { at })
+fill(Object, { hasOwn: (owner: object, name: PropertyKey) => Object.prototype.hasOwnProperty.call(owner, name) })
+fill(AbortSignal, {
+  timeout(ms: number) {
+    const request = new AbortController()
+    setTimeout(() => request.abort(), ms)
+    return request.signal
+  },
+})
+fill(crypto, {
+  randomUUID: () => [...crypto.getRandomValues(new Uint8Array(16))]
+    .map((byte, place) => (place === 6 ? byte & 15 | 64 : place === 8 ? byte & 63 | 128 : byte).toString(16).padStart(2, '0') + ([3, 5, 7, 9].includes(place) ? '-' : ''))
+    .join(''),
+})
