@@ -4,6 +4,7 @@ import android.content.Intent;
 import android.content.pm.PackageInfo;
 import android.graphics.Color;
 import android.os.Build;
+import android.os.Bundle;
 import android.view.View;
 import android.webkit.WebView;
 import androidx.core.graphics.Insets;
@@ -21,9 +22,10 @@ public class MainActivity extends BridgeActivity {
 
     @Override
     protected void load() {
-        // An app that comes back from the list of recent ones is handed the link that has once started it.
+        // An app that comes back from the list of recent ones is handed the link or notice that has once started it.
         if ((getIntent().getFlags() & Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) != 0) {
             getIntent().setData(null);
+            getIntent().replaceExtras((Bundle) null);
         }
         super.load();
         if (Build.VERSION.SDK_INT >= BARS_LIE_OVER_APPS && webViewVersion() < TELLS_ITS_PAGE) {
