@@ -1,5 +1,6 @@
 import type { CapacitorConfig } from '@capacitor/cli'
 import { KeyboardResize } from '@capacitor/keyboard'
+import { Style } from '@capacitor/status-bar'
 
 const config: CapacitorConfig = {
   appId: 'app.mivora',
@@ -10,6 +11,8 @@ const config: CapacitorConfig = {
   android: { minWebViewVersion: 89 },
   server: { errorPath: 'update.html' },
   plugins: {
+    // An iPhone sets it again whenever a camera or browser view has closed.
+    StatusBar: { style: Style.Light },
     Keyboard: { resize: KeyboardResize.None },
     // With encryption switched on, though unused, a broken keystore of the phone would lock every database.
     CapacitorSQLite: { iosDatabaseLocation: 'Library/CapacitorDatabase', androidIsEncryption: false, iosIsEncryption: false },

@@ -1,5 +1,6 @@
 import { openApp } from './apps'
 import { onPhone } from './shell'
+import { restoreStatusText } from './statusBar'
 
 /** Opens an address in a browser outside of the app. */
 export function openOutside(url: string): void {
@@ -16,6 +17,7 @@ export async function showWebView(url: string): Promise<void> {
   await new Promise<void>((resolve, reject) => {
     const listening = Browser.addListener('browserFinished', () => {
       listening.then(listener => listener.remove())
+      restoreStatusText()
       resolve()
     })
     Browser.open({ url, presentationStyle: 'fullscreen' }).catch(reject)

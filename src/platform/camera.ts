@@ -1,4 +1,5 @@
 import { shell } from './shell'
+import { restoreStatusText } from './statusBar'
 
 export interface PickOptions {
   kind: 'image' | 'video' | 'document'
@@ -26,6 +27,7 @@ export function pickFiles({ kind, camera = false, several = false }: PickOptions
     field.hidden = true
     const end = (files: File[]) => {
       field.remove()
+      restoreStatusText()
       resolve(files)
     }
     field.addEventListener('change', () => end([...field.files ?? []]))

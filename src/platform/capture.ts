@@ -1,4 +1,4 @@
-import { grantOf, isPlayed } from './permissions'
+import { grantOf, isPlayed, openMedia } from './permissions'
 
 export type Facing = 'user' | 'environment'
 
@@ -31,7 +31,7 @@ export async function capture({ sound, picture }: CaptureWish): Promise<MediaStr
     await mustBeAllowed('microphone')
   if (picture)
     await mustBeAllowed('camera')
-  const stream = await navigator.mediaDevices.getUserMedia({
+  const stream = await openMedia({
     audio: await microphone(sound),
     video: picture ? { facingMode: picture.facing, width: { ideal: picture.width }, height: { ideal: picture.height }, frameRate: { ideal: FRAMES } } : false,
   })

@@ -1,6 +1,6 @@
 import { showIconBadge } from './badge'
 import { onPanel, panel } from './panel'
-import { onPhone } from './shell'
+import { onPhone, shell } from './shell'
 
 /** What a notice leads to: the action that it tells of, and whose chat or room it is */
 export interface NoticePayload {
@@ -21,6 +21,9 @@ let tell: (payload: unknown) => void = () => {}
 
 const tagOf = ({ type, id }: NoticePayload) => `${type} ${id}`
 
+/** An iPhone plays a sound only when one is named, and its own for a name that it doesn't know. Android's channels have theirs. */
+const SOUND = shell === 'ios' ? { sound: 'default' } : {}
+
 /** Phones know notices by number. */
 const numberOf = (tag: string) => [...tag].reduce((number, sign) => (number * 31 + sign.charCodeAt(0)) | 0, 7)
 
@@ -29,7 +32,7 @@ export async function showNotice({ title, text, payload }: Notice): Promise<void
   const tag = tagOf(payload)
   if (onPhone) {
     const { LocalNotifications } = await import('@capacitor/local-notifications')
-    await LocalNotifications.schedule({ notifications: [{ id: numberOf(tag), title, body: text, extra: payload }] })
+    await LocalNotifications.schedule({ notifications: [{ id: numberOf(tag), title, body: text, extra: payload, ...SOUND }] })
     return
   }
   if (panel) {

@@ -1,5 +1,6 @@
 import { onPanel, panel } from './panel'
 import { onPhone } from './shell'
+import { getStorage, removeStorage, setStorage } from './storage'
 
 export type PermissionName = 'photos' | 'camera' | 'position' | 'microphone' | 'calendar' | 'overlay' | 'notices'
 /** blocked: refused for good, only the system's settings help */
@@ -19,6 +20,9 @@ const FROM_PLUGIN: Record<string, PermissionState> = {
   'prompt': 'ask',
   'prompt-with-rationale': 'refused',
 }
+
+/** How the last opening ended. Web views don't say what was granted, whatever the user has answered. */
+const MICROPHONE = 'microphone'
 
 async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionState> {
   if (name === 'photos' || name === 'camera') {
@@ -41,7 +45,7 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
     return FROM_PLUGIN[(await (ask ? LocalNotifications.requestPermissions() : LocalNotifications.checkPermissions())).display]
   }
   if (name === 'microphone')
-    return ofBrowser(name, ask)
+    return ask ? askMicrophone() : getStorage(MICROPHONE) === 'granted' ? 'granted' : 'ask'
   if (name === 'calendar') {
     const { CalendarPermissionScope, CapacitorCalendar } = await import('@ebarooni/capacitor-calendar')
     // With the right to write alone, the app couldn't delete its own entries.
@@ -50,6 +54,32 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
   }
   // The floating window asks for its permission when it opens.
   return 'granted'
+}
+
+/** Opens microphone or camera. */
+export async function openMedia(wish: MediaStreamConstraints): Promise<MediaStream> {
+  try {
+    const stream = await navigator.mediaDevices.getUserMedia(wish)
+    if (onPhone && wish.audio)
+      setStorage(MICROPHONE, 'granted')
+    return stream
+  }
+  catch (error) {
+    const isRefused = error instanceof DOMException && error.name === 'NotAllowedError'
+    if (onPhone && wish.audio && isRefused && getStorage(MICROPHONE) === 'granted')
+      removeStorage(MICROPHONE)
+    throw error
+  }
+}
+
+/** The first refusal is quiet: the phone may ask once more. */
+async function askMicrophone(): Promise<PermissionState> {
+  const wasRefused = getStorage(MICROPHONE) === 'refused'
+  const state = await ofBrowser('microphone', true)
+  if (state === 'granted')
+    return state
+  setStorage(MICROPHONE, 'refused')
+  return wasRefused ? 'blocked' : 'refused'
 }
 
 const MEDIA = { camera: { video: true }, microphone: { audio: true } }
@@ -83,7 +113,7 @@ async function ofBrowser(name: PermissionName, ask: boolean): Promise<Permission
   if (name === 'position')
     return askPosition()
   try {
-    const stream = await navigator.mediaDevices.getUserMedia(MEDIA[name])
+    const stream = await openMedia(MEDIA[name])
     stream.getTracks().forEach(track => track.stop())
     return 'granted'
   }

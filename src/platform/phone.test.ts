@@ -15,6 +15,8 @@ function startApp(shell: Shell, plugins: Record<string, object>): void {
 }
 
 beforeEach(() => {
+  for (const played of ['./files', './shelf', './storage'])
+    vi.doUnmock(played)
   vi.stubGlobal('sessionStorage', storageOfPage())
   vi.spyOn(console, 'debug').mockImplementation(() => {})
 })
@@ -309,5 +311,72 @@ describe('calls on Android', () => {
     await vi.advanceTimersByTimeAsync(5000)
     expect(startedAt).toBeUndefined()
     vi.useRealTimers()
+  })
+})
+
+describe('microphone', () => {
+  /** The system asks once or twice; what was answered, no web view tells. */
+  function phoneOf(answers: ('yes' | 'no')[]) {
+    const phone = { asked: 0, granted: false }
+    const getUserMedia = async () => {
+      if (!phone.granted) {
+        phone.granted = answers[phone.asked++] === 'yes'
+        if (!phone.granted)
+          throw new DOMException('Permission denied', 'NotAllowedError')
+      }
+      return { getTracks: () => [] }
+    }
+    vi.stubGlobal('navigator', { permissions: { query: async () => ({ state: 'prompt' }) }, mediaDevices: { getUserMedia } })
+    const kept = new Map<string, unknown>()
+    vi.doMock('./storage', () => ({ getStorage: (key: string) => kept.get(key), setStorage: (key: string, value: unknown) => kept.set(key, value), removeStorage: (key: string) => kept.delete(key) }))
+    return phone
+  }
+
+  it('counts as allowed once it was opened, until an opening is refused', async () => {
+    const phone = phoneOf(['yes', 'no', 'no'])
+    startApp('android', {})
+    const { grantOf, openMedia, request } = await import('./permissions')
+    expect([await grantOf('microphone'), await request('microphone'), await grantOf('microphone')]).toEqual(['ask', 'granted', 'granted'])
+    // Taken back in the system's settings
+    phone.granted = false
+    await expect(openMedia({ audio: true })).rejects.toThrow()
+    expect([await grantOf('microphone'), await request('microphone')]).toEqual(['ask', 'refused'])
+  })
+
+  it('refused once, it is asked for again; refused twice, only the settings help', async () => {
+    phoneOf(['no', 'no'])
+    startApp('ios', {})
+    const { request } = await import('./permissions')
+    expect([await request('microphone'), await request('microphone')]).toEqual(['refused', 'blocked'])
+  })
+})
+
+describe('an iPhone', () => {
+  it('rings with a notice, keeps fetched files out of backups and opens the settings that apps can reach', async () => {
+    const seen: unknown[] = []
+    startApp('ios', {
+      '@capacitor/local-notifications': { LocalNotifications: { schedule: async ({ notifications: [{ sound }] }: { notifications: { sound?: string }[] }) => seen.push(sound ? 'heard' : 'silent') } },
+      '@capacitor/filesystem': {
+        Directory: { Data: 'DATA', LibraryNoCloud: 'LIBRARY_NO_CLOUD' },
+        Filesystem: { mkdir: async () => {}, appendFile: async ({ directory }: { directory: string }) => seen.push(directory === 'LIBRARY_NO_CLOUD' ? 'stays here' : 'in the backup') },
+      },
+      'capacitor-native-settings': {
+        AndroidSettings: {},
+        IOSSettings: { App: 'app', LocationServices: 'locationServices' },
+        // The system opens its own pages to nobody but itself.
+        NativeSettings: { open: async ({ optionIOS }: { optionIOS: string }) => seen.push(optionIOS === 'app' ? 'settings' : 'nothing') },
+      },
+    })
+    vi.stubGlobal('FileReader', class {
+      result = 'data:,'
+      onload = () => {}
+      readAsDataURL() {
+        this.onload()
+      }
+    })
+    await (await import('./notices')).showNotice({ title: '安娜', text: '你好', payload: { type: '0', id: 2 } })
+    await (await (await import('./shelf')).shelf()).append('film', 0, new Blob(['a']))
+    await (await import('./settings')).open_location_settings()
+    expect(seen).toEqual(['heard', 'stays here', 'settings'])
   })
 })

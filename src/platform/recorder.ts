@@ -1,3 +1,5 @@
+import { openMedia } from './permissions'
+
 /** A recording of the microphone. The microphone is let go on every way out. */
 export interface Recorder {
   /** Loudness at this moment, 0 to 1 */
@@ -17,7 +19,7 @@ export const soundExtension = (sound: Blob): string => sound.type.includes('webm
 const LOUD = 0.25
 
 export async function startRecording(): Promise<Recorder> {
-  const stream = await navigator.mediaDevices.getUserMedia({ audio: { echoCancellation: true, noiseSuppression: true } })
+  const stream = await openMedia({ audio: { echoCancellation: true, noiseSuppression: true } })
   const close = () => stream.getTracks().forEach(track => track.stop())
   try {
     return record(stream, close)

@@ -9,10 +9,10 @@ export async function open_settings(): Promise<boolean> {
   return true
 }
 
-/** Opens the system's page on which the phone is allowed to know where it is. */
+/** Opens the system's page on which the phone is allowed to know where it is. Apps of an iPhone reach only their own, where that stands, too. */
 export async function open_location_settings(): Promise<void> {
   if (!onPhone)
     return
   const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
-  await NativeSettings.open({ optionAndroid: AndroidSettings.Location, optionIOS: IOSSettings.LocationServices })
+  await NativeSettings.open({ optionAndroid: AndroidSettings.Location, optionIOS: IOSSettings.App })
 }

@@ -99,7 +99,9 @@ async function base64Of(piece: Blob): Promise<string> {
 
 async function ofPhone(): Promise<Shelf> {
   const { Directory, Filesystem } = await import('@capacitor/filesystem')
-  const place = (name: string) => ({ path: `${FOLDER}/${name}`, directory: Directory.Data })
+  // What can be fetched again needn't lie in backups of an iPhone.
+  const directory = Directory.LibraryNoCloud
+  const place = (name: string) => ({ path: `${FOLDER}/${name}`, directory })
   const coming = (name: string) => place(`${name}.part`)
   const drop = (at: ReturnType<typeof place>) => Filesystem.deleteFile(at).catch(() => {})
   const uriOf = async (name: string) => (await Filesystem.getUri(place(name))).uri
@@ -110,20 +112,20 @@ async function ofPhone(): Promise<Shelf> {
     },
     arrived: async name => (await Filesystem.stat(coming(name)).catch(() => undefined))?.size ?? 0,
     async append(name, _, piece) {
-      await Filesystem.mkdir({ path: FOLDER, directory: Directory.Data, recursive: true }).catch(() => {})
+      await Filesystem.mkdir({ path: FOLDER, directory, recursive: true }).catch(() => {})
       await Filesystem.appendFile({ ...coming(name), data: await base64Of(piece) })
     },
     async complete(name) {
-      await Filesystem.rename({ from: coming(name).path, to: place(name).path, directory: Directory.Data, toDirectory: Directory.Data })
+      await Filesystem.rename({ from: coming(name).path, to: place(name).path, directory, toDirectory: directory })
     },
     async remove(name) {
       await Promise.all([drop(coming(name)), drop(place(name))])
     },
     async size() {
-      const { files } = await Filesystem.readdir({ path: FOLDER, directory: Directory.Data }).catch(() => ({ files: [] }))
+      const { files } = await Filesystem.readdir({ path: FOLDER, directory }).catch(() => ({ files: [] }))
       return sum(files.map(({ size }) => size))
     },
-    clear: () => Filesystem.rmdir({ path: FOLDER, directory: Directory.Data, recursive: true }).catch(() => {}),
+    clear: () => Filesystem.rmdir({ path: FOLDER, directory, recursive: true }).catch(() => {}),
     async open(name) {
       const { FileViewer } = await import('@capacitor/file-viewer')
       await FileViewer.openDocumentFromLocalPath({ path: (await uriOf(name)).replace(/^file:\/\//, '') })

@@ -9,7 +9,7 @@ import { chooseAction, toast } from '@/frame/overlays'
 import { CARD, PERMISSION_CARDS, withPermission } from '@/frame/permissions'
 import { opensCamera, pickFiles } from '@/platform/camera'
 import { isPlayed } from '@/platform/permissions'
-import { onPhone } from '@/platform/shell'
+import { onPhone, shell } from '@/platform/shell'
 import { readVideo } from '@/platform/videoInfo'
 
 /** 0: the album only, 1: the camera only, 2: the user chooses */
@@ -37,24 +37,32 @@ interface Picked {
   fresh: boolean
 }
 
-async function choose(mode: PickMode, kind: 'image' | 'video', several: boolean): Promise<Picked> {
-  let fresh = mode === 1
-  if (mode === 2 && opensCamera) {
-    const chosen = await chooseAction([kind === 'image' ? '拍照' : '拍摄', '从手机相册选择'])
-    if (chosen === undefined)
-      return { files: [], fresh }
-    fresh = chosen === 0
-  }
-  return { files: await pickFiles({ kind, camera: fresh, several }), fresh }
+/** Whether the user wants the camera; nothing when he thinks better of it. */
+async function wantsCamera(mode: PickMode, kind: 'image' | 'video'): Promise<boolean | undefined> {
+  if (mode !== 2 || !opensCamera)
+    return mode === 1
+  const chosen = await chooseAction([kind === 'image' ? '拍照' : '拍摄', '从手机相册选择'])
+  return chosen === undefined ? undefined : chosen === 0
 }
 
 /** An empty list when the user cancels, refuses the permission, or a file is too large. */
 async function pick(mode: PickMode, kind: 'image' | 'video', count: number): Promise<Picked> {
   const index = mode === 0 ? CARD.photos : CARD.camera
-  const open = () => choose(mode, kind, count > 1)
   // The picker of a browser needs no permission of its own.
   const asks = onPhone || isPlayed(PERMISSION_CARDS[index].permission)
-  const { files, fresh } = await (asks ? withPermission(index, open) : open()) ?? { files: [], fresh: false }
+  const allowed = <T>(work: () => Promise<T>) => asks ? withPermission(index, work) : work()
+  const open = async (camera?: boolean): Promise<Picked> =>
+    camera === undefined ? { files: [], fresh: false } : { files: await pickFiles({ kind, camera, several: count > 1 }), fresh: camera }
+
+  async function choose() {
+    if (shell !== 'ios')
+      return allowed(async () => open(await wantsCamera(mode, kind)))
+    // An iPhone asks for the camera once and for all, and its album needs no permission.
+    const camera = await wantsCamera(mode, kind)
+    return camera ? allowed(() => open(camera)) : open(camera)
+  }
+
+  const { files, fresh } = await choose() ?? { files: [], fresh: false }
   if (files.length > count)
     toast(`最多选择${count}${kind === 'image' ? '张图片' : '个视频'}`)
   const taken = files.slice(0, count)
