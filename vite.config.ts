@@ -1,14 +1,12 @@
 import type { AcceptedPlugin } from 'postcss'
-import type { Plugin } from 'vite'
+import type { Plugin, UserConfig } from 'vite'
+import process from 'node:process'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import icons from 'unplugin-icons/vite'
-import { defineConfig } from 'vite'
-import { aesKey } from './server/settings.ts'
+import { defineConfig, loadEnv } from 'vite'
+import { checkKey } from './server/settings.ts'
 import { edge, inRem } from './src/common/rpx.ts'
-
-// The build reads the key that the local server shares; on a new machine it is made here.
-aesKey()
 
 /** The oldest web views that the app runs in; `capacitor.config.ts` tells the phones. */
 const OLDEST = ['chrome89', 'safari16.4']
@@ -46,7 +44,7 @@ const partsList: Plugin = {
   },
 }
 
-export default defineConfig({
+const config = {
   plugins: [vue(), icons({ compiler: 'vue3' }), partsList],
   resolve: {
     alias: { '@': fileURLToPath(new URL('src', import.meta.url)) },
@@ -62,4 +60,9 @@ export default defineConfig({
     // Tests that run two apps side by side need two stores.
     server: { deps: { inline: ['pinia'] } },
   },
-} as Parameters<typeof defineConfig>[0])
+}
+
+export default defineConfig(({ mode }) => {
+  checkKey(loadEnv(mode, process.cwd()))
+  return config as UserConfig
+})

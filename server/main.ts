@@ -23,7 +23,7 @@ async function start() {
   if (!development)
     return
   const people = users.all().slice(0, FOUNDERS.length).filter(user => user.telephone)
-  console.log(`  开发面板    http://localhost:${port}/dev
+  console.log(`  开发面板    http://localhost:${port}/dev  （验证码、钱包）
 
   ${people.map(({ telephone, name }) => `${telephone.slice(3)}  ${name}`).join('\n  ')}
 
