@@ -1,11 +1,14 @@
+import type { ShopInfo } from '@/wire/shop'
+import { shopProductShopInfo } from '@/api/shop/product'
 import { sameId } from '@/common/ids'
-import { hint_text } from '@/frame/overlays'
+import { hint_text, whileLoading } from '@/frame/overlays'
 import { useUser } from '@/store/user'
 import { chatAboutGoods } from '../chats/goods'
 
 export interface Subject {
-  seller?: number
-  shopName: string
+  shopId: number
+  /** Its record, where it has come */
+  shop?: ShopInfo
   picture: string
   name: string
   price: string
@@ -18,7 +21,8 @@ const GOODS = 1
 const ORDER = 2
 
 /** Opens the chat with whom a shop belongs to; what it is about lies ready there. */
-export function askSeller({ seller, shopName, picture, name, price, productId, order }: Subject): void {
+export async function askSeller({ shopId, shop, picture, name, price, productId, order }: Subject): Promise<void> {
+  const { userId: seller, shopTitle } = shop ?? (await whileLoading('请稍候...', shopProductShopInfo(shopId))).data
   if (!seller)
     return hint_text('店铺暂无客服')
   if (sameId(seller, useUser().user?.id))
@@ -37,6 +41,6 @@ export function askSeller({ seller, shopName, picture, name, price, productId, o
     buyUrl: order && `/pages/live_goods/order_detail?orderId=${order.orderId}`,
     sellUrl: goodUrl,
     chatId: seller,
-    chatName: shopName,
+    chatName: shopTitle,
   })
 }
