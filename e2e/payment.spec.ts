@@ -23,11 +23,15 @@ test('a membership is paid by card, and friends get theirs in one order', async 
 
   await open(page, '/pages/bank_card/index')
   await follow(button(page, '添加银行卡'))
+  // No card is called invalid before its bank was told.
+  await dev(request, 'fault', { path: '/ankCard/findCardByName', mode: 'drop', times: 2 })
   await field(page, '请填写银行卡号').fill('6220012345678901')
   await field(page, '请填写姓名').fill('林夏')
-  await expect(onTop(page).getByText('江南银行')).toBeVisible()
   await field(page, '请填写身份证').fill('110101199003070011')
   await field(page, '请填写手机号').fill('13700000001')
+  await button(page, '确定').click()
+  await hint(page, '网络连接失败，请稍后重试')
+  await dev(request, 'fault', { path: '/ankCard/findCardByName', mode: 'slow', ms: 1500 })
   const code = await codeFor(page, request, () => button(page, '确定').click())
   await type(page, code)
   await hint(page, '添加银行卡成功')

@@ -153,6 +153,17 @@ test('a cart over two shops is exact, and what is sold no more leaves it', async
   await onTop(page).getByRole('checkbox', { name: '全部', exact: true }).click()
   await expect(onTop(page).getByText('合计：')).toContainText(String((Number(cup.productPrice) * 300 + Number(bag.productPrice) * 300) / 100))
 
+  // A finger in a hurry is counted, and the shop hears where it stopped.
+  const cups = onTop(page).getByRole('group', { name: '数量' }).last()
+  await dev(request, 'fault', { path: '/shop/api/cart/cart/updateItem', mode: 'slow', ms: 800 })
+  for (const _ of '123')
+    await cups.getByRole('button', { name: '增加' }).click()
+  await expect(cups).toContainText('6')
+  await expect.poll(async () => (await requestsTo(request, '/shop/api/cart/cart/updateItem')).length).toBe(2)
+  for (const _ of '123')
+    await cups.getByRole('button', { name: '减少' }).click()
+  await expect.poll(async () => JSON.stringify(await askShop(request, buyer, 'cart/cart/list', { page: 1, size: 10 }))).not.toMatch(/"quantity":[^3]/)
+
   await dev(request, 'shop/sale', { productId: bag.productId, on: false })
   await follow(button(page, '去结算'))
   await expect(onTop(page).getByText('没有加载出来')).toBeVisible()
@@ -163,6 +174,39 @@ test('a cart over two shops is exact, and what is sold no more leaves it', async
   await button(page, '清理(1)').click()
   await hint(page, '删除成功')
   await expect(onTop(page).getByText('没有失效的商品')).toBeVisible()
+})
+
+test('too few points for one thing leave the others to be paid, and sent where the buyer chose last', async ({ browser, request }) => {
+  const buyer = await newBuyer(request, '沈一诺', 200)
+  await addAddress(request, buyer)
+  await askShop(request, buyer, 'user/address/create', { consignee: '沈一诺', mobile: '13800000000', province: '浙江省', city: '杭州市', district: '西湖区', address: '公司', isDefault: 0 })
+  for (const name of [PLAIN, FOR_BOTH]) {
+    const { data: { ticket } } = await (await request.get('/shopTicket', { headers: { 'access-token': buyer.token } })).json()
+    const { productId } = (await (await request.get(`/shop/api/product/product/list?size=1&keyword=${encodeURIComponent(name)}`, { headers: { 'x-user-ticket': ticket } })).json()).data.records[0]
+    await askShop(request, buyer, 'cart/cart/addToCart', { productId, skuId: productId * 100 + 1, quantity: 1 })
+  }
+  const page = await appOf(browser, buyer, '/#/pages/live_goods/shopping_cart')
+  await onTop(page).getByRole('checkbox', { name: '全部', exact: true }).click()
+  await follow(button(page, '去结算'))
+  await follow(onTop(page).getByText('文三路138号'))
+  await follow(onTop(page).getByText('公司'))
+  await expect(onTop(page).getByText('公司')).toBeVisible()
+  await follow(button(page, '返回'))
+  await follow(button(page, '去结算'))
+  await expect(onTop(page).getByText('公司')).toBeVisible()
+  await follow(button(page, '去支付'))
+
+  // With the fee 200 points are too few.
+  await expect(onTop(page).getByText('工分不足无法兑换')).toBeVisible()
+  await expect(onTop(page).getByText('完成工分兑换后再支付')).toBeVisible()
+  await button(page, '去支付').click()
+  await payMoney(page)
+  await expect(onTop(page).getByText('完成工分兑换后再支付')).toBeHidden()
+  const { records: [order] } = await askShop(request, buyer, 'order/list', { type: 3 })
+  expect([order.productName, order.address]).toEqual([PLAIN, '公司'])
+  await button(page, '取消订单').click()
+  await page.getByRole('button', { name: '确定', exact: true }).click()
+  await expect.poll(async () => (await askShop(request, buyer, 'order/list', { type: 3 })).total).toBe(1)
 })
 
 test('a seller is refused, applies again, gets a shop, and explains goods: the third stands first and stays number three', async ({ browser, request }) => {
@@ -183,6 +227,9 @@ test('a seller is refused, applies again, gets a shop, and explains goods: the t
     await dev(request, 'shop/application', { id, ...answer })
   }
 
+  await open(page, '/pages/live_goods/anchor_add_goods')
+  await expect(onTop(page).getByText('请先开通直播带货')).toBeVisible()
+  await follow(button(page, '开通直播带货'))
   await expect(onTop(page).getByText('未满足')).toHaveCount(2)
   await button(page, '立即开通').click()
   await hint(page, '请先开通Quorvel')

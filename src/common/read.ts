@@ -77,9 +77,11 @@ export const maybe = <Of extends Reader>(of: Of) => optional(pipe(unknown(), tra
 export const list = <Of extends Reader>(of: Of): Reader<Read<Of>[]> =>
   fallback(kind(value => Array.isArray(value) ? value.map(one => read(of, one)).filter(one => one !== undefined) : undefined), [] as never) as Reader<Read<Of>[]>
 
-/** What stands in a record whatever it is called, in its order */
-export const values = <Of extends Reader>(of: Of): Reader<Read<Of>[]> =>
-  fallback(kind(value => value && typeof value === 'object' ? Object.values(value).map(one => read(of, one)).filter(one => one !== undefined) : undefined), [] as never) as Reader<Read<Of>[]>
+/** What stands in a record whatever it is called, in its order: names and values */
+export const entries = <Of extends Reader>(of: Of): Reader<[string, Read<Of>][]> =>
+  fallback(kind(value => value && typeof value === 'object'
+    ? Object.entries(value).map(([name, one]): [string, Read<Of> | undefined] => [name, read(of, one)]).filter((entry): entry is [string, Read<Of>] => entry[1] !== undefined)
+    : undefined), [] as never) as Reader<[string, Read<Of>][]>
 
 export const record = object
 /** The first of these that fits */

@@ -1,4 +1,4 @@
-import type { CartItem, DeliveryAddress } from '@/wire/shop'
+import type { DeliveryAddress, InCart } from '@/wire/shop'
 import { defineStore } from 'pinia'
 
 /** What pages of the shop share, as the shop server last said it. Signing out empties it. */
@@ -6,7 +6,7 @@ export const useShop = defineStore('shop', {
   state: () => ({
     /** Lines of the cart that can be bought: the badge on its icon */
     cartCount: 0,
-    cart: [] as CartItem[],
+    cart: [] as InCart[],
     addrList: [] as DeliveryAddress[],
   }),
 })

@@ -91,6 +91,8 @@ export const cartItem = record({
   status: number,
 })
 export type CartItem = Read<typeof cartItem>
+/** `shop` tells its shop from another one with the same title. */
+export type InCart = CartItem & { shop: string }
 
 /** The goods of an order as its card shows them */
 const goods = {

@@ -1,4 +1,4 @@
-import { list, number, record, values } from '@/common/read'
+import { entries, list, number, record } from '@/common/read'
 import { cartItem } from '@/wire/shop'
 import { set, shop } from './client'
 
@@ -16,8 +16,8 @@ export interface CartChange extends Pick<CartChoice, 'skuId' | 'quantity' | 'val
   cartId: number
 }
 
-/** Lines under the names of their shops */
-const cartPage = record({ data: values(list(cartItem)), total: number })
+/** The lines of each shop, under a name that no other one has */
+const cartPage = record({ data: entries(list(cartItem)), total: number })
 
 export const cartGetCount = () => shop({ url: '/api/cart/cart/getCount', reads: number, quiet: true })
 export const cartList = (page: number, size: number) => shop({ url: '/api/cart/cart/list', method: 'post', data: { page, size }, reads: cartPage })

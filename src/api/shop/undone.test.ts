@@ -19,7 +19,7 @@ it('does again what was undone, though the first answer was lost', async () => {
   const { content: [{ productId, shopId }] = [] } = await product.productList({ pageNum: 1, pageSize: 1 }, { keyword: '高温白瓷马克杯' })
   const choice = { productId, skuId: productId * 100 + 1, valueId: '', quantity: 1 }
   await cart.addToCart({ ...choice, specsValue: '' })
-  const line = async () => (await cart.cartList(1, 10)).data.data.flat()[0]
+  const line = async () => (await cart.cartList(1, 10)).data.data[0][1][0]
   const { cartId } = await line()
   const { data: { orderId } } = await order.orderCreate({ shopId, productId, skuId: choice.skuId, purchaseQuantity: 1, skuInfo: '', sourceType: 'merchant', logisticsId: 11111, orderSource: 'web', userAddressId: home, totalAmount: '19.9', scorePrice: '0', shippingFee: '0' })
 

@@ -1,15 +1,15 @@
-import type { CartItem } from '@/wire/shop'
+import type { CartItem, InCart } from '@/wire/shop'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { useShop } from '@/store/shop'
-import { loadCart, removeLines } from './cart'
+import { byShop, loadCart, removeLines } from './cart'
 
 let lines = [1, 2, 3].map(cartId => ({ cartId, status: 1 }) as CartItem)
 const waiting: (() => void)[] = []
 
 vi.mock('@/api/shop/cart', () => ({
   async cartList() {
-    const data = { data: [lines], total: lines.length }
+    const data = { data: [['shop1', lines]], total: lines.length }
     await new Promise<void>(answer => waiting.push(answer))
     return { data }
   },
@@ -36,4 +36,9 @@ it('brings back nothing that was put out of the cart while it was asked for', as
   // What came into it meanwhile is there all the same.
   waiting.shift()!()
   await vi.waitFor(() => expect(ids()).toEqual([1, 3, 4]))
+})
+
+it('keeps two shops of one name apart', () => {
+  const line = (cartId: number, shop: string) => ({ cartId, shop, shopTitle: '小店' }) as InCart
+  expect(byShop([line(1, 'shop1'), line(2, 'shop2'), line(3, 'shop1')]).map(own => own.map(({ cartId }) => cartId))).toEqual([[1, 3], [2]])
 })

@@ -1,4 +1,4 @@
-import type { CartItem } from '@/wire/shop'
+import type { InCart } from '@/wire/shop'
 import { cartList, cartRemoveItem, cartSetQuantity } from '@/api/shop/cart'
 import { newest } from '@/common/flow/newest'
 import { useShop } from '@/store/shop'
@@ -6,20 +6,20 @@ import { useShop } from '@/store/shop'
 const PAGE = 50
 const ON_SALE = 1
 
-export const isOnSale = ({ status }: Pick<CartItem, 'status'>): boolean => status === ON_SALE
+export const isOnSale = ({ status }: Pick<InCart, 'status'>): boolean => status === ON_SALE
 
-function keepLines(lines: CartItem[]): void {
+function keepLines(lines: InCart[]): void {
   const shop = useShop()
   shop.cart = lines
   shop.cartCount = lines.filter(isOnSale).length
 }
 
 /** Shops and their lines keep the server's order. */
-async function readCart(): Promise<CartItem[]> {
-  const lines: CartItem[] = []
+async function readCart(): Promise<InCart[]> {
+  const lines: InCart[] = []
   for (let page = 1, seen = 0, total = 1; seen < total; page++) {
     const { data } = await cartList(page, PAGE)
-    const found = data.data.flat()
+    const found = data.data.flatMap(([shop, own]) => own.map(line => ({ ...line, shop })))
     lines.push(...found.filter(one => lines.every(({ cartId }) => cartId !== one.cartId)))
     // Some servers don't count: a page that isn't full is the last one.
     total = data.total || (found.length < PAGE ? 0 : Infinity)
@@ -33,13 +33,13 @@ const answers = newest(keepLines)
 export const loadCart = (): Promise<void> => answers.from(readCart())
 
 /** What was asked before a change would undo it on the screen. */
-function changed(lines: CartItem[]): void {
+function changed(lines: InCart[]): void {
   keepLines(lines)
   if (answers.outdate())
     loadCart().catch(() => {})
 }
 
-export async function changeQuantity({ cartId, skuId, valueId }: CartItem, quantity: number): Promise<void> {
+export async function changeQuantity({ cartId, skuId, valueId }: InCart, quantity: number): Promise<void> {
   await cartSetQuantity({ cartId, skuId, valueId, quantity })
   changed(useShop().cart.map(one => one.cartId === cartId ? { ...one, quantity } : one))
 }
@@ -49,14 +49,10 @@ export async function removeLines(cartIds: number[]): Promise<void> {
   changed(useShop().cart.filter(({ cartId }) => !cartIds.includes(cartId)))
 }
 
-export interface ShopLines {
-  shopTitle: string
-  lines: CartItem[]
-}
-
-export function byShop(lines: readonly CartItem[]): ShopLines[] {
-  const groups = new Map<string, CartItem[]>()
+/** The lines of each shop, which keep their order */
+export function byShop(lines: readonly InCart[]): InCart[][] {
+  const groups = new Map<string, InCart[]>()
   for (const line of lines)
-    groups.set(line.shopTitle, [...groups.get(line.shopTitle) ?? [], line])
-  return [...groups].map(([shopTitle, own]) => ({ shopTitle, lines: own }))
+    groups.set(line.shop, [...groups.get(line.shop) ?? [], line])
+  return [...groups.values()]
 }

@@ -18,7 +18,7 @@ export interface PaysAtOnce { pays: true }
 
 /** What both ways of ordering share: an address that follows the address pages, and one order however often one taps. */
 export function usePlacing(load: () => Promise<unknown>, create: (delivery: { userAddressId: number, orderSource: string }) => Promise<CreatedOrder[]>) {
-  const page = usePage()
+  const page = usePage<{ address?: DeliveryAddress }>()
   const shop = useShop()
   const addressId = ref(Number(page.query.userAddressId) || 0)
   const address = computed((): DeliveryAddress | undefined => shop.addrList.find(one => one.addressId === addressId.value) ?? defaultAddress(shop.addrList))
@@ -26,8 +26,12 @@ export function usePlacing(load: () => Promise<unknown>, create: (delivery: { us
 
   async function changeAddress() {
     const picked = await pickAddress('addr_amend')
-    if (picked)
-      addressId.value = picked.addressId
+    if (!picked)
+      return
+    addressId.value = picked.addressId
+    // Who turns back and buys again has chosen it for that, too.
+    if (page.handover)
+      page.handover.address = picked
   }
 
   let created: CreatedOrder[] = []
