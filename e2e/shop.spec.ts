@@ -1,6 +1,6 @@
 import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
-import { appOf, button, dev, field, follow, hint, newPerson, onPage, onTop, open, requestsTo } from './people'
+import { appOf, button, dev, field, follow, hint, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
 const PLAIN = '高温白瓷马克杯 380ml'
@@ -101,6 +101,24 @@ test('a price that has changed is read before anything is ordered, also after a 
   await button(page, '去支付').click()
   await onPage(page, 'pages/choose_payment/choose_payment')
   expect((await askShop(request, buyer, 'order/list', { type: 1 })).total).toBe(1)
+})
+
+test('an order that is placed while something covers its form isn\'t forgotten there', async ({ browser, request }) => {
+  const buyer = await newBuyer(request, '顾南')
+  await addAddress(request, buyer)
+  const page = await appOf(browser, buyer, HOME)
+  await openGoods(page, PLAIN)
+  await follow(button(page, '加入购物车'))
+  await follow(button(page, '立即购买'))
+  await dev(request, 'fault', { path: '/shop/api/order/create', mode: 'slow', ms: 1500 })
+  await follow(button(page, '去支付'))
+  await expect(onTop(page).getByText('文三路138号')).toBeVisible()
+  await expect(onTop(page).getByRole('button', { name: /文三路138号/ })).toBeHidden()
+  await open(page, '/pages/member/setting')
+  await expect.poll(async () => (await askShop(request, buyer, 'order/list', { type: 1 })).total).toBe(1)
+  await onPage(page, 'pages/member/setting')
+  await panel(page, 'back')
+  await onPage(page, 'pages/choose_payment/choose_payment')
 })
 
 test('points come first, then money, and both come back with the refund', async ({ browser, request }) => {

@@ -1,4 +1,5 @@
 import { reactive, shallowReactive } from 'vue'
+import { topPage } from './stack'
 
 /** Hint strip, toast, dialog, action sheet and loading mask: each stands once, above all pages. */
 export type HintType = 'success' | 'failed'
@@ -154,7 +155,12 @@ export function whileProgressing<T>(text: string, work: (tell: (share: number) =
 
 /** Masks the app while the work runs. The step back ends the wait, the work goes on. */
 export function whileLoading<T>(text: string, work: Promise<T>): Promise<T> {
-  const owner: Busy = { text, end: () => take(busy, owner) }
+  const page = topPage()
+  const owner: Busy = { text, end() {
+    take(busy, owner)
+    if (page)
+      page.endedWaits++
+  } }
   return mask(owner, work)
 }
 

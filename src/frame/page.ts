@@ -2,6 +2,7 @@ import type { InjectionKey } from 'vue'
 import type { Query } from './address'
 import type { Hook, OpenPage } from './stack'
 import { inject, onScopeDispose } from 'vue'
+import { untilOnTop } from './fromHere'
 import { back, inFront, isDrawn, mayLeave, run, topPage } from './stack'
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
@@ -40,6 +41,12 @@ export function usePage<Handover = unknown, Answer = unknown>() {
   }
 
   const isTop = () => topPage() === page
+  const untilTop = () => untilOnTop(page)
+  /** Covered by another page, this one closes when it would show again. */
+  async function close() {
+    if (isTop() || await untilTop())
+      back()
+  }
 
   return {
     query: page.query as Query,
@@ -66,13 +73,11 @@ export function usePage<Handover = unknown, Answer = unknown>() {
       return () => clearInterval(timer)
     },
     isTop,
+    /** Waits until nothing covers the page any more. False once the user has left it. */
+    untilTop,
     /** The user sees it, if only through another one. */
     isSeen: () => inFront.value && isDrawn(page),
-    /** Goes back, but only while this page is on top. */
-    close() {
-      if (isTop())
-        back()
-    },
+    close: () => void close(),
     /** Goes back as the back key does: what is open or written on the page has a say in it. */
     leave() {
       if (isTop() && mayLeave())
@@ -81,8 +86,7 @@ export function usePage<Handover = unknown, Answer = unknown>() {
     /** Hands a value to the page that asked, and goes back. */
     answer(value: Answer) {
       page.answer?.(value)
-      if (isTop())
-        back()
+      close()
     },
     refresh: () => run(page, 'pullDown'),
   }

@@ -25,6 +25,8 @@ export interface OpenPage {
   ready: boolean
   /** The page is on top and the app in front */
   shown: boolean
+  /** How often the back key has ended a wait on it */
+  endedWaits: number
 }
 
 export type Navigation = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab' | 'navigateBack'
@@ -122,6 +124,7 @@ function open(route: PageRoute, url: string, options: OpenOptions): OpenPage {
     backHandlers: [],
     ready: false,
     shown: false,
+    endedWaits: 0,
   }
 }
 

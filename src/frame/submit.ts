@@ -10,7 +10,7 @@ export const NO_ROOM = '手机存储空间不足，请清理后重试'
 export interface SubmitOptions {
   /** Said when the work is done */
   success?: string
-  /** Then leads back, or on by a way of the page's own; only while this page is on top. */
+  /** Then leads back, or on by a way of the page's own; from under another page once this one shows again. */
   close?: boolean | (() => unknown)
   /** The button may be pressed again at once, as with a switch. */
   again?: boolean
@@ -46,12 +46,11 @@ export function useSubmit<Given extends unknown[]>(work: (...given: Given) => un
   const page = usePage()
   const is_load = ref(false)
 
-  function finish() {
+  /** What was sent is never sent again because a call had covered the page: the button rests until the page leads on. */
+  async function finish() {
+    if (close && await page.untilTop())
+      typeof close === 'function' ? close() : page.close()
     is_load.value = false
-    if (typeof close === 'function')
-      page.isTop() && close()
-    else if (close)
-      page.close()
   }
 
   async function submit(...given: Given): Promise<void> {

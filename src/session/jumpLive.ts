@@ -1,6 +1,7 @@
 import type { Id } from '@/common/ids'
 import { getImRoomIng } from '@/api/live'
 import { sameId } from '@/common/ids'
+import { fromHere } from '@/frame/fromHere'
 import { toast, whileLoading } from '@/frame/overlays'
 import { navigate } from '@/frame/stack'
 import { installedVersion } from '@/platform/appVersion'
@@ -20,7 +21,9 @@ let mayLeaveRoom = async () => true
 export const askBeforeRoom = (ask: () => Promise<boolean>): void => void (mayLeaveRoom = ask)
 
 async function enter(id: Id, place: ListPlace): Promise<boolean | undefined> {
-  const { data: { flag, isSuperUser, isPassed, type, viewAuthority } } = await getImRoomIng(id, await installedVersion())
+  const isHere = fromHere()
+  const looked = installedVersion().then(version => getImRoomIng(id, version))
+  const { data: { flag, isSuperUser, isPassed, type, viewAuthority } } = await whileLoading('正在进入直播间~', looked)
   if (sameId(id, useUser().user?.id)) {
     toast('不能进入自己直播间哦~')
     return undefined
@@ -29,7 +32,7 @@ async function enter(id: Id, place: ListPlace): Promise<boolean | undefined> {
     toast('主播已经下播啦')
     return false
   }
-  if (!await mayLeaveRoom())
+  if (!await isHere() || !await mayLeaveRoom())
     return undefined
   if (isSuperUser)
     return navigate('navigateTo', '/pages/live/maskPage', { params: { id, type, isSuperUser: 1, viewAuthority } })
@@ -46,7 +49,7 @@ async function enter(id: Id, place: ListPlace): Promise<boolean | undefined> {
  */
 export async function jumpLive(id: Id, place: ListPlace = {}): Promise<boolean | undefined> {
   try {
-    return await whileLoading('正在进入直播间~', enter(id, place))
+    return await enter(id, place)
   }
   catch (error) {
     console.debug('进入直播间失败:', error)

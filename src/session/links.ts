@@ -3,6 +3,7 @@ import { codeInviteUser } from '@/api/group'
 import { findGroup } from '@/data/people/groups'
 import { get_page_url, get_url_obj } from '@/frame/address'
 import { copy } from '@/frame/core'
+import { fromHere } from '@/frame/fromHere'
 import { readLaunchLink } from '@/frame/launchLink'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/miniProgram'
 import { onNews } from '@/frame/news'
@@ -47,7 +48,10 @@ async function joinGroup({ i, ui, m }: Values): Promise<void> {
   if (!group || group.remove) {
     if (!await confirm('是否加入该群聊？', { title: '加入群聊', confirmText: '加入' }))
       return
+    const isHere = fromHere()
     await codeInviteUser(i, ui, [useUser().user!.id], m)
+    if (!await isHere())
+      return
   }
   await open('/pages/dialog/index', { id: i, action: ACTION.groupMessage })
 }

@@ -1,3 +1,4 @@
+import { fromHere } from '@/frame/fromHere'
 import { chooseAction, hint_text, toast, whileLoading } from '@/frame/overlays'
 import { CARD, withPermission } from '@/frame/permissions'
 import { savePicture } from '@/platform/album'
@@ -23,9 +24,12 @@ export async function actOnPicture(address: string, close: () => void): Promise<
     return save(address)
   if (chosen !== 0)
     return
+  const isHere = fromHere()
   const text = await whileLoading('识别中...', findCode(address).catch(() => undefined))
   if (!text)
     return toast('无效二维码')
+  if (!await isHere())
+    return
   close()
   await openScanned(text)
 }

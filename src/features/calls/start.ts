@@ -3,6 +3,7 @@ import type { Id } from '@/common/ids'
 import type { CallMemberMap } from '@/wire/webrtc'
 import { sameId, uniqueName } from '@/common/ids'
 import { findMembers } from '@/data/people/groups'
+import { fromHere } from '@/frame/fromHere'
 import { jump_url } from '@/frame/navigation'
 import { CARD, hidePermissionCard, storage_space_text } from '@/frame/permissions'
 import { useUser } from '@/store/user'
@@ -45,6 +46,7 @@ export function callPeople(people: CallMemberMap, kind: CallKind, gid?: number, 
 export async function callGroup(gid: Id, kind: CallKind): Promise<void> {
   if (!isLineFree())
     return
+  const isHere = fromHere()
   const isAllowed = await storage_space_text(CARD.microphone) && (kind === 'voice' || await storage_space_text(CARD.scan))
   hidePermissionCard()
   const { onLine, user } = useUser()
@@ -54,7 +56,7 @@ export async function callGroup(gid: Id, kind: CallKind): Promise<void> {
     const members = await findMembers(gid)
     await handleGroupMetting(members.filter(({ uid }) => uid !== user?.id).map(({ uid, alias, name }) => ({ id: uid, name: alias || name })))
   }
-  else {
+  else if (await isHere()) {
     jump_url('/pages/rtc/invite', { type: `${kind}s`, id: gid })
   }
 }

@@ -8,6 +8,7 @@ import { read } from '@/common/read'
 import { chatOf } from '@/data/chats/chatKind'
 import { set_get_rob } from '@/data/content/redPacket'
 import { database } from '@/db/session'
+import { fromHere } from '@/frame/fromHere'
 import { jump_url } from '@/frame/navigation'
 import { raise } from '@/frame/news'
 import { hint_text, whileLoading } from '@/frame/overlays'
@@ -38,10 +39,13 @@ export async function tapPacket(row: MessageRow): Promise<void> {
   offered.value = undefined
   if (!useRoot().kvt_user.kvtUsername)
     return jump_url('/pages/welfare/kvt_user_box')
+  const isHere = fromHere()
   const known = packet.is_red_open
   const state = known === PACKET.open ? (await whileLoading('打开中...', getRedIsOver(packet.id))).data.userIsDraw : known
   if (known === PACKET.open && state !== PACKET.open)
     await keepState(row, state)
+  if (state !== PACKET.expired && !await isHere())
+    return
   if (state === PACKET.taken)
     showPacket(packet.id)
   else if (state !== PACKET.expired)

@@ -14,7 +14,7 @@ export function useBuying(priceChanged: () => unknown) {
 
   async function succeed() {
     await readMembership()
-    if (page.isTop())
+    if (await page.untilTop())
       jump_url('/pages/vip/recharge_completed', { type: 'success' }, 'redirectTo')
   }
   onNews('paymentSettled', ({ isPaid, what }) => isPaid && what && what === waitsFor ? succeed() : readMembership())
@@ -26,7 +26,7 @@ export function useBuying(priceChanged: () => unknown) {
       return priceChanged()
     if (outcome === 'paid')
       return succeed()
-    if (outcome === 'failed')
+    if (outcome === 'failed' && await page.untilTop())
       jump_url('/pages/vip/recharge_completed', { type: 'fail' })
   }
 }
