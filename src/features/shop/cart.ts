@@ -1,5 +1,5 @@
 import type { InCart } from '@/wire/shop'
-import { cartList, cartRemoveItem, cartSetQuantity } from '@/api/shop/cart'
+import { cartGetCount as askCount, cartList, cartRemoveItem, cartSetQuantity } from '@/api/shop/cart'
 import { newest } from '@/common/flow/newest'
 import { useShop } from '@/store/shop'
 
@@ -55,4 +55,10 @@ export function byShop(lines: readonly InCart[]): InCart[][] {
   for (const line of lines)
     groups.set(line.shop, [...groups.get(line.shop) ?? [], line])
   return [...groups.values()]
+}
+
+/** The badge of the cart; a failure leaves it as it was. */
+export async function cartGetCount(): Promise<void> {
+  const { data } = await askCount()
+  useShop().cartCount = data
 }

@@ -3,7 +3,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import { productDetail, shopProductShopInfo } from '@/api/shop/product'
 import { usePage } from '@/frame/page'
 import { useShop } from '@/store/shop'
-import { defaultAddress, getaddrList } from './liveGoods'
+import { defaultAddress, getaddrList } from './addresses'
 
 /**
  * A product that somebody looks at. The pages above its own one get this same record: what is chosen there is chosen

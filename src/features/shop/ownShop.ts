@@ -1,4 +1,4 @@
-import { myApply } from '@/api/shop/merchant'
+import { myApply } from '@/api/shop/seller'
 import { fromHere } from '@/frame/fromHere'
 import { jump_url } from '@/frame/navigation'
 import { whileLoading } from '@/frame/overlays'

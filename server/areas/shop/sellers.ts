@@ -68,7 +68,7 @@ function detailOf({ title, telephone, description, province, city, district, add
 
 const FANS = 100
 
-export function merchants(route: Routes) {
+export function sellers(route: Routes) {
   route.get('/api/merchant/merchant/applyShopAgreement', (): string => AGREEMENT)
   route.get('/api/merchant/merchant/myApply', ownApplication)
   route.post('/api/merchant/merchant/apply', apply)
