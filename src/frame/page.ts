@@ -1,4 +1,4 @@
-import type { InjectionKey } from 'vue'
+import type { InjectionKey, Ref } from 'vue'
 import type { Query } from './address'
 import type { Hook, OpenPage } from './stack'
 import { inject, onScopeDispose } from 'vue'
@@ -6,12 +6,15 @@ import { untilOnTop } from './fromHere'
 import { back, inFront, isDrawn, mayLeave, run, topPage } from './stack'
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
+/** What scrolls the page */
+export const scrollerKey: InjectionKey<Ref<HTMLElement | undefined>> = Symbol('scroller')
 
 /** What a page is opened with, and its life. Parts of a page may ask for it too; what they registered ends with them. */
 export function usePage<Handover = unknown, Answer = unknown>() {
   const page = inject(pageKey)
   if (!page)
     throw new Error('usePage belongs into the setup of a page or of a part of one')
+  const scroller = inject(scrollerKey, undefined)
 
   const on = (hook: Hook) => (listener: () => unknown) => {
     page.hooks[hook].add(listener)
@@ -75,6 +78,8 @@ export function usePage<Handover = unknown, Answer = unknown>() {
     isTop,
     /** Waits until nothing covers the page any more. False once the user has left it. */
     untilTop,
+    /** Scrolls to its beginning. */
+    toTop: (behavior?: ScrollBehavior) => scroller?.value?.scrollTo({ top: 0, behavior }),
     /** The user sees it, if only through another one. */
     isSeen: () => inFront.value && isDrawn(page),
     close: () => void close(),
