@@ -17,6 +17,7 @@ interface Viewing extends Stored, AdReward {
 
 const viewings = collection<Viewing>('viewings')
 const viewingsBy = viewings.index(({ ticket }) => ticket)
+const viewingsOf = viewings.index(({ uid }) => uid)
 
 interface Slot {
   /** Refuses what can't be rewarded, before anybody watches it for nothing. */
@@ -38,6 +39,8 @@ const rewarded = due('advertisementWatched', ({ uid, ...reward }: AdReward & { u
 
 export function beginViewing(actor: Readonly<User>, reward: AdReward): string {
   slots.get(reward.slot)?.allows?.(actor, reward)
+  // Nobody watches two at a time.
+  viewingsOf(actor.id).forEach(({ id }) => viewings.remove(id))
   return viewings.add({ ...reward, uid: actor.id, ticket: randomUUID(), began: now() }).ticket
 }
 

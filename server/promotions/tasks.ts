@@ -5,6 +5,10 @@ import { now } from '../clock'
 import { signedIn, taskViews, taskViewsOf, taskViewsOn } from '../world/rewards'
 
 const TASKS_A_DAY = 5
+/** Whatever devices somebody names: anybody can invent them. */
+const TASKS_A_USER = 15
+/** Stands for a day without a task */
+const NO_TASK = 1
 const POINTS_A_TASK = '0.5'
 /** Signed in so many days in a row, one gets a train coupon, and the row begins anew. */
 const ROW = 7
@@ -12,13 +16,15 @@ const ROW = 7
 const today = () => chinaDay(now())
 
 export function progressOf(uid: number, device: string): Pick<TaskProgress, 'maxTimes' | 'times' | 'flag'> {
-  const watched = taskViewsOn(`${device} ${today()}`).filter(one => one.isCounted)
-  return { maxTimes: TASKS_A_DAY, times: watched.length, flag: taskViewsOf(uid).at(-1)?.isCounted ?? false }
+  const times = taskViewsOn(`${device} ${today()}`).filter(one => one.isCounted).length
+  const own = taskViewsOf(uid).filter(({ day, isCounted }) => isCounted && day === today()).length
+  return { maxTimes: own < TASKS_A_USER ? TASKS_A_DAY : Math.max(times, NO_TASK), times, flag: taskViewsOf(uid).at(-1)?.isCounted ?? false }
 }
 
 /** Answers what it earned; nothing once the device has had its share of the day. */
 export function watchTask(uid: number, device: string): string | undefined {
-  const isCounted = progressOf(uid, device).times < TASKS_A_DAY
+  const { times, maxTimes } = progressOf(uid, device)
+  const isCounted = maxTimes > NO_TASK && times < maxTimes
   taskViews.add({ uid, device, day: today(), isCounted })
   return isCounted ? POINTS_A_TASK : undefined
 }

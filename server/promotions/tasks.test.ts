@@ -1,0 +1,37 @@
+import type { AdTicket, TaskProgress } from '@/wire/advertisement'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { SHORTEST_AD_MS } from '@/wire/advertisement'
+import { pointsOf } from '../bank/points'
+import { moveClock } from '../clock'
+import { startTestServer } from '../testing'
+import { boundPartner } from '../world/partners'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => void (server = await startTestServer()))
+afterAll(() => server.end())
+
+it('gives points for five advertisements a device and fifteen a user, watched one after the other', async () => {
+  const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: '13700009201', points: 0 })
+  const phone = server.phone(token)
+  const userId = boundPartner('kvt', user.id)!.username
+  const begin = async (device: string) => (await phone.post<AdTicket>('/advertisement/start', { slot: 'task', userId, extra: device })).data.ticket
+  const end = async (ticket: string) => (await phone.post('/advertisement/watched', { ticket })).code === 200
+
+  const together = [await begin('a'), await begin('b'), await begin('c')]
+  moveClock(SHORTEST_AD_MS)
+  expect([await end(together[0]), await end(together[1]), await end(together[2])]).toEqual([false, false, true])
+
+  const watch = async (device: string) => {
+    const ticket = await begin(device)
+    moveClock(SHORTEST_AD_MS)
+    expect(await end(ticket)).toBe(true)
+  }
+  const progress = async (device: string) => (await phone.get<TaskProgress>(`/kvt/taskProgress?deviceId=${device}`)).data
+  for (let times = 0; times < 6; times++)
+    await watch('a')
+  expect([await progress('a'), pointsOf(user.id)]).toMatchObject([{ maxTimes: 5, times: 5, flag: false }, '3.00'])
+  for (let device = 0; device < 20; device++)
+    await watch(`invented ${device}`)
+  // One that is told beforehand that there is no task watches nothing for nothing.
+  expect([await progress('another'), pointsOf(user.id)]).toMatchObject([{ maxTimes: 1, times: 0 }, '7.50'])
+})
