@@ -16,7 +16,6 @@ import { serveLive } from './live/lines'
 import { hearPresence } from './live/presence'
 import { answer } from './messaging/lines'
 import { serveRoom } from './messaging/rooms'
-import { FROM_WEBHOOK } from './messaging/webhook'
 import { seedWorld } from './seed/world'
 import { admitShells } from './shells'
 import { closeWorld, keepWorld, loadWorld } from './world/collection'
@@ -49,10 +48,6 @@ export async function startServer({ port, world, dist, development, live = false
   // Apps date by the server's time, which may be moved ahead.
   server.addHook('onRequest', async (_, reply) => void reply.header('date', new Date(now()).toUTCString()))
   admitShells(server)
-  server.addHook('onRequest', async (request, reply) => {
-    if (FROM_WEBHOOK in request.headers && request.url.startsWith('/dev'))
-      return reply.code(403).send()
-  })
   if (development)
     watchRequests(server)
   server.register(async scope => mount(scope, development ? [...areas.main, dev, ...areas.panel] : areas.main))

@@ -46,6 +46,13 @@ it('brings a mention to the robot\'s own address and nowhere else, without the t
   expect(heard).toEqual([])
 })
 
+it('reaches nothing of the panel, however its address is written', async () => {
+  const purse = async () => (await member.get('/dev/purse?userId=2')).data.points
+  const before = await purse()
+  for (const path of ['/dev/purse', '/%64ev/purse', '//dev/purse', '/x/../dev/purse'])
+    expect([path, (await mention(`${server.origin()}${path}?userId=2&points=9999`)).code, await purse()]).toEqual([path, 500, before])
+})
+
 it('calls nothing inside its own network once it serves the public', async () => {
   vi.stubEnv('NODE_ENV', 'production')
   for (const webhook of [address('/weather'), address('/weather').replace('localhost', '127.0.0.1'), address('/weather').replace('localhost', '[::ffff:7f00:1]')])

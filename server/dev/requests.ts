@@ -1,13 +1,14 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { Readable } from 'node:stream'
 import { now } from '../clock'
+import { FROM_WEBHOOK } from '../messaging/webhook'
 
 export interface Received {
   method: string
   path: string
   query: unknown
   body: unknown
-  headers: unknown
+  headers: FastifyRequest['headers']
   time: number
   /** The server has dealt with it, even if the app no longer waits for the answer. */
   answered?: boolean
@@ -25,6 +26,9 @@ export interface Fault {
 }
 
 const KEPT = 2000
+/** What all bodies may weigh together; one of unknown length counts as the longest that is read. */
+const HEAVIEST = 8 * 1024 * 1024
+const LONGEST = 1024 * 1024
 const OWN = '/dev'
 
 /** What the app asked, newest last, and the faults that wait for it */
@@ -35,18 +39,30 @@ export const faults: Fault[] = []
 const CONFIDENTIAL = /^\/(?:code|ankCard|fastPay|aliPay|coupon\/exchangeCoupon|redPacket\/sendRedPacket|imUserGiftInfo\/userRecharge|imUserAccount\/imGfWithdraw)\b/
 const isConfidential = (path: string) => CONFIDENTIAL.test(path)
 
+const weightOf = ({ body, headers }: Received) => body ? Number(headers['content-length'] ?? LONGEST) : 0
+
+function remember(entry: Received): void {
+  received.push(entry)
+  let weight = received.reduce((sum, one) => sum + weightOf(one), 0)
+  while (received.length > KEPT || weight > HEAVIEST)
+    weight -= weightOf(received.shift()!)
+}
+
 const pathOf = (request: FastifyRequest) => request.url.split('?')[0]
+
+/** As the router has read it: an address can be written in many ways. */
+const isOwn = (request: FastifyRequest) => !!request.routeOptions.url?.startsWith(OWN)
 
 const LOCAL = /^(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?$/
 
 /**
- * Other pages in the developer's browser have no business here, nor has one whose own name leads to this machine.
- * A link to the panel may stand anywhere.
+ * Other pages in the developer's browser have no business here, nor has one whose own name leads to this machine,
+ * nor what a user's robot makes the server ask. A link to the panel may stand anywhere.
  */
 function isWelcome({ method, headers }: FastifyRequest): boolean {
   const { host = '', origin, 'sec-fetch-site': site = 'none', 'sec-fetch-dest': kind } = headers
   const isLink = method === 'GET' && kind === 'document'
-  return LOCAL.test(host) && (!origin || origin === `http://${host}`) && (isLink || site === 'none' || site === 'same-origin')
+  return !(FROM_WEBHOOK in headers) && LOCAL.test(host) && (!origin || origin === `http://${host}`) && (isLink || site === 'none' || site === 'same-origin')
 }
 
 /** Begins an answer and breaks off. What has no body would take beginnings without end: it gets one. */
@@ -78,8 +94,7 @@ async function strike({ mode, code = 500, message = '', ms = 1000 }: Fault, repl
 
 export function watchRequests(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => {
-    // As the router has read it: an address can be written in many ways.
-    if (request.routeOptions.url?.startsWith(OWN) && !isWelcome(request))
+    if (isOwn(request) && !isWelcome(request))
       return reply.code(403).send({ code: 403, message: '' })
   })
   const known = new WeakMap<FastifyRequest, Received>()
@@ -95,7 +110,7 @@ export function watchRequests(server: FastifyInstance): void {
   })
   server.addHook('preHandler', async (request, reply) => {
     const path = pathOf(request)
-    if (path.startsWith(OWN))
+    if (isOwn(request))
       return
     if (!request.is404) {
       const { method, query, body, headers } = request
@@ -103,8 +118,7 @@ export function watchRequests(server: FastifyInstance): void {
         ? { method, path: request.routeOptions.url!, query: {}, body: {}, headers, time: now() }
         : { method, path, query, body, headers, time: now() }
       known.set(request, entry)
-      received.push(entry)
-      received.splice(0, received.length - KEPT)
+      remember(entry)
     }
     const fault = faults.find(one => path.startsWith(one.path))
     if (!fault)
