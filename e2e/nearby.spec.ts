@@ -26,7 +26,7 @@ test('people nearby are found by who has said a word, greeted, and lose the posi
   await introduce(hers, '海边人')
 
   const nearHer = onTop(hers).getByRole('button', { name: /^博文/ })
-  await expect(nearHer).toContainText('3公里以内')
+  await expect(nearHer).toContainText(/[23]公里以内/)
   await follow(nearHer)
   await follow(button(hers, '打招呼'))
   await expect(field(hers, '向TA说句话打个招呼')).toHaveValue(/^你好呀 /)

@@ -180,6 +180,18 @@ test('web pages open with their title, other addresses don\'t', async ({ browser
   }
 })
 
+test('a picture of few bytes and many points leaves smaller', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/samples')
+  const address = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 6000, height: 4000 })
+    return canvas.toDataURL('image/webp', 0.5)
+  })
+  await pick(page, '添加图片', [{ name: 'plain.webp', mimeType: 'image/webp', buffer: Buffer.from(address.split(',')[1], 'base64') }])
+  await button(page, '上传').click()
+  const stored = onTop(page).getByRole('list', { name: '已上传' }).locator('img')
+  expect(await stored.evaluate(async (image: HTMLImageElement) => image.decode().then(() => image.naturalWidth * image.naturalHeight))).toBeCloseTo(16_000_000, -5)
+})
+
 test('a scanned code opens what it names or says what it holds', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'))
   await onPage(page, 'pages/index/index')

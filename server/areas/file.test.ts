@@ -1,4 +1,5 @@
 import type { Phone, TestServer } from '../testing'
+import { Buffer } from 'node:buffer'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
@@ -14,7 +15,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.end())
 
-function form(content: string, type = 'image/png', fields: Record<string, string> = {}, name = 'file'): FormData {
+function form(content: BlobPart, type = 'image/png', fields: Record<string, string> = {}, name = 'file'): FormData {
   const body = new FormData()
   body.append(name, new Blob([content], { type }), 'a.png')
   Object.entries(fields).forEach(([key, value]) => body.append(key, value))
@@ -42,6 +43,32 @@ it('takes pictures only from those whose they are', async () => {
     expect([path, (await phone.post(`/file/${path}`, form(path))).code === 200]).toEqual([path, may])
   const { data } = await chen.post('/file/user-icon/1', form('new'))
   expect((await read(data.url)).text).toBe('new')
+})
+
+/** A picture of a few bytes that fills so many points */
+function bomb(width: number, height: number): Buffer<ArrayBuffer> {
+  const head = Buffer.from('89504e470d0a1a0a0000000d49484452000000000000000008060000000000000000000000', 'hex')
+  head.writeUInt32BE(width, 16)
+  head.writeUInt32BE(height, 20)
+  return head
+}
+
+it('takes no picture that fills the memory of whoever sees it, whatever it calls itself', async () => {
+  const jpeg = Buffer.from('ffd8ffe000040000ffffc0001108ffffffff03', 'hex')
+  const cases: [path: string, content: Buffer<ArrayBuffer>, type: string, message: string][] = [
+    ['chat-space/a.png', bomb(16_000, 16_000), 'image/png', '图片尺寸过大'],
+    ['chat-space/a.jpg', jpeg, 'image/jpeg', '图片尺寸过大'],
+    ['chat-space/b.png', bomb(4000, 3000), 'image/png', ''],
+    ['user-icon/1', bomb(4000, 3000), 'image/png', '图片尺寸过大'],
+    ['user-icon/1', bomb(4000, 3000), 'text/plain', '图片尺寸过大'],
+    ['user-icon/1', bomb(640, 640), 'image/png', ''],
+    ['chat-space/photo.png', bomb(16_000, 16_000), 'application/octet-stream', ''],
+  ]
+  for (const [path, content, type, message] of cases)
+    expect([path, type, (await chen.post(`/file/${path}`, form(content, type))).message]).toEqual([path, type, message])
+  // What was sent as a file is there to be saved, and no page shows it.
+  const ask = async (accept: string) => (await fetch(`${server.origin()}/file/chat-space/photo.png`, { headers: { accept } })).status
+  expect([await ask('*/*'), await ask('image/avif,image/webp,*/*;q=0.8')]).toEqual([200, 404])
 })
 
 it('gives addresses as the proxy before it is spoken to', async () => {

@@ -56,6 +56,8 @@ function save(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string
 async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string): Promise<UploadedFile> {
   try {
     mustBeAllowed(actor, bucket, name)
+    if ((file.points ?? 0) > (buckets.get(bucket)?.mostPoints ?? Infinity))
+      throw new Refusal('图片尺寸过大')
     const saved = save(visit, actor, file, bucket, name)
     buckets.get(bucket)?.tell?.(name)
     return saved

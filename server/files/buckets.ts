@@ -1,6 +1,7 @@
 import type { User } from '../world/people'
 import type { UploadFolder } from '@/wire/upload'
 import { ACTION } from '@/wire/packets'
+import { FACE_POINTS } from '@/wire/upload'
 import { tellFriends } from '../messaging/friendNews'
 import { tellMembers } from '../messaging/groupNews'
 import { isDrawn } from '../pictures/drawn'
@@ -11,6 +12,8 @@ interface Bucket {
   mayWrite(actor: Readonly<User>, name: string): boolean
   /** Its files are replaced now and then: a picture of somebody, kept under his id. */
   changes?: boolean
+  /** Of its pictures */
+  mostPoints?: number
   /** Tells those who have the earlier picture. */
   tell?(name: string): void
 }
@@ -24,15 +27,16 @@ const fresh = (bucket: string): [string, Bucket] => [bucket, {
 
 /** Where files go that the app names */
 export const buckets = new Map<string, Bucket>([
-  ['user-icon', { ...own, tell: name => tellFriends(Number(name), ACTION.pictureChanged) }],
+  ['user-icon', { ...own, mostPoints: FACE_POINTS, tell: name => tellFriends(Number(name), ACTION.pictureChanged) }],
   ['user-banner', own],
   ['moment-wallpaper', own],
   ['group-icon', {
     changes: true,
+    mostPoints: FACE_POINTS,
     mayWrite: (actor, name) => leads(actor.id, Number(name)),
     tell: name => tellMembers(Number(name), ACTION.groupPictureChanged),
   }],
-  ['robot-logo', { changes: true, mayWrite: (actor, name) => robots.get(Number(name))?.uid === actor.id }],
+  ['robot-logo', { changes: true, mostPoints: FACE_POINTS, mayWrite: (actor, name) => robots.get(Number(name))?.uid === actor.id }],
   fresh('chat-space'),
   fresh('moment-space'),
 ])

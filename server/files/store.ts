@@ -6,9 +6,11 @@ import { createWriteStream, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { siteinfo } from '@/config/siteinfo'
+import { PICTURE_POINTS } from '@/wire/upload'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { collection } from '../world/collection'
+import { pointsIn } from './points'
 
 /** On the disk a file is called by its id, so that no name leads out of the folder or over another file. */
 export interface StoredFile extends Stored {
@@ -16,6 +18,8 @@ export interface StoredFile extends Stored {
   name: string
   type: string
   size: number
+  /** A picture that is only to be saved: unpacked, it takes more than a phone has. */
+  isHuge?: boolean
   /** Who sent it */
   uid: number
   createtime: number
@@ -48,30 +52,37 @@ export interface Arrived {
   path: string
   type: string
   size: number
+  /** As a picture it has so many. */
+  points?: number
 }
 
 export async function receive(part: MultipartFile): Promise<Arrived> {
   const path = join(folder, `arriving-${randomUUID()}`)
   const target = createWriteStream(path)
+  const isPicture = part.mimetype.startsWith('image/')
+  let points: number
   try {
     await pipeline(part.file, target)
-    if (part.file.truncated || (part.mimetype.startsWith('image/') && target.bytesWritten > LARGEST_PICTURE))
+    if (part.file.truncated || (isPicture && target.bytesWritten > LARGEST_PICTURE))
       throw new Refusal('文件过大')
+    points = pointsIn(path)
+    if (isPicture && points > PICTURE_POINTS)
+      throw new Refusal('图片尺寸过大')
   }
   catch (error) {
     rmSync(path, { force: true })
     throw error
   }
-  return { path, type: part.mimetype, size: target.bytesWritten }
+  return { path, type: part.mimetype, size: target.bytesWritten, points }
 }
 
 export function discard({ path }: Arrived): void {
   rmSync(path, { force: true })
 }
 
-export function keep({ path, type, size }: Arrived, bucket: string, name: string, owner: Pick<User, 'id'>): Readonly<StoredFile> {
+export function keep({ path, type, size, points = 0 }: Arrived, bucket: string, name: string, owner: Pick<User, 'id'>): Readonly<StoredFile> {
   const earlier = findFile(bucket, name)
-  const file = files.add({ bucket, name, type, size, uid: owner.id, createtime: now() })
+  const file = files.add({ bucket, name, type, size, uid: owner.id, createtime: now(), ...points > PICTURE_POINTS && { isHuge: true } })
   renameSync(path, join(folder, String(file.id)))
   if (earlier) {
     files.remove(earlier.id)

@@ -1,3 +1,5 @@
+import { PICTURE_POINTS } from '@/wire/upload'
+
 const MB = 1024 * 1024
 
 /** Each pass begins with the original, so that no loss adds up; the first that fits is taken. */
@@ -56,17 +58,17 @@ export const drawing = {
   /** The lightest of at most three tries; the first that is light enough ends them. */
   lighten: (file: Blob, limit: number) => withPicture(file, async (picture) => {
     const { type, ground } = formOf(file)
-    let smallest = file
+    let smallest = picture.width * picture.height > PICTURE_POINTS ? undefined : file
     for (const { longest, quality } of PASSES) {
       const scale = Math.min(1, longest / Math.max(picture.width, picture.height))
       const size = (side: number) => Math.max(1, Math.round(side * scale))
       const smaller = await write(draw(picture, size(picture.width), size(picture.height), ground), type, quality)
-      if (smaller.size < smallest.size)
+      if (!smallest || smaller.size < smallest.size)
         smallest = smaller
       if (smallest.size <= limit * MB)
         break
     }
-    return smallest
+    return smallest!
   }),
 
   copy: (file: Blob, width: number, height: number) => withPicture(file, async (picture) => {

@@ -1,5 +1,7 @@
 import type { Drawing } from './drawPicture'
 import type { DrawAnswer, DrawQuestion } from './drawWorker'
+import { PICTURE_POINTS } from '@/wire/upload'
+import { readPictureSize } from './pictureSize'
 
 const MB = 1024 * 1024
 /** What a picture may weigh once it has left, in MB */
@@ -33,15 +35,32 @@ async function draw<Name extends keyof Drawing>(name: Name, ...given: Parameters
   })
 }
 
+/** The picture at another size; rejects when this device can't read it. */
+export const resizePicture = (file: Blob, width: number, height: number): Promise<Blob> => draw('copy', file, width, height)
+
+async function sizeOf(file: Blob) {
+  const url = URL.createObjectURL(file)
+  try {
+    return await readPictureSize(url) ?? { width: 0, height: 0 }
+  }
+  finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
 /**
- * The picture itself when it is light enough, else a smaller one in at most three passes.
+ * The picture itself when it is light enough and takes no phone's whole memory once it is unpacked, else a smaller one in at most three passes.
  * A PNG stays one and keeps what shines through; a moving picture stays whole, and so does one that this device can't read.
  */
 export async function getCompressImage(file: Blob, limit = PICTURE_MB): Promise<Blob> {
-  if (file.type === 'image/gif' || file.size <= limit * MB)
+  if (file.type === 'image/gif')
     return file
+  if (file.size <= limit * MB) {
+    const { width, height } = await sizeOf(file)
+    const scale = Math.sqrt(PICTURE_POINTS / (width * height))
+    if (scale >= 1)
+      return file
+    return resizePicture(file, Math.floor(width * scale), Math.floor(height * scale)).catch(() => file)
+  }
   return draw('lighten', file, limit).catch(() => file)
 }
-
-/** The picture at another size; rejects when this device can't read it. */
-export const resizePicture = (file: Blob, width: number, height: number): Promise<Blob> => draw('copy', file, width, height)

@@ -21,6 +21,10 @@ export const UPLOAD_FOLDERS = ['album', 'complaint', 'storeOffline', 'evaluate',
 
 export type UploadFolder = typeof UPLOAD_FOLDERS[number]
 
+/** So many points a picture may have, and one that stands for somebody: whoever sees it unpacks four bytes for each, however little it weighs. */
+export const PICTURE_POINTS = 16_000_000
+export const FACE_POINTS = 1_000_000
+
 /** How the server names a file that it has taken */
 export const uploadedFile = record({
   bucket: text,

@@ -93,7 +93,8 @@ export function useMedia(send: (format: number, content: string) => Promise<void
     }
     const { file, file: { name, size } } = chosen
     const content: FileContent = { bucket: BUCKET, file: uniqueName() + getFileType(name), name, size }
-    if (await whileLoading('文件上传中...', keep([{ name: content.file, file }])))
+    // Sent as a file, a picture may be of any size: nobody shows it.
+    if (await whileLoading('文件上传中...', keep([{ name: content.file, file: file.type.startsWith('image/') ? file.slice() : file }])))
       await send(FORMAT.file, JSON.stringify(content))
   }
 
