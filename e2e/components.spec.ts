@@ -24,12 +24,24 @@ async function pull(page: Page, element: Locator, by: number) {
   await touch('touchEnd')
 }
 
+/** A tap that can't be the second half of the one before */
+const laterClick = (page: Page) => async (x: number, y: number) => {
+  await page.waitForTimeout(300)
+  await page.mouse.click(x, y)
+}
+
 test('a sheet closes by the back key, beside it and by a pull; one with choices waits for a choice', async ({ browser, request }) => {
   const page = await samples({ browser, request })
   const sheet = onTop(page).getByRole('dialog')
+  // The second half of a double tap closes nothing that the first half has opened.
+  await button(page, '底部弹层').dblclick({ delay: 20, position: { x: 5, y: 5 } })
+  await atRest(page)
+  await expect(sheet).toBeVisible()
+  await panel(page, 'back')
+  const beside = laterClick(page)
   const ways: [string, () => Promise<unknown>][] = [
     ['back key', () => panel(page, 'back')],
-    ['beside', () => page.mouse.click(200, 60)],
+    ['beside', () => beside(200, 60)],
     ['pull', () => pull(page, sheet, 140)],
   ]
   for (const [way, close] of ways) {
@@ -53,10 +65,11 @@ test('a sheet closes by the back key, beside it and by a pull; one with choices 
 
 test('a see-through page closes by the back key, Escape, beside it and by a pull, and the page below goes on', async ({ browser, request }) => {
   const page = await samples({ browser, request })
+  const beside = laterClick(page)
   const ways: [string, () => Promise<unknown>][] = [
     ['back key', () => panel(page, 'back')],
     ['Escape', () => page.keyboard.press('Escape')],
-    ['beside', () => page.mouse.click(200, 180)],
+    ['beside', () => beside(200, 180)],
     ['pull', () => pull(page, onTop(page).getByRole('dialog'), 140)],
   ]
   for (const [way, close] of ways) {
