@@ -57,6 +57,11 @@ test('an anchor prepares a room, is found and seen, shares the screen, and comes
   await button(hers, '视频').click()
   await onTop(hers).getByRole('button', { name: '修改标题' }).click()
   await field(hers, '请输入直播标题').fill('一起看海')
+  // The finger finds the words where they are seen.
+  const words = (await button(hers, '更换封面').boundingBox())!
+  const [chooser] = await Promise.all([hers.waitForEvent('filechooser'), hers.mouse.click(words.x + words.width / 2, words.y + words.height / 2)])
+  await chooser.setFiles({ name: 'sea.png', mimeType: 'image/png', buffer: await hers.screenshot() })
+  await expect(onTop(hers).locator('.cover img')).toHaveAttribute('src', /^blob:/)
   await button(hers, '位置：开启位置').click()
   await expect(button(hers, '位置：杭州市')).toBeVisible()
   await button(hers, '所有人可见').click()
@@ -92,6 +97,11 @@ test('an anchor prepares a room, is found and seen, shares the screen, and comes
   await expect(picture(his)).toHaveClass(/whole/)
   await more(hers, '停止屏幕共享')
   await expect(picture(his)).not.toHaveClass(/whole/)
+
+  // Somebody else's room costs the own one: that is asked, and can be answered.
+  await panel(hers, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 20 })}` })
+  await expect(question(hers)).toContainText('您正在直播，离开后直播将结束')
+  await question(hers).getByRole('button', { name: '取消' }).click()
 
   // A reload shows and opens nothing by itself; the room waits for its anchor.
   await hers.reload()

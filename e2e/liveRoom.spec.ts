@@ -72,9 +72,10 @@ test('a viewer sees the anchor, both talk in the order written, and the end reac
   await expect(says(hers, /^1人看过/)).toBeVisible()
   await expect(chat(hers)).toContainText('博文 来了')
 
-  await write(his, '你好')
+  // Characters written as HTML does are those that they stand for.
+  await write(his, '&lt;b&gt;你好&hearts;')
   await write(his, '第二句')
-  await expect(chat(hers).getByRole('button')).toHaveText([/博文：\s*第二句/, /博文：\s*你好/])
+  await expect(chat(hers).getByRole('button')).toHaveText([/博文：\s*第二句/, /博文：\s*<b>你好♥/])
   await write(hers, '欢迎')
   await expect(chat(his)).toContainText('主播：')
 
@@ -115,7 +116,10 @@ test('quick taps on a gift are one gift, and likes count once', async ({ browser
   await dev(request, 'purse', { userId: bo.user.id, diamonds: 100 })
   const hers = await onAir(browser, anna, '语音')
   const his = await watching(browser, bo, anna)
+  await dev(request, 'fault', { path: '/imGift/list', mode: 'refuse', times: 2 })
+  await his.reload()
   await button(his, '礼物').click()
+  await sheet(his).getByRole('button', { name: '重试' }).click()
   const balance = sheet(his).getByRole('button', { name: '充值钻石' })
   await expect(balance).toHaveText('100')
   await sheet(his).getByRole('button', { name: '棒棒糖，10钻' }).click()
@@ -245,4 +249,15 @@ test('the pager enters only where it rests; the room goes on in a small window a
   await expect(small).toBeHidden()
   await panel(page, 'back')
   await expect(onTop(page)).not.toHaveAttribute('data-page', 'pages/live/live_swiper_room')
+
+  // A room that the list doesn't hold stays when its record can't be read a second time: there is a way out.
+  await dev(request, 'fault', { path: '/imRoomInfo/list', mode: 'slow', ms: 4000 })
+  const read = await entered()
+  await open(page, '/pages/live/live_swiper_room?id=20&type=2')
+  await expect(anchor()).toBeVisible()
+  await dev(request, 'fault', { path: '/imRoomInfo/getUserImRoomInfo', mode: 'refuse', message: '系统繁忙' })
+  await expect.poll(entered).toBe(read + 2)
+  await hint(page, '系统繁忙')
+  await atRest(page)
+  await expect(button(page, '退出直播间')).toBeVisible()
 })

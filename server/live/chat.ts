@@ -4,7 +4,7 @@ import { liveGradeIndex } from '@/common/account/grades'
 import { readJson } from '@/common/json'
 import { read } from '@/common/read'
 import { DIRECTION } from '@/wire/live'
-import { FORBIDDEN_S, FORBIDDEN_TO_SPEAK, liveGroupMessage, SAYS } from '@/wire/roomEngine'
+import { DANMAKU_MS, FORBIDDEN_S, FORBIDDEN_TO_SPEAK, liveGroupMessage, LONGEST_DANMAKU, LONGEST_LINE, SAYS } from '@/wire/roomEngine'
 import { now } from '../clock'
 import { nextTime } from '../messaging/ids'
 import { Refusal } from '../refusal'
@@ -14,9 +14,6 @@ import { isSafe, isSuperUser, manages } from './entrance'
 import { tellAll } from './lines'
 import { changeSeat, mustLead, mustOutrank } from './seats'
 
-const LONGEST = 200
-const LONGEST_DANMAKU = 10
-const DANMAKU_MS = 10_000
 /** A clock that runs a little ahead of the server's loses no danmaku. */
 const LENIENCY_MS = 500
 
@@ -67,7 +64,7 @@ function obey(house: House, person: Person, message: LiveGroupMessage): Partial<
   switch (type) {
     case SAYS.chat:
       mustBeFree(house, uid)
-      return { content: content.slice(0, LONGEST) }
+      return { content: content.slice(0, LONGEST_LINE) }
     case SAYS.danmaku:
       mustBeFree(house, uid)
       return { symbol: flies(house, person, content) }

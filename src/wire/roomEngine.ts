@@ -82,6 +82,10 @@ export type LiveGroupMessage = Read<typeof liveGroupMessage>
 /** What was written, as the others read it, and its place among the lines of the room */
 export const sentText = record({ number, text: longText })
 export type SentText = Read<typeof sentText>
+/** How long a line of the chat may be, a danmaku, and the pause between two of these */
+export const LONGEST_LINE = 200
+export const LONGEST_DANMAKU = 10
+export const DANMAKU_MS = 10_000
 export const FORBIDDEN_TO_SPEAK = 'you have been forbidden to speak'
 
 /** The presence of a user in a room. Who it is the line knows. */

@@ -216,13 +216,14 @@ export function useRoomPage(onEnd: (room: Room, end: RoomEnd) => boolean = () =>
   return { room, open, askToLeave }
 }
 
-const SHARE_PAGE = 'pages/share/live'
+/** Pages that show the room themselves, or whose buttons it would cover */
+const WITHOUT_WINDOW = new Set(['pages/share/live', 'pages/rtc/index', 'pages/rtc/group', 'pages/livekit/metting', 'pages/livekit/playing'])
 
 /** The room that goes on in the small window, while another page covers its own */
 export const smallRoom = computed<Room | undefined>(() => {
   const room = present.value
   const isCovered = room && host.value && pages.includes(host.value) && !isDrawn(host.value)
-  return isCovered && !room.isAnchor && topPage()?.route.path !== SHARE_PAGE ? room : undefined
+  return isCovered && !room.isAnchor && !WITHOUT_WINDOW.has(topPage()?.route.path ?? '') ? room : undefined
 })
 
 /** Leads back to the room's page. */

@@ -6,18 +6,17 @@ import { orderMessage, textMessage } from '@/api/roomEngine'
 import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'
 import { read } from '@/common/read'
+import { decodeEntities } from '@/common/texts/entities'
 import { serverNow } from '@/common/time/serverTime'
 import { hint_text, toast } from '@/frame/overlays'
 import { useRoot } from '@/store/root'
-import { FORBIDDEN_TO_SPEAK, liveGroupMessage, SAYS } from '@/wire/roomEngine'
+import { DANMAKU_MS, FORBIDDEN_TO_SPEAK, liveGroupMessage, LONGEST_DANMAKU, SAYS } from '@/wire/roomEngine'
 
 const NOTICE = '本平台提倡绿色健康直播，严谨在平台内出现诱导未成年人送礼打赏、诈骗、赌博、非法转移财产、低俗色情、吸烟酗酒、人身伤害等不当行为，若有违反，平台有权对您采取包括暂停支付收益、冻结或封禁账号等措施，同时向相关部门依法追究您的法律责任。如因此给平台造成损失，有权向您全额追偿!'
 export const MOST_LINES = 150
 const FLUSH_MS = 1000
 /** What was cried out minutes ago needn't fly any more. */
 const MOST_WAITING = 20
-const LONGEST_DANMAKU = 10
-const DANMAKU_MS = 10_000
 
 interface Placed {
   line: RoomLine
@@ -61,7 +60,7 @@ export function talkIn(visit: Visit) {
       kind: isDanmaku ? 'danmaku' : 'chat',
       id: from,
       name: !isOwn && sameId(from, id) ? '主播' : name,
-      content,
+      content: decodeEntities(content),
       isSuper,
       grade,
       symbol: isDanmaku ? symbol : undefined,
