@@ -58,74 +58,111 @@ async function goOnAir(anchor: Guest, more: object = {}): Promise<void> {
   await anchor.enter(anchor.id)
 }
 
-it('keeps two rooms with twenty viewers apart, and their seats, chats and rights', async () => {
-  const [anna, bo] = [await newGuest('安娜'), await newGuest('博文')]
-  const viewers = await Promise.all(Array.from({ length: 20 }, (_, at) => newGuest(`观众${at}`)))
+/** Two anchors on air: three people are with the first one, one with the other */
+async function twoRooms() {
+  const people = await Promise.all(['安娜', '博文', '晨曦', '丁宁', '恩雅', '方圆'].map(newGuest))
+  const [anna, bo, chen, ding, en, fang] = people
   await Promise.all([anna, bo].map(anchor => goOnAir(anchor)))
-  await Promise.all(viewers.map((viewer, at) => viewer.enter((at < 12 ? anna : bo).id)))
-  expect((await anna.phone.get(`/imUserInfo/getRoomUserInfo?roomId=${anna.id}`)).data).toMatchObject({ total: 12 })
-  const [chen, ding, en] = viewers
+  await Promise.all([chen, ding, en].map(viewer => viewer.enter(anna.id)))
+  await fang.enter(bo.id)
+  return { anna, bo, chen, ding, en, fang }
+}
+type Rooms = Awaited<ReturnType<typeof twoRooms>>
 
-  // One more look from another room takes nobody's place there.
-  await ding.enter(anna.id)
-  expect((await anna.phone.get(`/imUserInfo/getRoomUserInfo?roomId=${anna.id}`)).data.total).toBe(12)
+const follow = (fan: Guest, anchor: Guest) => fan.phone.post('/userAnchorRelation/addUserAnchor', { followUid: anchor.id })
+const apply = (fan: Guest, anchor: Guest) => fan.phone.post('/roomEngine/seat/apply', { roomId: anchor.id })
+const respond = (who: Guest, anchor: Guest, requestId: string) => who.phone.post('/roomEngine/seat/respond', { roomId: anchor.id, requestId, agree: true })
 
-  // Who asks for a seat is a fan; anchor and managers answer, nobody else.
-  const apply = () => chen.phone.post('/roomEngine/seat/apply', { roomId: anna.id })
-  expect((await apply()).message).toContain('关注')
-  await chen.phone.post('/userAnchorRelation/addUserAnchor', { followUid: anna.id })
-  expect(await apply()).toMatchObject({ code: 200 })
+async function takeSeat({ anna, chen }: Rooms): Promise<void> {
+  await follow(chen, anna)
+  await apply(chen, anna)
+  await vi.waitFor(() => expect(anna.last('request')).toBeTruthy())
+  expect((await respond(anna, anna, anna.last('request')!.request.requestId)).code).toBe(200)
+}
+
+it('counts who is in a room, whoever looks in from another one', async () => {
+  const { anna, fang } = await twoRooms()
+  const count = async () => (await anna.phone.get(`/imUserInfo/getRoomUserInfo?roomId=${anna.id}`)).data.total
+  expect(await count()).toBe(3)
+  await fang.enter(anna.id)
+  expect(await count()).toBe(4)
+  await fang.enter(anna.id)
+  expect(await count()).toBe(4)
+})
+
+it('lets fans ask for a seat, and anchor and managers answer', async () => {
+  const { anna, bo, chen, ding, en } = await twoRooms()
+  expect((await apply(chen, anna)).message).toContain('关注')
+  await follow(chen, anna)
+  expect(await apply(chen, anna)).toMatchObject({ code: 200 })
   await vi.waitFor(() => expect(anna.last('request')).toMatchObject({ roomId: anna.id, request: { userId: chen.id, requestAction: 4 } }))
   const { requestId } = anna.last('request')!.request
   // After a break everybody learns again what concerns him.
   const asked = async (who: Guest) => (await who.enter(anna.id)).data.requests.map((request: { requestId: string }) => request.requestId)
   expect(await Promise.all([chen, anna, ding].map(asked))).toEqual([[requestId], [requestId], []])
-  const respond = (who: Guest) => who.phone.post('/roomEngine/seat/respond', { roomId: anna.id, requestId, agree: true })
-  expect((await respond(ding)).code).toBe(500)
-  expect((await respond(anna)).code).toBe(200)
+  expect((await respond(ding, anna, requestId)).code).toBe(500)
+  expect((await respond(anna, anna, requestId)).code).toBe(200)
   await vi.waitFor(() => expect(en.seats.map(({ userId }) => userId)).toEqual([anna.id, chen.id]))
   expect(chen.last('settled')).toMatchObject({ result: 'accepted' })
   expect(bo.seats.map(({ userId }) => userId)).toEqual([bo.id])
+})
 
-  // A closed microphone is a mark of the seat: who comes later sees it, and its owner's own mute is another.
+it('marks a seat whose microphone is closed, by its owner or by the anchor, for those who come later, too', async () => {
+  const rooms = await twoRooms()
+  const { anna, chen, ding, en } = rooms
+  await takeSeat(rooms)
   await chen.write(anna.id, SAYS.microphoneOff, '您静音了')
   await anna.write(anna.id, SAYS.microphoneOff, '您被禁麦了', { receiveId: chen.id })
   expect((await ding.write(anna.id, SAYS.microphoneOff, '您被禁麦了', { receiveId: anna.id })).code).toBe(500)
   expect((await en.enter(anna.id)).data.seats[1]).toMatchObject({ isBanned: true, isMuted: true })
   await anna.write(anna.id, SAYS.microphoneOn, '您的麦解禁了', { receiveId: chen.id })
   expect((await en.enter(anna.id)).data.seats[1]).toMatchObject({ isBanned: false, isMuted: true })
+})
 
-  // Names, grades and rights are the server's. Everybody reads the same order, and nothing of the other room.
+it('names who writes, in one order for everybody, and takes no line from beside the room', async () => {
+  const { anna, bo, chen, ding, en, fang } = await twoRooms()
   const [first, second] = [await chen.write(anna.id, SAYS.chat, '你好'), await ding.write(anna.id, SAYS.chat, '大家好')]
   expect(second.data.number).toBeGreaterThan(first.data.number)
   await vi.waitFor(() => expect(en.texts(anna.id).filter(({ type }) => type === SAYS.chat)).toMatchObject([{ name: chen.name, isSuper: false, grade: 0, content: '你好' }, { name: ding.name }]))
-  expect(viewers.at(-1)!.texts(anna.id)).toEqual([])
+  expect(fang.texts(anna.id)).toEqual([])
   expect((await ding.write(anna.id, SAYS.direction, '0')).code).toBe(500)
   expect((await ding.write(anna.id, SAYS.danmaku, '飞')).message).toContain('弹幕')
   expect((await ding.write(bo.id, SAYS.chat, '隔壁')).code).toBe(500)
+})
 
-  // A manager silences whom he may; a silenced one reads why.
+it('lets a manager silence whom he may, and tells them why', async () => {
+  const { anna, ding, en } = await twoRooms()
   const forbid = (who: Guest, whom: Guest) => who.write(anna.id, SAYS.forbid, '禁言', { userID: whom.id, muteTime: 7200 })
   expect((await forbid(ding, en)).code).toBe(500)
   await anna.phone.post('/imRoomManage/addRoomManage', { roomId: anna.id, manageId: ding.id })
   expect((await forbid(ding, anna)).code).toBe(500)
   expect((await forbid(ding, en)).code).toBe(200)
   expect((await en.write(anna.id, SAYS.chat, '喂')).message).toBe('you have been forbidden to speak')
+})
 
-  // The black list shuts out at once, and from everything.
-  expect((await ding.phone.post('/imBlackUser/addImBlackUser', { roomId: anna.id, uid: ding.id, blackUid: en.id })).code).toBe(200)
+it('shuts out at once whom the black list names, and from everything', async () => {
+  const { anna, ding, en } = await twoRooms()
+  const shutOut = () => ding.phone.post('/imBlackUser/addImBlackUser', { roomId: anna.id, uid: ding.id, blackUid: en.id })
+  expect((await shutOut()).code).not.toBe(200)
+  await anna.phone.post('/imRoomManage/addRoomManage', { roomId: anna.id, manageId: ding.id })
+  expect((await shutOut()).code).toBe(200)
   await vi.waitFor(() => expect(en.last('kickedOut')).toBeTruthy())
   expect((await en.enter(anna.id)).code).toBe(600)
   expect((await en.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)).code).toBe(600)
   expect((await en.phone.get('/imRoomInfo/list?size=100')).data.content.map(({ uid }: { uid: number }) => uid)).not.toContain(anna.id)
+})
 
-  // Who goes leaves his seat; who is silent goes; and with the anchor the room.
+it('frees the seat of who goes or is silent, and ends with its anchor', async () => {
+  const rooms = await twoRooms()
+  const { anna, bo, chen, ding, fang } = rooms
+  await takeSeat(rooms)
+  await vi.waitFor(() => expect(ding.seats).toHaveLength(2))
   chen.say({ type: 2, data: { roomId: String(anna.id) } })
   await vi.waitFor(() => expect(ding.seats.map(({ userId }) => userId)).toEqual([anna.id]))
   dropSilent(performance.now() + 91_000)
-  await vi.waitFor(() => expect(viewers.at(-1)!.last('dismissed')).toBeTruthy())
+  await vi.waitFor(() => expect(fang.last('dismissed')).toBeTruthy())
   expect((await bo.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)).code).toBe(500)
-  expect((await anna.phone.post('/imRoomInfo/leaveImRoom')).data).toMatchObject({ audienceNum: 12, watchFansNum: 1, increaseFans: 1 })
+  expect((await anna.phone.post('/imRoomInfo/leaveImRoom')).data).toMatchObject({ audienceNum: 3, watchFansNum: 1, increaseFans: 1 })
 })
 
 it('opens a room only to those whom it is for', async () => {

@@ -5,7 +5,6 @@ export interface PageRoute {
   path: string
   title: string | null
   /** Who builds the page; a route whose page isn't there opens a plain one. */
-  subsystem: number
   /** Place in the tab bar */
   tab?: number
   /** The page below stays visible behind this one. */
@@ -28,10 +27,10 @@ export const ENTRY_PAGE = '/pages/index/index'
 export const WELCOME_PAGE = '/pages/auth/login_arr'
 
 /** Services of the brand that run as programs of their own; no entry of the table, since each brings its title along. */
-const MINI_PROGRAM: PageRoute = { path: 'pages/mini_program/index', title: '', subsystem: 1 }
+const MINI_PROGRAM: PageRoute = { path: 'pages/mini_program/index', title: '' }
 
 /** Builders see every shared part here. The app that people get doesn't hold it. */
-export const SAMPLES: PageRoute = { path: 'pages/samples', title: '组件样例', subsystem: 1 }
+export const SAMPLES: PageRoute = { path: 'pages/samples', title: '组件样例' }
 const hasSamples = import.meta.env.MODE !== 'production'
 
 const byPath = new Map([...routes, MINI_PROGRAM, ...hasSamples ? [SAMPLES] : []].map(route => [route.path, route]))
