@@ -14,6 +14,12 @@ async function dayAfter(request: APIRequestContext, days: number): Promise<strin
   return new Date(await dev<number>(request, 'clock') + 8 * 3600_000 + days * DAY_MS).toISOString().slice(0, 10)
 }
 
+/** At half past seven it is still yesterday in most of the world: a day that is reckoned there shows. */
+async function beginInTheMorning(request: APIRequestContext) {
+  const sinceMidnight = (await dev<number>(request, 'clock') + 8 * 3600_000) % DAY_MS
+  await dev(request, 'clock', { ms: (7.5 * 3600_000 - sinceMidnight + DAY_MS) % DAY_MS })
+}
+
 const link = ({ user }: Person, request: APIRequestContext, passengers: string[]) =>
   dev<FrequentPassenger[]>(request, 'railway/link', { uid: user.id, passengers })
 
@@ -51,12 +57,13 @@ async function booked(request: APIRequestContext, me: Person, passengers: Freque
 
 test('two travel: station, day, passengers, seats, payment, and the other browser knows', async ({ browser, request }) => {
   test.slow()
+  await beginInTheMorning(request)
   const me = await newPerson(request, '林夏')
   const page = await appOf(browser, me)
   await open(page, '/pages/ticket/index')
 
   await follow(button(page, '北京'))
-  await field(page, '请输入(北京市/北京站)').fill('杭州')
+  await field(page, '请输入(北京市/北京站)').fill('杭州站')
   await expect(onTop(page).locator('mark').first()).toHaveText('杭州')
   await follow(button(page, '杭州东'))
   await onPage(page, 'pages/ticket/index')
@@ -119,6 +126,9 @@ test('two travel: station, day, passengers, seats, payment, and the other browse
   await order.click()
   await hint(page, '请填写联系电话')
   await field(page, '用于接收订单信息').fill('13800000000')
+  await dev(request, 'fault', { path: '/qnlt/train/createTrainOrder', mode: 'lose' })
+  await order.click()
+  await hint(page, '网络连接失败，请稍后重试')
   await order.click()
   await said(page, '乘客：林夏,安娜')
   // Nobody walks past what he has just booked.
@@ -146,7 +156,8 @@ test('a ticket is changed for its difference, and given back', async ({ browser,
   await follow(button(page, '改签').first())
   await follow(button(page, '搜索可改签车次'))
   await said(page, '选择改签车次')
-  await follow(trains(page).first())
+  const { trainCode } = await ask(request, me, 'GET', `/qnlt/train/getOrderDetail?orderNo=${orderNo}`)
+  await follow(trains(page).filter({ hasText: 'G', hasNotText: trainCode }).first())
   await onTop(page).getByRole('radio', { name: /一等座|商务座/, disabled: false }).first().click()
   await button(page, '1F').click()
   await button(page, '提交改签').click()
@@ -169,7 +180,7 @@ test('a ticket is changed for its difference, and given back', async ({ browser,
 test('there and back are one order; the ticket that is tapped goes back', async ({ browser, request }) => {
   test.slow()
   const me = await newPerson(request, '林夏')
-  await link(me, request, ['林夏'])
+  await link(me, request, ['林夏', '安娜'])
   const page = await appOf(browser, me)
   await open(page, `/pages/ticket/returnList?start=上海&end=北京&startDate=${await dayAfter(request, 3)}&endDate=${await dayAfter(request, 5)}&isTrain=true`)
   for (const name of ['去程', '返程']) {
@@ -180,7 +191,12 @@ test('there and back are one order; the ticket that is tapped goes back', async 
   for (const name of ['去程', '返程'])
     await onTop(page).getByRole('region', { name }).getByRole('radio', { name: /二等座/ }).click()
   await follow(button(page, '添加乘客(成人)'))
-  await onTop(page).getByRole('checkbox', { name: /林夏/ }).click()
+  for (const name of [/林夏/, /安娜/])
+    await onTop(page).getByRole('checkbox', { name }).click()
+  // A child can't travel on what was ticked for an adult.
+  await follow(button(page, '编辑安娜'))
+  await onTop(page).getByRole('radio', { name: '儿童票' }).click()
+  await button(page, '确定').click()
   await follow(button(page, '确认(已选1/9人)'))
   await button(page, '1A').first().click()
   await button(page, '1F').last().click()
@@ -191,6 +207,12 @@ test('there and back are one order; the ticket that is tapped goes back', async 
   await button(page, '提交订单').click()
   await hint(page, '网络连接失败，请稍后重试')
   const { records: [{ orderNo }] } = await ask(request, me, 'GET', '/qnlt/train/getOrderList?currentPage=1&size=20&type=0')
+  // With something changed it is another order, and there is one that isn't paid.
+  await field(page, '用于接收订单信息').fill('13800000001')
+  await button(page, '提交订单').click()
+  await follow(page.getByRole('button', { name: '查看订单' }))
+  await said(page, '待支付')
+  await panel(page, 'back')
   await ask(request, me, 'POST', '/qnlt/train/cancelOrder', { orderNo })
   const total = (await onTop(page).getByRole('button', { name: /总额/ }).locator('b').textContent())!
   await button(page, '提交订单').click()

@@ -1,18 +1,18 @@
-import type { HeldTicket, Ride } from '../world/trainOrders'
+import type { Ride } from '../world/trainOrders'
 import type { Order } from './order'
 import type { TrainOrderRequest } from '@/wire/trains'
 import Big from 'big.js'
 import { chinaDay } from '@/common/time/china'
 import { MOST_PASSENGERS, SERVICE_FEE } from '@/wire/trainRules'
-import { ORDER } from '@/wire/trains'
+import { ORDER, UNPAID_ORDER } from '@/wire/trains'
 import { closePayment } from '../bank/payments'
 import { due, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trainOrders'
-import { failsNow, isSameTrain, NO_ROOM, numbered, ownOrder, payLimit, placed, soon, totalOfOrder, update, withTickets } from './order'
+import { failsNow, NO_ROOM, numbered, ownOrder, payLimit, placed, seatTaken, soon, totalOfOrder, update, withTickets } from './order'
 import { giveBack, giveBackCoupons, useCoupons } from './purse'
 import { TICKET } from './states'
-import { add, hasRoom, isHeld, rideFor, shareCoupon } from './tickets'
+import { add, HAS_LEFT, hasLeft, hasRoom, rideFor, shareCoupon } from './tickets'
 
 /** From the booking to the tickets. What happens by itself finds out whether it is still wanted. */
 
@@ -35,7 +35,9 @@ const held = due('trainHeld', (id: number) => {
     return
   if (failsNow('hold') || !order.rides.every(hasRoom))
     return end(order, ORDER.failed, TICKET.failed, NO_ROOM)
-  const limit = payLimit()
+  if (order.rides.some(hasLeft))
+    return end(order, ORDER.failed, TICKET.failed, HAS_LEFT)
+  const limit = payLimit(order.rides)
   update(order, { status: ORDER.unpaid, payLimit: limit, rides: order.rides.map(ride => withTickets(ride, TICKET.unpaid)) })
   payEnds.at(limit, id)
 })
@@ -53,23 +55,21 @@ const issued = due('trainIssued', (id: number) => {
 /** An order in one of these states was neither cancelled nor refused. */
 const ALIVE: readonly number[] = [ORDER.holding, ORDER.unpaid, ORDER.issuing, ORDER.booked]
 
-/** Who books the same once more has lost the answer: that order is meant. Nobody sits on a train twice. */
-function orderHolding(uid: number, wanted: Ride[]): Order | undefined {
-  for (const order of trainOrdersOf(uid).filter(({ status }) => ALIVE.includes(status))) {
-    const holds = (ride: Ride, { passengerId }: HeldTicket) => [...order.rides, ...order.changes]
-      .some(one => isSameTrain(one, ride) && one.tickets.some(ticket => ticket.passengerId === passengerId && isHeld(ticket)))
-    const there = wanted.flatMap(ride => ride.tickets.filter(ticket => holds(ride, ticket)))
-    const isSame = order.rides.length === wanted.length && order.rides.every(({ seatType, tickets }, at) =>
-      seatType === wanted[at].seatType && tickets.length === wanted[at].tickets.length)
-    if (isSame && there.length === wanted.flatMap(({ tickets }) => tickets).length)
-      return order
-    if (there.length)
-      throw new Refusal(`${there[0].name}已有该车次的订单，请勿重复购票`)
-  }
+function refuseTwice(uid: number, ride: Ride): void {
+  const there = seatTaken(uid, ride)
+  if (!there)
+    return
+  const { order: { status, orderNo }, ticket: { name } } = there
+  if (status === ORDER.holding || status === ORDER.unpaid)
+    throw new Refusal(`${name}已有该车次的订单，尚未支付`, UNPAID_ORDER, orderNo)
+  throw new Refusal(`${name}已有该车次的订单，请勿重复购票`)
 }
 
 export function book(uid: number, request: TrainOrderRequest): string {
-  const { isReturnParam, returnOrderRequest, contactName, contactMobile } = request
+  const { isReturnParam, returnOrderRequest, contactName, contactMobile, requestNo } = request
+  const asked = requestNo && trainOrdersOf(uid).find(one => one.requestNo === requestNo && ALIVE.includes(one.status))
+  if (asked)
+    return asked.orderNo
   if (request.passengerIds.length > MOST_PASSENGERS)
     throw new Refusal(`最多可选${MOST_PASSENGERS}人`)
   if (!contactName.trim() || !contactMobile.trim())
@@ -78,9 +78,7 @@ export function book(uid: number, request: TrainOrderRequest): string {
   if (isReturn && !returnOrderRequest)
     throw new Refusal('请选择返程车次')
   const wanted = [request, ...isReturn ? [returnOrderRequest!] : []].map(one => rideFor(uid, one, !isReturn))
-  const there = orderHolding(uid, wanted.map(({ ride }) => ride))
-  if (there)
-    return there.orderNo
+  wanted.forEach(({ ride }) => refuseTwice(uid, ride))
 
   const tickets = wanted.flatMap(({ ride }) => ride.tickets)
   const fares = add(tickets.map(({ price }) => price)).toString()
@@ -88,7 +86,7 @@ export function book(uid: number, request: TrainOrderRequest): string {
   const { voucher, service } = useCoupons(uid, request, fares)
   shareCoupon(tickets, new Big(voucher?.price ?? 0))
   const rides = wanted.map(({ ride, places }) => placed(ride, places))
-  const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', status: ORDER.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })
+  const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', requestNo, status: ORDER.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })
   const number = `${chinaDay(now()).replaceAll('-', '')}${String(order.id).padStart(8, '0')}`
   trainOrders.change(order.id, { orderNo: `T${number}`, customerOrderNo: `MV${number}`, rides: numbered(rides, `E${number}`) })
   held.at(soon(), order.id)

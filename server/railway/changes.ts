@@ -7,11 +7,11 @@ import { closePayment } from '../bank/payments'
 import { due, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trainOrders'
-import { dueOfChange, failsNow, isSameTrain, marked, NO_ROOM, numbered, openChange, payLimit, placed, soon, update, withTickets } from './order'
+import { dueOfChange, failsNow, isSameTrain, marked, NO_ROOM, numbered, openChange, payLimit, placed, seatTaken, soon, update, withTickets } from './order'
 import { giveBack } from './purse'
 import { TICKET } from './states'
 import { cityOf } from './stations'
-import { add, hasLeft, hasRoom, isUsable, rideFor } from './tickets'
+import { add, HAS_LEFT, hasLeft, hasRoom, isUsable, rideFor } from './tickets'
 
 /** Other trains for tickets that are there already */
 
@@ -53,7 +53,10 @@ const held = due('changeHeld', (step: Step) => {
     return
   if (failsNow('hold') || !hasRoom(one))
     return failChange(order, one, NO_ROOM)
-  const limit = payLimit()
+  const trains = [one, ...order.rides.filter(({ tickets }) => tickets.some(({ ticketNo }) => one.ticketNos.includes(ticketNo)))]
+  if (trains.some(hasLeft))
+    return failChange(order, one, HAS_LEFT)
+  const limit = payLimit(trains)
   update(order, { changes: withChange(order, { ...withTickets(one, TICKET.unpaid), status: CHANGE_ORDER.unconfirmed, payLimit: limit }) })
   payEnds.at(limit, step)
 })
@@ -94,6 +97,9 @@ export function changeTickets(uid: number, request: ChangeRequest): void {
     return
   if (openChange(order))
     throw new Refusal('还有未完成的改签，请先完成或取消')
+  const there = seatTaken(uid, ride)
+  if (there)
+    throw new Refusal(`${there.ticket.name}已有该车次的车票，请选择其他车次`)
   for (const { from, ticket } of old) {
     if (!isUsable(ticket) || hasLeft(from))
       throw new Refusal(`${ticket.name}的车票不能改签`)

@@ -1,15 +1,16 @@
-import type { Ride, TicketChange, TrainOrderRecord } from '../world/trainOrders'
+import type { HeldTicket, Ride, TicketChange, TrainOrderRecord } from '../world/trainOrders'
 import type { Place } from './seating'
 import Big from 'big.js'
+import { readMoment } from '@/common/time/time'
 import { ACTION } from '@/wire/packets'
 import { PAY_MINUTES, totalOf } from '@/wire/trainRules'
 import { CHANGE_ORDER, SEAT } from '@/wire/trains'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
-import { railSettings, trainOrderByNumber, trainOrders } from '../world/trainOrders'
+import { railSettings, trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trainOrders'
 import { seatNumbers } from './seating'
-import { add } from './tickets'
+import { add, isHeld } from './tickets'
 
 export type Order = Readonly<TrainOrderRecord>
 
@@ -26,7 +27,8 @@ export function failsNow(step: 'hold' | 'issue' | 'refund'): boolean {
 
 /** The railway takes its time for each step. */
 export const soon = (): number => now() + (railSettings.get(1)?.stepMs ?? STEP_MS)
-export const payLimit = (): number => now() + PAY_MINUTES * 60_000
+/** Nobody pays for a train that has left. */
+export const payLimit = (rides: Ride[]): number => Math.min(now() + PAY_MINUTES * 60_000, ...rides.map(({ train }) => readMoment(train.fromDateTime)))
 
 export function ownOrder(uid: number, orderNo: string): Order {
   const [order] = trainOrderByNumber(orderNo)
@@ -59,6 +61,16 @@ export function numbered<Of extends Ride>(rides: Of[], prefix: string): Of[] {
 }
 
 export const isSameTrain = (one: Ride, other: Ride): boolean => one.train.trainNo === other.train.trainNo && one.train.fromDateTime === other.train.fromDateTime
+
+/** Nobody sits on a train twice: the ticket that one of these people has for it already, and its order */
+export function seatTaken(uid: number, ride: Ride): { order: Order, ticket: HeldTicket } | undefined {
+  for (const order of trainOrdersOf(uid)) {
+    const there = [...order.rides, ...order.changes].filter(one => isSameTrain(one, ride)).flatMap(({ tickets }) => tickets)
+    const ticket = there.find(one => isHeld(one) && ride.tickets.some(({ passengerId }) => passengerId === one.passengerId))
+    if (ticket)
+      return { order, ticket }
+  }
+}
 
 export const totalOfOrder = ({ rides, fees, voucher, service }: Order): Big =>
   totalOf({ fares: add(rides.flatMap(({ tickets }) => tickets).map(({ price }) => price)), fees, voucher: voucher?.price, service: service?.price })

@@ -25,7 +25,8 @@ function linked(uid: number): string {
   return account
 }
 
-const own = (uid: number) => railPassengersOf(uid).filter(({ trainAccount }) => trainAccount === accountOf(uid))
+/** In the order in which they were added: who is changed keeps his place. */
+const own = (uid: number) => railPassengersOf(uid).filter(({ trainAccount }) => trainAccount === accountOf(uid)).sort((one, other) => one.id - other.id)
 
 const show = ({ id, name, passengerType, cardType, cardNo, mobile, serialNumber, identityVerifyStatus }: Readonly<RailPassenger>): FrequentPassenger => ({
   id,

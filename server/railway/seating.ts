@@ -33,12 +33,11 @@ export function placesFor({ seatType, ticketPrice, otherSeats }: SeatClass, requ
   return passengerIds.map((_, at) => ({ price: ticketPrice, code: codes[at] }))
 }
 
-/** Everybody who travels together gets rows that nobody else has: two to choose from, and two more. */
+/** Of these rows the first two are there to choose from. */
 const ROWS_EACH = 4
 const CHOSEN_ROWS = 2
 const ROWS = 16
 const FIRST_CARRIAGE = 2
-const BERTHS_IN_ROW = 3
 /** Of classes in which nobody chooses */
 const LONG_ROW = 'ABCDF'
 
@@ -51,19 +50,28 @@ const isSame = (one: Ride, other: Ride) =>
 export const othersOn = (ride: Ride): Ride[] =>
   trainOrders.all().flatMap(({ rides, changes }) => [...rides, ...changes]).filter(one => one !== ride && isSame(one, ride))
 
-export function seatNumbers(ride: Ride, places: Place[], standing: boolean): string[] {
-  const row = othersOn(ride).filter(({ tickets }) => tickets.some(({ seatNo }) => seatNo)).length * ROWS_EACH
+function numbersFrom(row: number, { seatType }: Ride, places: Place[]): string[] {
   const carriage = `${two(FIRST_CARRIAGE + Math.floor(row / ROWS))}车`
   const firstRow = row % ROWS + 1
-  const letters = SEAT_LETTERS[ride.seatType]?.join('') ?? LONG_ROW
+  const letters = SEAT_LETTERS[seatType]?.join('') ?? LONG_ROW
   const isChosen = places.some(({ code }) => code)
   return places.map(({ berth, code }, at) => {
-    if (standing)
-      return `${carriage}无座`
+    // A row has one berth of each kind.
     if (berth)
-      return `${carriage}${two(firstRow + Math.floor(at / BERTHS_IN_ROW))}号${berth}`
+      return `${carriage}${two(firstRow + places.slice(0, at).filter(one => one.berth === berth).length)}号${berth}`
     if (code)
       return `${carriage}${two(firstRow + Number(code[0]) - 1)}${code[1]}号`
     return `${carriage}${two(firstRow + (isChosen ? CHOSEN_ROWS : 0) + Math.floor(at / letters.length))}${letters[at % letters.length]}号`
   })
+}
+
+/** Seats that nobody else has been given, for people who travel together */
+export function seatNumbers(ride: Ride, places: Place[], standing: boolean): string[] {
+  if (standing)
+    return places.map(() => `${two(FIRST_CARRIAGE)}车无座`)
+  const taken = new Set(othersOn(ride).flatMap(({ tickets }) => tickets.map(({ seatNo }) => seatNo)))
+  let row = 0
+  while (numbersFrom(row, ride, places).some(number => taken.has(number)))
+    row += ROWS_EACH
+  return numbersFrom(row, ride, places)
 }

@@ -2,6 +2,7 @@ import type { HeldTicket, Ride, TicketChange, TrainOrderRecord } from '../world/
 import type { ChangeOrder, OrderEntry, ReturnOrder, TrainOrder, TrainTicket } from '@/wire/trains'
 import { chinaTime } from '@/common/time/china'
 import { readMoment } from '@/common/time/time'
+import { takenOff } from '@/wire/trainRules'
 import { CHANGE, CHANGE_ORDER, ORDER } from '@/wire/trains'
 import { now } from '../clock'
 import { dueOfChange, openChange, totalOfOrder } from './order'
@@ -39,11 +40,12 @@ const showRide = (ride: Ride) => {
     isSupportChooseSleeper,
     ticketEntrance: hasTickets(ride) ? gateOf(trainNo) : '',
     trainTickets: ride.tickets.map(showTicket),
+    stopover: stopsOfTrain(trainNo),
   }
 }
 
 const showChange = (one: TicketChange): ChangeOrder => ({ ...showRide(one), chaNo: one.chaNo, chaOrderStatus: one.status, unFinishedReason: one.reason })
-const showReturn = (ride: Ride): ReturnOrder => ({ ...showRide(ride), runTime: ride.train.runTime, stopover: stopsOfTrain(ride.train.trainNo) })
+const showReturn = (ride: Ride): ReturnOrder => ({ ...showRide(ride), runTime: ride.train.runTime })
 
 function changePay(order: Order): TrainOrder['changePay'] {
   const open = openChange(order)?.status
@@ -60,6 +62,7 @@ export function showOrder(order: Order): TrainOrder {
   const { rides: [out, back], changes, fees, voucher, service } = order
   const open = openChange(order)
   const limit = open?.payLimit || order.payLimit
+  const fares = add(order.rides.flatMap(({ tickets }) => tickets).map(({ price }) => price))
   return {
     ...showRide(out),
     orderNo: order.orderNo,
@@ -69,16 +72,15 @@ export function showOrder(order: Order): TrainOrder {
     payLimitTime: limit ? chinaTime(limit) : '',
     payTime: order.paidAt ? chinaTime(order.paidAt) : '',
     totalAmount: totalOfOrder(order).toString(),
-    ticketAmount: add(order.rides.flatMap(({ tickets }) => tickets).map(({ price }) => price)).toString(),
+    ticketAmount: fares.toString(),
     serviceFeeAmount: fees,
-    voucherCouponAmount: voucher?.price ?? '0',
-    serviceCouponAmount: service?.price ?? '0',
+    voucherCouponAmount: takenOff(fares, voucher?.price).toString(),
+    serviceCouponAmount: takenOff(fees, service?.price).toString(),
     insuranceAmount: '0',
     changePay: changePay(order),
     ...open && { changePayAmount: dueOfChange(open).toString() },
     runTime: out.train.runTime,
     unFinishedReason: order.reason,
-    stopover: stopsOfTrain(out.train.trainNo),
     trainChaOrder: changes.map(showChange),
     ...back && { returnOrder: showReturn(back) },
   }
@@ -93,8 +95,17 @@ function refundStatus(order: Order): number {
   return tickets.some(ticket => isHeld(ticket) && !isReturned(ticket)) ? 1 : 2
 }
 
+/** The next train that somebody has a ticket for. Where no ticket is left, it is the first of those that there were. */
+function trainOf({ rides, changes }: Order): Ride['train'] {
+  const taken = [...rides, ...changes.filter(({ status }) => status === CHANGE_ORDER.done)]
+    .filter(({ tickets }) => tickets.some(({ status }) => status !== TICKET.changed))
+    .sort((one, other) => one.train.fromDateTime < other.train.fromDateTime ? -1 : 1)
+  const valid = taken.find(({ tickets }) => tickets.some(ticket => isHeld(ticket) && !isReturned(ticket)))
+  return (valid ?? taken[0]).train
+}
+
 export const showEntry = (order: Order): OrderEntry => {
-  const { trainCode, fromStation, toStation, fromDateTime, toDateTime } = order.rides[0].train
+  const { trainCode, fromStation, toStation, fromDateTime, toDateTime } = trainOf(order)
   return {
     orderNo: order.orderNo,
     mvrxOrderNo: order.customerOrderNo,

@@ -5,8 +5,8 @@ import Big from 'big.js'
 import { chinaDay } from '@/common/time/china'
 import { addDays, isDay } from '@/common/time/days'
 import { readMoment } from '@/common/time/time'
-import { LEAST_FEE, REFUND_FEES, SALE_DAYS, SPRING } from '@/wire/trainRules'
-import { USABLE_TICKET } from '@/wire/trains'
+import { LEAST_FEE, REFUND_FEES, SALE_DAYS, SPRING, takenOff } from '@/wire/trainRules'
+import { ADULT, isReturnable } from '@/wire/trains'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { passengersOf } from './passengers'
@@ -21,10 +21,11 @@ export const add = (sums: Big.BigSource[]): Big => sums.reduce<Big>((sum, one) =
 /** Nobody else has the seat of a ticket in any other state. */
 const GONE: readonly number[] = [TICKET.failed, TICKET.cancelled, TICKET.unissued, TICKET.refunded, TICKET.changed]
 export const isHeld = ({ status }: HeldTicket): boolean => !GONE.includes(status)
-export const isUsable = ({ status }: HeldTicket): boolean => USABLE_TICKET.includes(status) || status === TICKET.fromChange
+export const isUsable = ({ status }: HeldTicket): boolean => isReturnable(status)
 
 export const ticketsOf = ({ rides, changes }: Readonly<TrainOrderRecord>): HeldTicket[] => [...rides, ...changes].flatMap(({ tickets }) => tickets)
 
+export const HAS_LEFT = '列车已发车，请选择其他车次'
 export const hasLeft = ({ train }: Ride): boolean => readMoment(train.fromDateTime) <= now()
 
 export interface Wanted {
@@ -40,20 +41,20 @@ function trainFor({ trainCode, fromStation, toStation, fromDateTime }: SeatReque
   if (!train)
     throw new Refusal('该车次暂不可预订，请重新选择')
   if (readMoment(train.fromDateTime) <= now())
-    throw new Refusal('列车已发车，请选择其他车次')
+    throw new Refusal(HAS_LEFT)
   return train
 }
 
 type Traveller = Pick<HeldTicket, 'passengerId' | 'name' | 'ticketTypeName'>
 
-/** Those whom the linked railway account knows by these numbers */
+/** Those whom the linked railway account knows by these numbers. Others than adults buy their tickets elsewhere. */
 function travellersFor(uid: number, ids: number[]): Traveller[] {
   if (!ids.length || new Set(ids).size !== ids.length)
     throw new Refusal('请选择乘客')
   const known = passengersOf(uid)
   return ids.map((id) => {
     const one = known.find(one => one.id === id)
-    if (!one)
+    if (one?.passengerTypeName !== ADULT)
       throw new Refusal('乘客信息已变更，请重新选择乘客')
     return { passengerId: id, name: one.name, ticketTypeName: one.passengerTypeName }
   })
@@ -94,7 +95,7 @@ export function hasRoom(ride: Ride): boolean {
 /** Takes off each fare its part of a coupon; the last one bears what rounding leaves. */
 export function shareCoupon(tickets: HeldTicket[], coupon: Big): void {
   const fares = add(tickets.map(({ price }) => price))
-  const taken = coupon.gt(fares) ? fares : coupon
+  const taken = takenOff(fares, coupon)
   let left = taken
   tickets.forEach((ticket, at) => {
     const part = at === tickets.length - 1 ? left : taken.times(ticket.price).div(fares).round(2)

@@ -34,15 +34,14 @@ export const CHANGE_NOTE = `每张车票只能改签一次，发车后改签的�
 interface Costs {
   fares: Big.BigSource
   fees: Big.BigSource
-  /** Coupons; none takes off more than there is. */
+  /** Coupons */
   voucher?: Big.BigSource
   service?: Big.BigSource
 }
 
-const less = (sum: Big.BigSource, coupon: Big.BigSource = 0) => {
-  const left = new Big(sum).minus(coupon)
-  return left.lt(0) ? new Big(0) : left
-}
+/** What a coupon takes off a sum: no more than there is */
+export const takenOff = (sum: Big.BigSource, coupon: Big.BigSource = 0): Big => new Big(coupon).gt(sum) ? new Big(sum) : new Big(coupon)
+const less = (sum: Big.BigSource, coupon?: Big.BigSource) => new Big(sum).minus(takenOff(sum, coupon))
 
 /** What an order costs: coupons for fares take off fares, those for the service its fee. */
 export const totalOf = ({ fares, fees, voucher, service }: Costs): Big => less(fares, voucher).plus(less(fees, service))

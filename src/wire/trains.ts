@@ -85,6 +85,7 @@ export const CHANGE_ORDER = { holding: 30, unconfirmed: 31, issuing: 32, failed:
 export const USABLE_TICKET: readonly number[] = [8, 22, 32, 35, 37]
 /** A ticket that came by a change can still be given back. */
 export const CHANGED_TICKET = 34
+export const isReturnable = (status: number): boolean => status === CHANGED_TICKET || USABLE_TICKET.includes(status)
 
 export const trainTicket = record({
   passengerId: id,
@@ -110,10 +111,11 @@ const ride = {
   /** The gate */
   ticketEntrance: text,
   trainTickets: list(trainTicket),
+  stopover: list(trainStop),
 }
 export const changeOrder = record({ ...ride, chaNo: key, chaOrderStatus: number, unFinishedReason: text })
 /** The way back of a round trip */
-export const returnOrder = record({ ...ride, runTime: text, stopover: list(trainStop) })
+export const returnOrder = record({ ...ride, runTime: text })
 export const trainOrder = record({
   ...ride,
   orderNo: key,
@@ -132,7 +134,6 @@ export const trainOrder = record({
   changePayAmount: maybe(sum),
   runTime: text,
   unFinishedReason: text,
-  stopover: list(trainStop),
   trainChaOrder: list(changeOrder),
   returnOrder: maybe(returnOrder),
 })
@@ -170,6 +171,8 @@ export const CARD_TYPES = [
   { id: 4, title: '台湾居民来往大陆通行证' },
 ] as const
 export const PASSENGER_TYPES = [ADULT, '儿童票', '学生票'] as const
+/** An order for the same train has to be paid or cancelled first; the answer holds its number. */
+export const UNPAID_ORDER = 902
 /** 12306 wants a text message from the passenger first; the answer holds what it has to say. */
 export const SMS_CHECK = 901
 
@@ -223,6 +226,8 @@ export const trainOrderRequest = record({
   voucherCouponId: maybe(id),
   serviceCouponId: maybe(id),
   returnOrderRequest: maybe(seatRequest),
+  /** Asked for under the same one again, because no answer came, it is the same order. */
+  requestNo: maybe(key),
 })
 export const changeRequest = record({ ...seats, isReturnParam: number, mvrxOrderNo: key, ticketNos: list(key) })
 export type SeatRequest = Read<typeof seatRequest>

@@ -1,10 +1,11 @@
 import type { Phone, TestServer } from '../../testing'
-import type { FrequentPassenger, OrderEntry, SeatRequest, TrainListing, TrainOrder } from '@/wire/trains'
+import type { FrequentPassenger, OrderEntry, TrainListing, TrainOrder, TrainOrderRequest } from '@/wire/trains'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { chinaDay } from '@/common/time/china'
 import { addDays } from '@/common/time/days'
+import { readMoment } from '@/common/time/time'
 import { PAID, RETURNED } from '@/wire/bank'
-import { CHANGE, CHANGED_TICKET, ORDER, SEAT } from '@/wire/trains'
+import { CHANGE, CHANGED_TICKET, ORDER, SEAT, UNPAID_ORDER } from '@/wire/trains'
 import { couponKinds, giveCoupon } from '../../bank/coupons'
 import { moneyLinesOf, receiveMoney } from '../../bank/payments'
 import { startTestServer } from '../../testing'
@@ -43,6 +44,21 @@ it('lists the same trains at every question, with all that a list can hold', asy
   expect([stops[0].stationName, stops.at(-1).stationName]).toEqual([beginStation, endStation])
 })
 
+const wish = (train: TrainListing, passengers: FrequentPassenger[], fields: Partial<TrainOrderRequest> = {}) => ({
+  isReturnParam: 0,
+  contactName: '林夏',
+  contactMobile: '13700000000',
+  ...train,
+  isChooseSeats: true,
+  seatType: SEAT.second,
+  passengerIds: passengers.map(({ id }) => id),
+  chooseSeats: '1A2F',
+  chooseSleeper: '000',
+  ...fields,
+})
+
+const fastTrain = async () => (await search('上海', '北京')).find(({ Seats: [first] }) => first.seatType === SEAT.second && first.leftTicketNum > 20)!
+
 const EMPTY = { serialNumber: 0, cardType: 1, passengerType: 1, id: null }
 
 const withPassengers = async (...passengers: string[]): Promise<FrequentPassenger[]> =>
@@ -62,31 +78,22 @@ it('asks a new telephone for a text message, and keeps checked names', async () 
   const { data: [known, ...others] } = await me.get<FrequentPassenger[]>('/qnlt/user/getFrequentPassengers')
   expect(others).toEqual([])
   expect((await save({ ...known, name: '安妮' })).message).toBe('该乘客已通过核验，姓名和证件不可修改')
-  expect((await save({ ...known, passengerType: 3 })).code).toBe(200)
+  // Only adults are booked, and a changed one keeps his place.
+  expect((await save({ ...EMPTY, name: '贝宁', cardNo: '110101199003071235', mobile: known.mobile })).code).toBe(200)
+  expect((await save({ ...known, passengerType: 2 })).code).toBe(200)
+  const { data: people } = await me.get<FrequentPassenger[]>('/qnlt/user/getFrequentPassengers')
+  expect(people.map(({ name }) => name)).toEqual(['安娜', '贝宁'])
+  expect((await me.post('/qnlt/train/createTrainOrder', wish(await fastTrain(), people))).message).toBe('乘客信息已变更，请重新选择乘客')
 })
-
-const wish = (train: TrainListing, passengers: FrequentPassenger[], fields: Partial<SeatRequest> = {}) => ({
-  isReturnParam: 0,
-  contactName: '林夏',
-  contactMobile: '13700000000',
-  ...train,
-  isChooseSeats: true,
-  seatType: SEAT.second,
-  passengerIds: passengers.map(({ id }) => id),
-  chooseSeats: '1A2F',
-  chooseSleeper: '000',
-  ...fields,
-})
-
-const fastTrain = async () => (await search('上海', '北京')).find(({ Seats: [first] }) => first.seatType === SEAT.second && first.leftTicketNum > 20)!
 
 it('books once, whoever asks again, and keeps each seat for one', async () => {
   const passengers = await withPassengers('林夏', '安娜')
   const train = await fastTrain()
-  const book = (fields = {}) => me.post('/qnlt/train/createTrainOrder', wish(train, passengers, fields))
+  const book = (fields = {}) => me.post('/qnlt/train/createTrainOrder', wish(train, passengers, { requestNo: 'first', ...fields }))
   const { data: orderNo } = await book()
   expect((await book()).data).toBe(orderNo)
-  expect((await book({ seatType: SEAT.first })).message).toBe('林夏已有该车次的订单，请勿重复购票')
+  // Asked for anew, it isn't the order that there is: that one may have other seats and another price.
+  expect(await book({ requestNo: 'second' })).toMatchObject({ code: UNPAID_ORDER, data: orderNo, message: '林夏已有该车次的订单，尚未支付' })
   await pass()
   const order = await orderOf(orderNo)
   expect(order).toMatchObject({ orderStatus: 2, changePay: 4, totalAmount: String(2 * Number(train.Seats[0].ticketPrice) + 10) })
@@ -97,7 +104,7 @@ it('books once, whoever asks again, and keeps each seat for one', async () => {
   expect((await other.get(`/qnlt/train/getOrderDetail?orderNo=${orderNo}`)).message).toBe('订单不存在')
   expect((await other.post('/qnlt/train/createTrainOrder', wish(train, passengers))).message).toBe('乘客信息已变更，请重新选择乘客')
   await pass(10 * 60_000)
-  expect((await orderOf(orderNo)).orderStatus).toBe(5)
+  expect((await orderOf(orderNo)).orderStatus).toBe(ORDER.cancelled)
   expect((await book()).data).not.toBe(orderNo)
 })
 
@@ -184,6 +191,58 @@ it('changes a ticket for its difference, once, and gives back what is left of th
   expect((await me.get('/qnlt/train/getOrderList?currentPage=1&size=20&type=4')).data.records).toMatchObject([{ refundStatus: 1, changeTicket: 1 }])
 })
 
+it('shows the train that is valid now, and changes nobody to one on which he sits', async () => {
+  const passengers = await withPassengers('林夏', '安娜')
+  const order = await booked(wish(await fastTrain(), passengers))
+  const [first, second] = (await search('上海', '南京', addDays(day, 1))).filter(({ Seats: [one] }) => one.seatType === SEAT.second && one.leftTicketNum > 1)
+  const change = (train: TrainListing, at: number) => me.post('/qnlt/train/applyChangeTicket', {
+    ...wish(train, [passengers[at]], { chooseSeats: '' }),
+    mvrxOrderNo: order.customerOrderNo,
+    ticketNos: [order.trainTickets[at].ticketNo],
+  })
+  const listed = async () => (await me.get('/qnlt/train/getOrderList?currentPage=1&size=20&type=0')).data.records[0].trainCode
+  const changed = async (train: TrainListing, at: number) => {
+    expect((await change(train, at)).code).toBe(200)
+    await pass()
+    await bill(await orderOf(order.orderNo))
+    await pass()
+    return listed()
+  }
+  expect((await change(await fastTrain(), 0)).message).toBe('林夏已有该车次的车票，请选择其他车次')
+  // The other one still takes the old train, which leaves first.
+  expect(await changed(second, 0)).toBe(order.trainCode)
+  expect(await changed(first, 1)).toBe(first.trainCode)
+  const { trainChaOrder: [{ stopover }] } = await orderOf(order.orderNo)
+  expect(stopover.map(({ stationName }) => stationName)).toContain(second.toStation)
+})
+
+it('takes no money for a train that has left', async () => {
+  const passengers = await withPassengers('林夏', '安娜')
+  const [soon, later] = (await search('上海', '北京')).filter(({ Seats: [one] }) => one.seatType === SEAT.second && one.leftTicketNum > 1)
+  const before = async (minutes: number) => pass(readMoment(soon.fromDateTime) - minutes * 60_000 - (await me.get('/dev/clock')).data)
+  const order = await booked(wish(soon, passengers.slice(0, 1), { chooseSeats: '1A' }))
+  await before(5)
+  const orderNo = await post('/qnlt/train/createTrainOrder', wish(soon, passengers.slice(1), { chooseSeats: '1A' }))
+  await post('/qnlt/train/applyChangeTicket', { ...wish(later, passengers.slice(0, 1), { chooseSeats: '1A' }), mvrxOrderNo: order.customerOrderNo, ticketNos: [order.trainTickets[0].ticketNo] })
+  await pass()
+  const open = await Promise.all([orderNo, order.orderNo].map(orderOf))
+  expect(open).toMatchObject([{ orderStatus: ORDER.unpaid, payLimitTime: soon.fromDateTime }, { changePay: CHANGE.unconfirmed, payLimitTime: soon.fromDateTime }])
+  await before(0)
+  expect(await orderOf(orderNo)).toMatchObject({ orderStatus: ORDER.cancelled })
+  expect(await orderOf(order.orderNo)).toMatchObject({ changePay: CHANGE.none, orderStatus: ORDER.booked })
+})
+
+it('gives everybody a berth of his own', async () => {
+  const passengers = await withPassengers('林夏', '安娜', '贝宁')
+  const sleeper = (await search('上海', '乌鲁木齐')).find(({ Seats: [, berths] }) => berths.otherSeats && berths.leftTicketNum > 5)!
+  const lowerFor = async (people: FrequentPassenger[]) => {
+    const orderNo = await post('/qnlt/train/createTrainOrder', wish(sleeper, people, { seatType: 6, chooseSeats: '', chooseSleeper: `${people.length}00` }))
+    await pass()
+    return (await orderOf(orderNo)).trainTickets.map(({ seatNo }) => seatNo)
+  }
+  expect(new Set([...await lowerFor(passengers.slice(1)), ...await lowerFor(passengers.slice(0, 1))]).size).toBe(3)
+})
+
 it('gives back the one of two tickets that is meant, and no more than was paid', async () => {
   const passengers = await withPassengers('林夏')
   const kind = couponKinds.add({ name: '火车票代金券', cover: '', points: '0', left: 9, instructions: '', type: 1, couponType: 1, price: '10.00', reach: '100.00', days: 30 })
@@ -211,12 +270,12 @@ it('gives back the one of two tickets that is meant, and no more than was paid',
 it('uses up no coupon for an order that another coupon keeps from being made', async () => {
   const passengers = await withPassengers('林夏')
   const [fare, service] = ([1, 2] as const).map((couponType) => {
-    const kind = couponKinds.add({ name: '券', cover: '', points: '0', left: 9, instructions: '', type: 1, couponType, price: '5.00', reach: '1.00', days: 30 })
+    const kind = couponKinds.add({ name: '券', cover: '', points: '0', left: 9, instructions: '', type: 1, couponType, price: '10.00', reach: '1.00', days: 30 })
     return giveCoupon(21, kind.id).id
   })
   const train = await fastTrain()
   const book = (serviceCouponId: number) => me.post('/qnlt/train/createTrainOrder', wish(train, passengers, { chooseSeats: '1A', voucherCouponId: fare, serviceCouponId } as object))
   expect((await book(9999)).message).toBe('优惠券不可用')
   const { data: orderNo } = await book(service)
-  expect(await orderOf(orderNo)).toMatchObject({ voucherCouponAmount: '5.00', serviceCouponAmount: '5.00' })
+  expect(await orderOf(orderNo)).toMatchObject({ voucherCouponAmount: '10', serviceCouponAmount: '5' })
 })

@@ -1,11 +1,15 @@
 import type { SeatChoice } from './seats'
-import type { FrequentPassenger } from '@/wire/trains'
+import type { FrequentPassenger, TrainOrderRequest } from '@/wire/trains'
 import Big from 'big.js'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { serviceCharge } from '@/api/travel'
+import { refusedWith } from '@/api/client'
+import { createTrainOrder, serviceCharge } from '@/api/travel'
+import { uniqueName } from '@/common/ids'
+import { fromHere } from '@/frame/fromHere'
 import { keepTyped } from '@/frame/keepTyped'
-import { askPage } from '@/frame/navigation'
-import { hint_text } from '@/frame/overlays'
+import { askPage, jump_url } from '@/frame/navigation'
+import { confirm, hint_text, whileLoading } from '@/frame/overlays'
+import { UNPAID_ORDER } from '@/wire/trains'
 
 /** Who travels, and who is told about it: the same for every order. */
 export function useTravellers() {
@@ -58,4 +62,34 @@ export function sayMissing(...missing: (string | undefined)[]): boolean {
   if (first)
     hint_text(first)
   return !!first
+}
+
+/**
+ * Makes an order. Asked for once more, because no answer came, it is the same one, as long as nothing in it was changed.
+ * Whoever has an unpaid one for that train is led to it, if he wants.
+ */
+export function usePlacing(ready: () => Promise<unknown>) {
+  /** Once it is made */
+  const orderNo = ref('')
+  let [asked, requestNo] = ['', '']
+
+  async function place(request: TrainOrderRequest): Promise<boolean> {
+    const isHere = fromHere()
+    const wanted = JSON.stringify(request)
+    if (wanted !== asked)
+      [asked, requestNo] = [wanted, uniqueName()]
+    try {
+      await whileLoading('下单中...', ready().then(async () => orderNo.value = await createTrainOrder({ ...request, requestNo })))
+      return true
+    }
+    catch (error) {
+      if (!refusedWith(error, UNPAID_ORDER))
+        throw error
+      if (await isHere() && await confirm('请先支付或取消这个订单，再重新预订。', { title: '有未支付的订单', confirmText: '查看订单' }))
+        jump_url('/pages/ticket/detail', { orderNo: String(error.data) })
+      return false
+    }
+  }
+
+  return { orderNo, place }
 }

@@ -8,7 +8,7 @@ import { SALE_DAYS } from '@/wire/trainRules'
 /** Days and times as travellers read them. The railway's own clock says which day it is. */
 
 export const today = (): string => chinaDay(serverNow())
-export const lastDay = (): string => addDays(today(), SALE_DAYS - 1)
+export const lastDayFrom = (day: string): string => addDays(day, SALE_DAYS - 1)
 
 /** "2027-01-02 05:30:00" holds both. */
 export const dayPart = (time: string): string => time.slice(0, 10)
