@@ -27,7 +27,7 @@ async function openGoods(page: Page, name: string) {
 }
 
 async function payPoints(page: Page) {
-  await expect(onTop(page).getByText('请输入Quorvel二级密码')).toBeVisible()
+  await expect(onTop(page).getByText('请输入WP二级密码')).toBeVisible()
   for (const digit of '123456')
     await button(page, digit).click()
 }

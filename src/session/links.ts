@@ -9,9 +9,9 @@ import { get_miniProgram, MINI_PROGRAMS } from '@/frame/miniProgram'
 import { onNews } from '@/frame/news'
 import { confirm } from '@/frame/overlays'
 import { navigate } from '@/frame/stack'
-import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
+import { isBound } from './bound'
 import { jumpLive } from './jumpLive'
 import { whenReady } from './state'
 
@@ -36,10 +36,8 @@ async function open(url: string, params: PageParams = {}): Promise<void> {
 /** Charity and the wheel belong to a Quorvel account. */
 async function openBound(openIt: () => unknown): Promise<void> {
   await wait()
-  if (getItem('kvt_user')?.kvtUsername)
+  if (await isBound())
     openIt()
-  else
-    navigate('navigateTo', '/pages/welfare/kvt_user_box')
 }
 
 /** Any page of the web can carry such a link: nobody gets into a group without having said so. */

@@ -5,9 +5,9 @@ import { chatAboutGoods } from '@/features/chats/goods'
 import { billOfProgram } from '@/features/payment/programBills'
 import { jump_url } from '@/frame/navigation'
 import { raise } from '@/frame/news'
+import { whenBound } from '@/session/bound'
 import { get_kvt_user } from '@/session/records'
 import { getAvatar } from '@/store/avatars'
-import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
 import { SPECIES } from '@/wire/bank'
 
@@ -50,7 +50,7 @@ const EVENTS: Record<string, Record<string, Answer>> = {
   [MINI_PROGRAMS.hotel]: {
     delMiniProgram,
     share: share('hotel'),
-    voucher: () => jump_url(useRoot().kvt_user.kvtUsername ? '/pages/gongfen_mall/index' : '/pages/welfare/kvt_user_box'),
+    voucher: whenBound(() => jump_url('/pages/gongfen_mall/index')),
     useVoucher: data => jump_url('/pages/ticket/index', { CouponType: known(data).type }),
     manageBank: data => jump_url('/pages/bank_card/index', { type: known(data).type }),
     pay: data => pay(data, { species: SPECIES.hotel, money: known(data).payAmount }),

@@ -12,7 +12,7 @@ import { fromHere } from '@/frame/fromHere'
 import { jump_url } from '@/frame/navigation'
 import { raise } from '@/frame/news'
 import { hint_text, whileLoading } from '@/frame/overlays'
-import { useRoot } from '@/store/root'
+import { isBound } from '@/session/bound'
 import { NOTHING_LEFT, PACKET, redPacketContent } from '@/wire/redPacket'
 
 export interface OpenPacket {
@@ -37,8 +37,8 @@ async function keepState(row: MessageRow, state: number): Promise<void> {
 export async function tapPacket(row: MessageRow): Promise<void> {
   const packet = packetIn(row)!
   offered.value = undefined
-  if (!useRoot().kvt_user.kvtUsername)
-    return jump_url('/pages/welfare/kvt_user_box')
+  if (!await isBound())
+    return
   const isHere = fromHere()
   const known = packet.is_red_open
   const state = known === PACKET.open ? (await whileLoading('打开中...', getRedIsOver(packet.id))).data.userIsDraw : known
