@@ -157,6 +157,10 @@ it('frees the seat of who goes or is silent, and ends with its anchor', async ()
   const { anna, bo, chen, ding, fang } = rooms
   await takeSeat(rooms)
   await vi.waitFor(() => expect(ding.seats).toHaveLength(2))
+  // An ending that was meant for an earlier broadcast comes too late.
+  await anna.phone.post('/imRoomInfo/leaveImRoom', { roomCode: 'earlier' })
+  expect((await bo.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)).code).toBe(200)
+
   chen.say({ type: 2, data: { roomId: String(anna.id) } })
   await vi.waitFor(() => expect(ding.seats.map(({ userId }) => userId)).toEqual([anna.id]))
   dropSilent(performance.now() + 91_000)

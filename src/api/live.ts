@@ -36,13 +36,14 @@ export const getImRoomCOde = () => postFor('/imRoomInfo/getImRoomCOde', text)
 /** Refuses with `ROOM_OVER` or `SHUT_OUT`. */
 export const getRoomInfo = (roomId: Id, quiet = false) =>
   ajax({ url: '/imRoomInfo/getUserImRoomInfo', params: { roomId }, needToken: true, quiet, reads: imRoomInfo })
-export const addRoomInfo = (room: NewRoom) => post('/imRoomInfo/add', room)
+export const addRoomInfo = (room: NewRoom, signal: AbortSignal) =>
+  ajax({ url: '/imRoomInfo/add', method: 'POST', data: room, isJson: true, needToken: true, mayBeEmpty: true, signal })
 export const updateExtend = (uid: Id, extend: string) => set('/imRoomInfo/updateExtend', { uid, extend })
 /** Asked every few seconds by the anchor's room */
 export const getRoomGiftTotal = () => ajax({ url: '/imRoomInfo/getRoomGiftTotal', needToken: true, quiet: true, reads: roomGiftTotal })
-/** Ends the user's own room, if it is still on air. Each time it is the room of that moment. */
-export const leaveImRoom = () =>
-  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', isJson: true, needToken: true, anew: true, reads: anchorEndData })
+/** Ends the user's own room, if it is still on air; only the broadcast of that code, where the server knows them. */
+export const leaveImRoom = (roomCode?: string, signal?: AbortSignal) =>
+  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', data: { roomCode }, signal, isJson: true, needToken: true, anew: true, reads: anchorEndData })
 
 /** How long a super user keeps an anchor off the air */
 export const BAN_TIMES = [['1小时', 1], ['1天', 2], ['3天', 3], ['一个月', 4], ['永久', 5]] as const

@@ -172,9 +172,10 @@ export function rooms(route: Routes) {
   route.post('/imRoomInfo/add', begin)
   route.post('/imRoomInfo/updateExtend', (call): void => void broadcasts.change(own(call).id, { extend: extendOf(call) }))
   route.get('/imRoomInfo/getRoomGiftTotal', (call): Read<typeof roomGiftTotal> => ({ giftTotal: visitsOf(own(call).id).reduce((sum, { diamonds }) => sum + diamonds, 0) }))
-  route.post('/imRoomInfo/leaveImRoom', ({ actor }): AnchorEndData => {
+  route.post('/imRoomInfo/leaveImRoom', ({ actor, fields }): AnchorEndData => {
     const broadcast = roomOf(actor.id)
-    if (broadcast)
+    // A word that comes late ends no later broadcast.
+    if (broadcast && (!fields.has('roomCode') || fields.text('roomCode') === broadcast.roomCode))
       endRoom(broadcast)
     return figuresOfEnd(actor.id)
   })

@@ -3,13 +3,16 @@ import type { LocalFile } from '@/common/fileKinds'
 import type { Position } from '@/platform/position'
 import type { ImRoomInfo } from '@/wire/live'
 import type { PlaceAddress } from '@/wire/map'
-import { addRoomInfo, leaveImRoom } from '@/api/live'
+import { addRoomInfo } from '@/api/live'
 import { upload_file } from '@/api/upload'
 import { serverNow } from '@/common/time/serverTime'
+import { fromHere } from '@/frame/fromHere'
+import { whileLoading } from '@/frame/overlays'
 import { installedVersion } from '@/platform/appVersion'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { ROOM, SEATS, STREAM, VIEWERS } from '@/wire/live'
+import { beginAnother, endBroadcast } from './ending'
 import { prepare } from './present'
 
 /** What an anchor has settled before going on air */
@@ -34,13 +37,16 @@ export function roomMaker(devices: LiveDevices) {
     return sent.url
   }
 
+  const masked = <T>(work: Promise<T>) => whileLoading('创建房间中...', work)
+
   /** Answers false when the user has thought better of it meanwhile: then nothing is on air. */
-  return async function goOnAir({ type, title, cover, place, viewers, chosen, direction }: Plan, isWanted: () => boolean): Promise<boolean> {
+  return async function goOnAir({ type, title, cover, place, viewers, chosen, direction }: Plan): Promise<boolean> {
+    const isHere = fromHere()
     const { id, name } = useUser().user!
     const avatar = getAvatar(id)
     group ||= `${id}${serverNow()}`
-    const bgImg = cover ? await addressOf(cover) : avatar
-    if (!isWanted())
+    const bgImg = cover ? await masked(addressOf(cover)) : avatar
+    if (!await isHere())
       return false
     if (!devices.media.sound)
       await devices.setMicrophone(true)
@@ -61,16 +67,19 @@ export function roomMaker(devices: LiveDevices) {
       extend: JSON.stringify({ direction, streamType: STREAM.camera, imInfo: group }),
       version: await installedVersion(),
     } as const
+    const own = beginAnother()
     try {
-      await addRoomInfo(room)
+      await masked(addRoomInfo(room, own))
     }
     catch (error) {
       devices.closeMicrophone()
       throw error
     }
     group = ''
-    if (!isWanted()) {
-      await leaveImRoom()
+    if (!await isHere()) {
+      devices.closeMicrophone()
+      if (!own.aborted)
+        await endBroadcast()
       return false
     }
     prepare(devices)

@@ -4,7 +4,6 @@ import type { Stay } from './stay'
 import type { Line } from '@/features/media/line'
 import type { OpenPage } from '@/frame/stack'
 import { computed, inject, shallowRef, watch } from 'vue'
-import { leaveImRoom } from '@/api/live'
 import { takeLine } from '@/features/media/line'
 import { jump_url } from '@/frame/navigation'
 import { confirm, toast, whileLoading } from '@/frame/overlays'
@@ -17,6 +16,7 @@ import { beforeLogout } from '@/session/signOut'
 import { state as session } from '@/session/state'
 import { useUser } from '@/store/user'
 import { ROOM } from '@/wire/live'
+import { endBroadcast } from './ending'
 import { stayIn } from './stay'
 
 export interface Entrance {
@@ -97,7 +97,7 @@ async function quit(room: Present): Promise<void> {
 /** Ends the anchor's own room. Its figures come with the answer, and again when that got lost; without any the server ends the room when it hears no more. */
 export async function endOwnRoom(room: Present): Promise<void> {
   room.hush()
-  const figures = await whileLoading('正在结束直播...', leaveImRoom().catch(leaveImRoom)).then(({ data }) => data, () => undefined)
+  const figures = await whileLoading('正在结束直播...', endBroadcast(room.state.info?.roomCode)).catch(() => undefined)
   room.end({ by: 'anchor', figures })
 }
 
@@ -243,5 +243,5 @@ beforeLogout(async () => {
   if (!room?.isAnchor || !isOpen(room))
     return
   room.hush()
-  await leaveImRoom()
+  await endBroadcast(room.state.info?.roomCode)
 })

@@ -19,6 +19,7 @@ import { useUser } from '@/store/user'
 import { DIRECTION, ROOM, ROOM_OVER, SHUT_OUT, STREAM, VIEWERS } from '@/wire/live'
 import { ROOM_BEAT_MS } from '@/wire/roomEngine'
 import { LiveDevices } from './devices'
+import { endBroadcast } from './ending'
 import { openFilm } from './engine/film'
 import { openRoomLine } from './engine/line'
 import { gifts, loadGifts } from './gifts'
@@ -134,7 +135,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
       say({ type: 2, data: whoIAm() })
     // An anchor who only goes away would leave an empty room on air.
     else if (how.by === 'user' && !isEnding)
-      api.leaveImRoom().catch(error => console.debug('end', error))
+      endBroadcast(state.info?.roomCode).catch(error => console.debug('end', error))
     state.end = how
     state.phase = how.by === 'user' || how.by === 'elsewhere' || how.by === 'anchor' ? 'left' : 'ended'
     timers.forEach(clearInterval)
@@ -160,7 +161,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
       return
     toast('您的直播已被结束')
     hush()
-    const figures = await api.leaveImRoom().then(({ data }) => data, () => undefined)
+    const figures = await endBroadcast(state.info?.roomCode).catch(() => undefined)
     end({ by: 'anchor', figures })
   }
 
