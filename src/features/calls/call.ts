@@ -115,7 +115,8 @@ export abstract class Call {
   async place(): Promise<void> {
     if (!await this.openDevices())
       return
-    this.underWay = this.sayUntilHeard(() => this.invite(), PATIENCE_MS, () => this.state.step === 'opening')
+    this.happen('opened')
+    this.underWay = this.sayUntilHeard(() => this.invite(), PATIENCE_MS, () => this.state.step === 'inviting')
     this.underWay.then(() => this.happen('placed'), error => this.happen(isRefusal(error) ? 'notPlaced' : 'unheard'))
   }
 

@@ -201,9 +201,11 @@ export class GroupCall extends Call {
   private depart(member: CallMember, standing: CallMember['standing']): void {
     this.disconnect(member)
     this.settle(member, standing)
-    // Nobody is left who could open the microphones again.
-    if (member.id === this.host)
+    // Nobody is left who could lift the mute: the user may speak again, and does so by a tap of his own.
+    if (member.id === this.host && this.devices.media.isSilenced) {
+      this.devices.setMicrophone(false)
       this.devices.silence(false)
+    }
     this.followLinks()
   }
 

@@ -14,15 +14,15 @@ function walk(first: Step, ...events: CallEvent[]) {
 
 describe('a call', () => {
   it.each<[what: string, first: Step, events: CallEvent[], outcomes: (Step | Ending)[]]>([
-    ['is answered and hung up', 'opening', ['placed', 'accepted', 'connected', 'leave'], ['opening', 'calling', 'connecting', 'talking', 'hungUpHere']],
-    ['is answered before the server has confirmed it', 'opening', ['accepted', 'placed', 'connected'], ['opening', 'connecting', 'talking']],
-    ['is refused', 'opening', ['placed', 'refused', 'leave'], ['opening', 'calling', 'refusedThere']],
-    ['meets a busy one', 'opening', ['placed', 'busy'], ['opening', 'calling', 'busyThere']],
-    ['stays when another device of the one who talks is busy', 'opening', ['placed', 'accepted', 'busy', 'connected', 'busy'], ['opening', 'calling', 'connecting', 'talking']],
-    ['isn\'t placed', 'opening', ['notPlaced'], ['opening', 'notPlaced']],
-    ['may ring though no answer came', 'opening', ['unheard'], ['opening', 'notHeard']],
+    ['is answered and hung up', 'opening', ['opened', 'placed', 'accepted', 'connected', 'leave'], ['opening', 'inviting', 'calling', 'connecting', 'talking', 'hungUpHere']],
+    ['is answered before the server has confirmed it', 'opening', ['opened', 'accepted', 'placed', 'connected'], ['opening', 'inviting', 'connecting', 'talking']],
+    ['is refused', 'opening', ['opened', 'placed', 'refused', 'leave'], ['opening', 'inviting', 'calling', 'refusedThere']],
+    ['meets a busy one', 'opening', ['opened', 'placed', 'busy'], ['opening', 'inviting', 'calling', 'busyThere']],
+    ['stays when another device of the one who talks is busy', 'opening', ['opened', 'placed', 'accepted', 'busy', 'connected', 'busy'], ['opening', 'inviting', 'calling', 'connecting', 'talking']],
+    ['isn\'t placed', 'opening', ['opened', 'notPlaced'], ['opening', 'inviting', 'notPlaced']],
+    ['may ring though no answer came', 'opening', ['opened', 'unheard'], ['opening', 'inviting', 'notHeard']],
     ['has no microphone', 'opening', ['noDevice'], ['opening', 'noDevice']],
-    ['is taken back after the answer', 'opening', ['placed', 'accepted', 'leave'], ['opening', 'calling', 'connecting', 'cancelledHere']],
+    ['is taken back after the answer', 'opening', ['opened', 'placed', 'accepted', 'leave'], ['opening', 'inviting', 'calling', 'connecting', 'cancelledHere']],
     ['is taken by the one who is called', 'ringing', ['answer', 'connected', 'hungUp'], ['ringing', 'answering', 'talking', 'hungUpThere']],
     ['is refused by the one who is called', 'ringing', ['leave', 'answer'], ['ringing', 'refusedHere']],
     ['is answered elsewhere', 'ringing', ['acceptedElsewhere'], ['ringing', 'acceptedOnOther']],
@@ -30,8 +30,8 @@ describe('a call', () => {
     ['can\'t be answered without a microphone', 'ringing', ['answer', 'noDevice'], ['ringing', 'answering', 'cannotAnswer']],
     ['goes on after a pause in the network', 'ringing', ['answer', 'connected', 'broken', 'connected'], ['ringing', 'answering', 'talking', 'broken', 'talking']],
     ['ends when the caller hears nothing and takes it back', 'ringing', ['answer', 'connected', 'cancelled'], ['ringing', 'answering', 'talking', 'hungUpThere']],
-    ['of several waits for others when everybody has left', 'opening', ['placed', 'connected', 'alone', 'placed', 'connected', 'finish'], ['opening', 'calling', 'talking', 'alone', 'alone', 'talking', 'finishedHere']],
-    ['of several may ring again when all have refused', 'opening', ['placed', 'alone', 'placed', 'connected'], ['opening', 'calling', 'deserted', 'calling', 'talking']],
+    ['of several waits for others when everybody has left', 'opening', ['opened', 'placed', 'connected', 'alone', 'placed', 'connected', 'finish'], ['opening', 'inviting', 'calling', 'talking', 'alone', 'alone', 'talking', 'finishedHere']],
+    ['of several may ring again when all have refused', 'opening', ['opened', 'placed', 'alone', 'placed', 'connected'], ['opening', 'inviting', 'calling', 'deserted', 'calling', 'talking']],
   ])('%s', (_, first, events, outcomes) => expect(walk(first, ...events)).toEqual(outcomes))
 
   it.each(Object.keys(RULES).filter(step => step !== 'talking') as Step[])('doesn\'t stay at %s for more than about a minute', (step) => {

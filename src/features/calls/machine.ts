@@ -1,8 +1,10 @@
 import { RING_MS } from '@/wire/webrtc'
 /** How far a call has come for the user of this device */
 export type Step
-  /** The caller's devices open and the invitation is on its way. */
+  /** The caller's devices open. */
   = | 'opening'
+  /** The invitation is on its way: without an answer the others may ring all the same. */
+    | 'inviting'
     | 'calling'
   /** The other one has accepted; nothing is heard yet. */
     | 'connecting'
@@ -20,7 +22,7 @@ export type CallEvent
   /** What the user does */
   = | 'answer' | 'leave' | 'finish'
   /** What this device finds out */
-    | 'noDevice' | 'placed' | 'notPlaced' | 'unheard' | 'connected' | 'broken' | 'alone' | 'late' | 'gaveWay'
+    | 'noDevice' | 'opened' | 'placed' | 'notPlaced' | 'unheard' | 'connected' | 'broken' | 'alone' | 'late' | 'gaveWay'
   /** What the others do */
     | 'accepted' | 'refused' | 'busy' | 'cancelled' | 'hungUp' | 'calledAnew'
   /** What the user does on another device */
@@ -108,7 +110,8 @@ const awaitsOther: Rules['on'] = {
 }
 
 export const RULES: Record<Step, Rules> = {
-  opening: { limitMs: OPEN_MS, on: { ...awaitsOther, placed: 'calling', notPlaced: 'notPlaced', unheard: 'notHeard', noDevice: 'noDevice', late: 'noDevice' } },
+  opening: { limitMs: OPEN_MS, on: { ...awaitsOther, opened: 'inviting', noDevice: 'noDevice', late: 'noDevice' } },
+  inviting: { limitMs: CALL_MS, on: { ...awaitsOther, placed: 'calling', notPlaced: 'notPlaced', unheard: 'notHeard', late: 'notHeard' } },
   calling: { limitMs: CALL_MS, on: { ...awaitsOther, placed: 'calling', alone: 'deserted', late: 'unanswered' } },
   deserted: { limitMs: ALONE_MS, on: { ...awaitsOther, placed: 'calling', late: 'cancelledHere' } },
   connecting: {

@@ -41,7 +41,7 @@ export class PairCall extends Call {
 
   /** The caller is still alone. */
   get awaitsOther(): boolean {
-    return this.state.step === 'opening' || this.state.step === 'calling'
+    return ['opening', 'inviting', 'calling'].includes(this.state.step ?? '')
   }
 
   /** The other one has just accepted: an invitation of his own was on its way before. */

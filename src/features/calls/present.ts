@@ -25,7 +25,7 @@ function ringWhile(call: Call): void {
     player.play(sounds.msg)
 }
 
-const UNANSWERED = ['opening', 'calling', 'ringing']
+const UNANSWERED = ['opening', 'inviting', 'calling', 'ringing']
 
 /** A call between two that comes in stands above every page. */
 function announce(call: Call): void {
