@@ -1,5 +1,13 @@
+import { onScopeDispose } from 'vue'
 import { confirm } from './overlays'
 import { usePage } from './page'
+
+/** Every page on which something may be written */
+const pages = new Set<() => boolean>()
+const mayForget = () => confirm('退出后，已编辑的内容不会保留', { confirmText: '退出', cancelText: '继续编辑', danger: true })
+
+/** For what takes the place of all pages: asks first when something is written on one of them. */
+export const mayCloseAll = async (): Promise<boolean> => ![...pages].some(isWritten => isWritten()) || mayForget()
 
 /**
  * A slip of the finger costs nobody what he has written: the step back asks first. What it answers lets the page go
@@ -8,10 +16,13 @@ import { usePage } from './page'
 export function keepWritten(isFilled: () => boolean): () => void {
   const page = usePage()
   let done = false
+  const isWritten = () => !done && isFilled()
+  pages.add(isWritten)
+  onScopeDispose(() => pages.delete(isWritten))
   page.onBack(() => {
-    if (done || !isFilled())
+    if (!isWritten())
       return true
-    confirm('退出后，已编辑的内容不会保留', { confirmText: '退出', cancelText: '继续编辑', danger: true }).then((leaves) => {
+    mayForget().then((leaves) => {
       done = leaves
       if (leaves)
         page.close()

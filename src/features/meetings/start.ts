@@ -1,6 +1,8 @@
 import type { Wish } from './meeting'
 import type { CallMemberMap } from '@/wire/webrtc'
 import { getRoomInfo } from '@/api/livekit'
+import { fromHere } from '@/frame/fromHere'
+import { mayCloseAll } from '@/frame/keepWritten'
 import { navigate } from '@/frame/stack'
 import { callPlugin } from '@/platform/callPlugin'
 import { isLineFree } from '../media/line'
@@ -23,13 +25,16 @@ export async function startQuickMeeting(): Promise<void> {
 
 /**
  * Opens the room in the place of every other page: the way back leads to the chats, not to where somebody rang.
- * Answers false when the user is in another one.
+ * Answers false when the user is in another one, or thinks better of it.
  */
 export async function joinMeeting(number: string, wish: Wish = { microphone: false, camera: false }): Promise<boolean> {
   if (!isLineFree())
     return false
+  const isHere = fromHere()
   // A wrong number is told where it was typed.
   const { data: { uid, name, tag, title, description, muted } } = await getRoomInfo(number)
+  if (!await isHere() || (!callPlugin && !await mayCloseAll()))
+    return false
   if (callPlugin)
     await callPlugin.onJoinMeeting({ uid, name, tag, title, description, muted, microphoneOn: wish.microphone, cameraOn: wish.camera, fromGroupMode: false })
   else
