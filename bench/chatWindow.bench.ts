@@ -90,7 +90,6 @@ async function barePage(app: BuiltApp, person: Person): Promise<Page> {
     const socket = new WebSocket(`ws://${location.host}/im`)
     socket.onopen = () => {
       socket.send(JSON.stringify({ say: 'bind', token }))
-      socket.send(JSON.stringify({ say: 'missed' }))
     }
     socket.onmessage = ({ data }) => {
       resolve()

@@ -23,17 +23,16 @@ const passes = (packet: Packet) => kindOf(packet)?.confirmedBy === 'nobody'
 export const channel: Channel = {
   deliver(userId, packet, from) {
     const whole = { ...packet, id: packet.id ?? nextId() }
-    const isKept = !passes(packet)
-    if (isKept)
+    if (!passes(packet))
       keep(userId, whole, from)
-    sessionsOf(userId).filter(({ cid }) => cid !== from?.cid).forEach(session => send(session, whole, isKept))
+    sessionsOf(userId).filter(({ cid }) => cid !== from?.cid).forEach(session => send(session, whole))
   },
   mention(userId, packet) {
-    sessionsOf(userId).forEach(session => send(session, packet, false))
+    sessionsOf(userId).forEach(session => send(session, packet))
   },
   signedInElsewhere(session, device) {
     const uid = String(session.userId)
-    send(session, { action: ACTION.signedInElsewhere, sender: uid, receiver: uid, content: device, timestamp: now() }, false)
+    send(session, { action: ACTION.signedInElsewhere, sender: uid, receiver: uid, content: device, timestamp: now() })
     hangUp(session)
   },
 }

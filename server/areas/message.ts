@@ -93,8 +93,9 @@ export function message(route: Routes) {
     channel.deliver(uid, { action: ACTION.typing, sender: String(actor.id), receiver: String(uid), timestamp: now() })
   })
 
-  route.get('/message/lookup/offlineNew', ({ session }): OfflineMessages => {
-    const backlog = handOut(session)
+  route.get('/message/lookup/offlineNew', ({ session, fields }): OfflineMessages => {
+    const inPieces = fields.has('most') && !plainServer.on
+    const { backlog, more } = handOut(session, inPieces ? { after: fields.number('after', 0), most: fields.number('most') } : undefined)
     const packets = backlog.map(({ packet }) => ({ ...packet, createTime: packet.timestamp }))
     const of = (...actions: string[]) => packets.filter(({ action }) => actions.includes(action))
     return {
@@ -104,7 +105,7 @@ export function message(route: Routes) {
       groupMessageList: byGroup(of(ACTION.groupMessage, ACTION.robotMessage)),
       officialMessageList: of(ACTION.officialMessage),
       actionMessageList: packets.filter(({ action }) => !LISTED.includes(action)),
-      ...!plainServer.on && { until: backlog.at(-1)?.id ?? 0 },
+      ...!plainServer.on && { until: backlog.at(-1)?.id ?? 0, more },
     }
   })
   /** What came after the backlog was handed out isn't confirmed with it. */

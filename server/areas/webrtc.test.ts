@@ -27,7 +27,6 @@ async function newPerson(name: string, friends: Person[] = []): Promise<Person> 
       heard.push([action, content, extra].filter(Boolean).join(' '))
   })
   socket.send(JSON.stringify({ say: 'bind', token }))
-  socket.send(JSON.stringify({ say: 'missed' }))
   return Object.assign(phone, { id: user.id, heard })
 }
 

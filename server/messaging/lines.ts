@@ -4,7 +4,7 @@ import type { Session } from '../world/sessions'
 import type { Said } from '@/wire/channel'
 import { BOUND, REFUSED } from '@/wire/channel'
 import { sessionOf } from '../world/sessions'
-import { confirm, queueOf } from './queues'
+import { confirm, ringing } from './queues'
 import { serveLine } from './serveLine'
 
 /** An app that is there says so every half minute; one in the back has slower clocks. */
@@ -13,8 +13,6 @@ const SILENCE_MS = 120_000
 interface Line {
   session: Readonly<Session>
   socket: WebSocket
-  /** The app has what was sent before and waits for what is new. */
-  isCurrent: boolean
   /** The group call that the user is in */
   tag: string
 }
@@ -32,10 +30,10 @@ function tell(socket: WebSocket, heard: object): void {
   }
 }
 
-/** Sends a packet to a device that is there. One that is kept comes in the order of the queue. */
-export function send({ id }: Readonly<Session>, packet: Packet, isKept: boolean): void {
+/** Sends a packet to a device that is there. */
+export function send({ id }: Readonly<Session>, packet: Packet): void {
   const line = lines.get(id)
-  if (line && (line.isCurrent || !isKept))
+  if (line)
     tell(line.socket, packet)
 }
 
@@ -52,22 +50,18 @@ function bind(socket: WebSocket, token: string): Line | undefined {
     return undefined
   }
   hangUp(session)
-  const line = { session, socket, isCurrent: false, tag: '' }
+  const line = { session, socket, tag: '' }
   lines.set(session.id, line)
+  // Who comes to answer a call doesn't read all that was written before.
+  ringing(session).forEach(packet => tell(socket, packet))
   return line
 }
 
 function listen(line: Line, said: Said): void {
-  if (said.say === 'missed') {
-    queueOf(line.session).forEach(({ packet }) => tell(line.socket, packet))
-    line.isCurrent = true
-  }
-  else if (said.say === 'got') {
+  if (said.say === 'got')
     confirm(line.session, String(said.action), Number(said.id))
-  }
-  else if (said.say === 'tag') {
+  else if (said.say === 'tag')
     line.tag = String(said.tag)
-  }
 }
 
 /** Serves one connection of the channel. */

@@ -130,6 +130,25 @@ it.each([['names it', true], ['names nothing', false]])('confirms a backlog only
   expect(await waitingFor(me)).toEqual(['0 还有'])
 })
 
+it('hands a backlog out in pieces, and what rings at the head of one', async () => {
+  const [friend, caller] = [await newPerson('小白'), await newPerson('阿明')]
+  const me = await newPerson('阿青', [friend, caller])
+  for (const content of ['一', '二', '三'])
+    await write(friend, me.id, { content })
+  await caller.post('/webrtc/voice', { targetId: me.id })
+  await write(friend, me.id, { content: '四' })
+  const piece = async (after = 0) => {
+    const { data } = await me.get(`/message/lookup/offlineNew?most=2&after=${after}`)
+    return { ...data, says: [...data.userMessageList, ...data.actionMessageList].map(({ action, content }: { action: string, content?: string }) => content ?? action) }
+  }
+  const first = await piece()
+  const second = await piece(first.until)
+  const third = await piece(second.until)
+  expect([first, second, third].map(({ says, more }) => [says, more])).toEqual([[['一', '二'], true], [['三'], true], [['四', '900'], false]])
+  await me.post('/message/receive/all', { until: first.until })
+  expect((await piece()).says).toEqual(['三'])
+})
+
 it('keeps for each phone what it has missed, while another one is used', async () => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
@@ -178,7 +197,7 @@ it('plays a server that forgets a backlog as soon as anybody confirms', async ()
   await me.post('/dev/plain', { on: false })
 })
 
-it('has one connection for a device, and delivers what was missed before what is new', async () => {
+it('has one connection for a device, and tells there at once what is new, and what rings', async () => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
   const heard: string[] = []
@@ -190,22 +209,20 @@ it('has one connection for a device, and delivers what was missed before what is
       resolve(socket)
     })
     socket.on('message', (text) => {
-      const { code, content } = JSON.parse(String(text))
-      heard.push(`${name} ${code ?? content}`)
+      const { code, content, action } = JSON.parse(String(text))
+      heard.push(`${name} ${code ?? content ?? action}`)
       resolve(socket)
     })
   })
 
   await write(friend, me.id, { content: '早' })
+  await friend.post('/webrtc/voice', { targetId: me.id })
   await line('stranger', 'nothing')
   await line('first', me.token)
-  const second = await line('second', me.token)
+  await line('second', me.token)
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   await line('nonsense', { toString: 1 })
   await write(friend, me.id, { content: '晚' })
-  second.send(JSON.stringify({ say: 'missed' }))
-  await expect.poll(() => heard.at(-1)).toBe('second 晚')
-  await write(friend, me.id, { content: '晚安' })
-  await expect.poll(() => heard.filter(what => what.startsWith('second'))).toEqual(['second 200', 'second 早', 'second 晚', 'second 晚安'])
+  await expect.poll(() => heard.filter(what => what.startsWith('second'))).toEqual(['second 200', 'second 900', 'second 晚'])
   expect(heard).toEqual(expect.arrayContaining(['stranger 401', 'stranger closed', 'first closed', 'nonsense closed']))
 })

@@ -64,17 +64,31 @@ function asOfNow(one: Readonly<Waiting>): Readonly<Waiting> {
   return isInvitation(packet) && !rings(packet.id!) ? { ...one, packet: { ...packet, ...MISSED } } : one
 }
 
-/** What an installation hasn't confirmed, oldest first */
-export const queueOf = (installation: Installation): Readonly<Waiting>[] => waitingIn(mailboxOf(installation).id).map(asOfNow)
+const stillRings = ({ packet }: Readonly<Waiting>) => isInvitation(packet) && rings(packet.id!)
 
-/** The same, as a backlog that is confirmed as a whole */
-export function handOut(installation: Installation): Readonly<Waiting>[] {
+/** The calls that an installation may still answer */
+export const ringing = (installation: Installation): Packet[] =>
+  waitingIn(mailboxOf(installation).id).filter(stillRings).map(({ packet }) => packet)
+
+/** Where a piece of the backlog begins, and how much it may hold */
+export interface Piece {
+  after: number
+  most: number
+}
+
+/**
+ * What an installation hasn't confirmed, oldest first: all of it, or a piece. Each is confirmed as a whole, so a piece
+ * ends before a call that rings, which is confirmed by its answer.
+ */
+export function handOut(installation: Installation, piece?: Piece): { backlog: Readonly<Waiting>[], more: boolean } {
   const { id, handedOut } = mailboxOf(installation)
-  const backlog = waitingIn(id).map(asOfNow)
+  const queue = waitingIn(id).filter(one => one.id > (piece?.after ?? 0))
+  const call = piece ? queue.findIndex(stillRings) : -1
+  const backlog = queue.slice(0, Math.min(piece?.most ?? Infinity, call > 0 ? call : Infinity)).map(asOfNow)
   const last = backlog.at(-1)?.id ?? 0
   if (last !== (handedOut ?? 0))
     mailboxes.change(id, { handedOut: last })
-  return backlog
+  return { backlog, more: backlog.length < queue.length }
 }
 
 export function confirm(installation: Installation, action: string, packetId: number): void {

@@ -54,7 +54,9 @@ export async function received(id: Id | undefined, action: Id, signal?: AbortSig
     await ajax({ url: `/message/receive/${id}`, method: 'POST', params: { action }, isJson: true, needToken: true, quiet: true, signal })
 }
 
-export const getOffline = () => ajax({ reads: offlineMessages, url: '/message/lookup/offlineNew', isJson: true, needToken: true, quiet: true, mayBeEmpty: true })
+/** What waits for this device, oldest first: at most so many, from behind the piece that was named `after`. Not every server knows pieces. */
+export const getOffline = (piece: { after?: number, most: number }, signal?: AbortSignal) =>
+  ajax({ reads: offlineMessages, url: '/message/lookup/offlineNew', params: piece, isJson: true, needToken: true, quiet: true, mayBeEmpty: true, signal })
 
 /** Confirms a backlog. What has come since then waits on. */
 export const receivedAll = (until?: number) => post('/message/receive/all', { until }, true)

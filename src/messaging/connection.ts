@@ -16,6 +16,9 @@ export function closeConnection(): void {
   client = undefined
 }
 
+/** Resolves when the channel has stood once, or at once when there is none. */
+export const firstConnection = async () => client?.getState()
+
 export const say = (said: Said) => client?.say(said)
 
 /** A connection of the former network hears nothing any more. */

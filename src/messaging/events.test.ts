@@ -1,15 +1,17 @@
 import type { Phone, TestServer } from '../../server/testing'
 import type { App } from './testing'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { Device, startServerForApps } from './testing'
 
+const fetchNow = fetch
 let server: TestServer
 let lastNumber = 13700000000
 
 beforeAll(async () => {
   server = await startServerForApps()
 })
+afterEach(() => void vi.stubGlobal('fetch', fetchNow))
 afterAll(() => server.end())
 
 interface Person {
@@ -364,6 +366,56 @@ it('confirms a backlog once on a slow line, though its answer gets lost and all 
   finally {
     vi.stubGlobal('WebSocket', WebSocket)
   }
+})
+
+it('shows what is new while a backlog is on its way, and in the end all is as if it had come in its order', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
+  const app = await me.device.start()
+  await upToDate(me, app)
+  app.kill()
+
+  const write = async (content: string, title = '') => (await friend.phone.post('/message', { uid: me.id, content, format: 0, title })).data
+  const rename = (name: string) => friend.phone.ask('PATCH', `/group/${group}/name?name=${name}`)
+  const slip = await write('发错了')
+  const first = await write('去爬山吗')
+  await rename('old')
+  // On a computer the user has left the group, and was taken in again.
+  const { data: { token } } = await me.phone.post('/dev/signIn', { userId: me.id, cid: 'computer', kind: 'desktop' })
+  await server.phone(token).ask('DELETE', `/group/member/quit/${group}`)
+  await friend.phone.post('/group/inviteUser', { groupId: group, idList: [me.id] })
+  await friend.phone.ask('DELETE', `/friend/${me.id}`)
+  await me.phone.post('/friend/apply/0', { id: friend.id, message: '我' })
+  await friend.phone.post('/friend/accept', { uid: me.id, alias: '' })
+
+  const greeted = '小白邀请您加入群聊'
+  let arrives = () => {}
+  const held = new Promise<void>(resolve => arrives = resolve)
+  vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
+    const reply = await fetchNow(address, options)
+    await (address.includes('offlineNew') && 'x-app-type' in options.headers! && held)
+    return reply
+  })
+  const handedOut = async () => (await me.phone.get('/dev/requests?path=/message/lookup/offlineNew')).data.filter(({ answered }: { answered: boolean }) => answered).length
+  const before = await handedOut()
+  const again = await me.device.start()
+  await vi.waitFor(async () => expect(await handedOut()).toBeGreaterThan(before))
+  await write('星期六', JSON.stringify({ qt: first }))
+  await friend.phone.ask('DELETE', `/message/revoke/${slip}?action=0`)
+  await friend.phone.post('/message/group', { groupId: group, content: '欢迎回来', format: 0 })
+  await rename('new')
+  await vi.waitFor(async () => expect([...await lines(again, 'chat', friend.id), ...await lines(again, 'group', group)]).toEqual(['星期六', greeted, '欢迎回来']))
+
+  arrives()
+  await upToDate(me, again)
+  const greeting = '我通过了你的朋友验证请求，现在我们可以开始聊天了'
+  expect(await lines(again, 'chat', friend.id)).toEqual(['撤回了一条消息', '去爬山吗', greeting, '星期六'])
+  const [{ quote }] = await again.db.all<{ quote: string }>(`SELECT quote FROM Messages WHERE content = '星期六'`)
+  expect(JSON.parse(quote)).toMatchObject({ messageId: first, content: '去爬山吗' })
+  expect(await lines(again, 'group', group)).toEqual([greeted, '欢迎回来', '小白将群名称修改为new'])
+  expect(await chat(again, 'chat', friend.id)).toMatchObject({ remove: 0, badge: 4, content: '星期六' })
+  expect(await chat(again, 'group', group)).toMatchObject({ remove: 0, name: 'new' })
 })
 
 it('knows the own name in a group whose first page of members lacks the user', async () => {

@@ -1,6 +1,8 @@
 import type { SocketPacket } from '@/wire/packet'
 import { isRefusal } from '@/api/client'
+import { sameId } from '@/common/ids'
 import { storeMessages } from '@/data/messages/receive'
+import { useUser } from '@/store/user'
 import { kindOf, packetIs } from '@/wire/packets'
 import { handleEvent } from './handleEvent'
 import { hasEnded } from './lane'
@@ -11,7 +13,8 @@ import { recallsIn } from './recalls'
 const isMessage = (packet: SocketPacket) => ['chats', 'calls'].includes(kindOf(packet)?.to ?? '')
 
 /** They open or close a chat: what came before them must stand before, what came later after them. */
-const isTurn = packetIs('friendAccepted', 'unfriended', 'groupEntered', 'groupLost', 'groupDisbanded')
+const endsOrBegins = packetIs('friendAccepted', 'unfriended', 'groupEntered', 'groupLost', 'groupDisbanded')
+const isTurn = (packet: SocketPacket) => endsOrBegins(packet) || (packetIs('memberLeft')(packet) && sameId(packet.content, useUser().user?.id))
 
 /**
  * Takes packets into the local store as if they came one by one, in their order. One that fails keeps none of the

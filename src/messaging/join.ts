@@ -1,10 +1,12 @@
 import { onNews } from '@/frame/news'
 import { useUser } from '@/store/user'
-import { beginCatchingUp, catchUp } from './catchUp'
+import { forgetSettled } from './acknowledge'
+import { catchUp } from './catchUp'
 import * as connection from './connection'
-import { forgetArrived, takeUpLeft } from './intake'
+import { forgetArrived } from './intake'
 import { beginSignIn, endSignIn, hasEnded } from './lane'
 import { connectSocket } from './socket'
+import { fallBehind, takeUpLeft } from './unfinished'
 
 export { catchUp }
 
@@ -16,7 +18,8 @@ const missed = (error: unknown) => console.debug('catch up', error)
 
 export function connect(): void {
   beginSignIn()
-  beginCatchingUp()
+  forgetSettled()
+  fallBehind()
   takeUpLeft()
   connectSocket().catch(report)
 }

@@ -1,10 +1,16 @@
 import { turns } from '@/common/flow/turns'
 
 /**
- * What packets change in the local store they change in this lane, one after the other:
+ * What events change in the local store they change in this lane, one after the other:
  * yesterday's name never comes after today's.
  */
 export const inOrder = turns()
+
+/** Messages have a lane of their own: the server dates them, and they wait for nothing that an event asks of it. */
+export const atOnce = turns()
+
+/** Resolves when what has come is done. */
+export const idle = async (): Promise<void> => void await Promise.all([inOrder, atOnce].map(lane => lane(async () => {})))
 
 const LONGEST_ANSWER_MS = 8000
 
@@ -19,10 +25,12 @@ export function beginSignIn(): void {
 /** Lets the work that has begun finish. */
 export async function endSignIn(): Promise<void> {
   signIn.abort()
-  await inOrder(async () => {})
+  await idle()
 }
 
 export const hasEnded = (): boolean => signIn.signal.aborted
+/** Ends what the sign-in has begun to fetch. */
+export const endOfSignIn = (): AbortSignal => signIn.signal
 
 export class NoAnswer extends Error {
   override name = 'NoAnswer'

@@ -1,4 +1,5 @@
 import type { SocketPacket } from '@/wire/packet'
+import { packetIs } from '@/wire/packets'
 
 export type Relay = (packet: SocketPacket) => unknown
 
@@ -26,6 +27,8 @@ export const relays = {
 export function relayTo(name: keyof typeof relays, load: () => Promise<Relay>): void {
   relays[name] = async packet => (await load())(packet)
 }
+
+export const hasNotice = packetIs('message', 'groupMessage', 'robotMessage', 'officialMessage')
 
 /** A notice that fails costs nobody a message. */
 export async function notify(packet: SocketPacket): Promise<void> {

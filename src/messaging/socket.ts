@@ -6,18 +6,14 @@ import { siteinfo } from '@/config/siteinfo'
 import { raise } from '@/frame/news'
 import { useUser } from '@/store/user'
 import { ACTION, kindOf } from '@/wire/packets'
-import { acknowledge } from './acknowledge'
-import { catchUp, hasCaughtUp, isSettled } from './catchUp'
-import { closeConnection, openConnection, say } from './connection'
+import { acknowledge, isSettled } from './acknowledge'
+import { catchUpAnew } from './catchUp'
+import { closeConnection, openConnection } from './connection'
 import { accountDisabled, signedInElsewhere } from './forcedSignOut'
-import { takeIn, takeUpLeft } from './intake'
-import { inOrder } from './lane'
+import { takeIn } from './intake'
 import { isPacket, readPacket } from './readPacket'
 import { notify, relays } from './relays'
 import './news'
-
-const LONGEST_SILENCE_MS = 20_000
-const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 type Handler = (packet: SocketPacket) => unknown
 
@@ -66,18 +62,9 @@ export async function connectSocket(): Promise<void> {
   if (!token)
     return
 
-  /**
-   * Nothing comes before the app has asked for what it missed. The first time that is the backlog, in one piece;
-   * whatever isn't confirmed even then comes over the channel, packet by packet.
-   */
-  async function bound() {
-    takeUpLeft()
-    if (!hasCaughtUp()) {
-      await Promise.race([catchUp().catch(error => console.debug('catch up', error)), wait(LONGEST_SILENCE_MS)])
-      // Packets that are still being stored get confirmed first, so that the server doesn't send them again.
-      await inOrder(async () => {})
-    }
-    say({ say: 'missed' })
+  /** What is new comes over the channel from now on, what was missed with the backlog. */
+  function bound() {
+    catchUpAnew()
     raise('channelStands')
   }
 

@@ -83,7 +83,7 @@ export class Device {
     const { updateUnReads } = await import('@/data/messages/readReceipts')
     const { onNews, raise } = await import('@/frame/news')
     const { overlays, dialogs } = await import('@/frame/overlays')
-    const { inOrder } = await import('./lane')
+    const { idle } = await import('./lane')
     const { loadAccountData } = await import('@/session/accountData')
     await initDb(this.user.id, this.openFile((await import('@/db/connection')).openDatabase))
     followAccount()
@@ -108,7 +108,7 @@ export class Device {
       overlays,
       dialogs,
       /** Resolves when what has come is stored. */
-      idle: () => inOrder(async () => {}),
+      idle,
       /** Ends this run at whatever it is doing. */
       kill: () => {
         connection.closeConnection()

@@ -5,10 +5,8 @@ import type { SocketPacket } from './packet'
  * it receives packets. All that it has to say to others goes to the server's endpoints.
  */
 export type Said
-  /** The token names the user and the device. */
+  /** The token names the user and the device. What comes from then on is told at once; what came before waits in the backlog. */
   = | { say: 'bind', token: string }
-  /** Asks for everything that this device hasn't confirmed. What is new follows it: packets always come in their order. */
-    | { say: 'missed' }
     | { say: 'beat' }
   /** Confirms a packet that the channel itself confirms. */
     | { say: 'got', id: number, action: string }

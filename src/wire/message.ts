@@ -64,7 +64,9 @@ export const offlineMessages = record({
   /** One list a group */
   groupMessageList: maybe(list(packets)),
   officialMessageList: maybe(packets),
-  /** Names this backlog when it is confirmed. */
+  /** Names this piece of the backlog when it is confirmed, and when the next one is asked for. */
   until: maybe(number),
+  /** There is a next one. */
+  more: maybe(flag),
 })
 export type OfflineMessages = Read<typeof offlineMessages>

@@ -95,14 +95,15 @@ async function readKnown(touched: Map<string, Touched>, db: Database): Promise<M
 function updated(row: ReplyRow, entry: Touched): SqlValue[] {
   const { latest } = entry
   const symbols = mentions(entry, row.symbols)
-  if (!isNewer(latest, { timestamp: row.updatetime, messageId: row.messageId }))
-    return [row.messageId, row.updatetime, row.remove, symbols, row.id]
-  return [latest.messageId, latest.timestamp, latest.timestamp > row.timestamp ? 0 : row.remove, symbols, row.id]
+  const remove = latest.timestamp > row.timestamp ? 0 : row.remove
+  return isNewer(latest, { timestamp: row.updatetime, messageId: row.messageId })
+    ? [latest.messageId, latest.timestamp, remove, symbols, row.id]
+    : [row.messageId, row.updatetime, remove, symbols, row.id]
 }
 
 /**
  * Brings the chats of stored messages up to date: latest message, badge and mentions.
- * An older message changes neither what a chat shows last nor whether it counts as removed.
+ * One that is older than the latest doesn't change what a chat shows last, one from before its end doesn't revive it.
  */
 export async function touchChats(messages: LatestMessage[], db: Database): Promise<void> {
   const touched = byChat(messages, db.userId)

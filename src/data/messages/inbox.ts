@@ -37,7 +37,7 @@ export async function markHandled(packets: SocketPacket[]): Promise<void> {
   const createtime = Date.now()
   await database().batch([{
     sql: `INSERT INTO Inbox (messageId, action, packet, handled, createtime) VALUES (?, ?, '', 1, ?)
-      ON CONFLICT (messageId, action) DO UPDATE SET handled = 1, packet = ''`,
+      ON CONFLICT (messageId, action) DO UPDATE SET handled = 1, packet = '', createtime = excluded.createtime`,
     rows: keysOf(packets).map(key => [...key, createtime]),
   }])
 }

@@ -73,7 +73,7 @@ async function readQuoted(drafts: Draft[], db: Database): Promise<Map<number, Me
 }
 
 /** A quote of a quote would grow with every answer. */
-const quoteOf = (row: object) => JSON.stringify({ ...row, quote: '' })
+export const quoteOf = (row: object) => JSON.stringify({ ...row, quote: '' })
 
 const numberOr = (value: Id | null | undefined, missing: number): number =>
   value === '' || value === null || value === undefined || Number.isNaN(Number(value)) ? missing : Number(value)

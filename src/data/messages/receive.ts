@@ -12,6 +12,7 @@ import { raise } from '@/frame/news'
 import { ACTION } from '@/wire/packets'
 import { chatOf } from '../chats/chatKind'
 import { touchChats } from '../chats/touchChats'
+import { completeAnswers } from './earlyAnswers'
 import { buildMessages } from './messageRow'
 import { updateRecall } from './messages'
 
@@ -89,5 +90,6 @@ export async function storeMessages(packets: SocketPacket[], db = database(), re
     if (!fresh.length)
       continue
     chatsOf(fresh, db.userId).forEach(chat => raise('updateMessageList', chat))
+    await completeAnswers(fresh, db)
   }
 }

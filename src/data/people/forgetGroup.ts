@@ -1,9 +1,13 @@
+import type { MessageRow } from '../types'
 import type { Id } from '@/common/ids'
 import { GroupTable } from '@/db/contactTables'
-import { insertNew } from '@/db/records'
+import { MessageTable } from '@/db/messageTables'
+import { insert, insertNew } from '@/db/records'
 import { database } from '@/db/session'
 import { ACTION } from '@/wire/packets'
+import { inChat } from '../chats/chatFilter'
 import { deleteReply, editReply } from '../chats/conversations'
+import { touchChats } from '../chats/touchChats'
 import { deleteMessage } from '../messages/messages'
 import { deleteGroup } from './groups'
 
@@ -19,11 +23,18 @@ export function loseGroup(id: Id, db = database()): Promise<void> {
   })
 }
 
-/** The user has left a group or ended it: its chat goes with it. */
-export function forgetGroup(id: Id, db = database()): Promise<void> {
+/**
+ * The user has left a group or ended it: its chat goes with it. When that is heard of late, what was said there `since`
+ * stays: the user has come back.
+ */
+export function forgetGroup(id: Id, db = database(), since = Number.MAX_SAFE_INTEGER): Promise<void> {
   return db.transaction(async (tx) => {
+    const { sql, values } = inChat({ type: 'group', id: Number(id) }, tx.userId)
+    const later = await tx.all<MessageRow>(`SELECT * FROM Messages WHERE ${sql} AND timestamp > ?`, [...values, since])
     await deleteGroup(id, tx)
     await deleteReply(id, ACTION.groupMessage, tx)
     await deleteMessage(id, ACTION.groupMessage, tx)
+    await insert(MessageTable, later, tx)
+    await touchChats(later, tx)
   })
 }

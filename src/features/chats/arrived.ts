@@ -7,7 +7,7 @@ import { findUnanswered, getMsgs } from '@/data/messages/history'
 import { updateMessageId } from '@/data/messages/messages'
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
-import { takeUpEarly } from '@/messaging/intake'
+import { takeUpEarly } from '@/messaging/unfinished'
 import { isUnderWay } from './underWay'
 
 /** How the server knows a message */

@@ -54,7 +54,7 @@ async function removed(packet: SocketPacket, group: number): Promise<SocketPacke
 async function dismissed(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
   // Only its owner ends a group: the user has done so on another device.
   if (sameId((await groups.findGroup(group))?.uid, useUser().user?.id))
-    return forgetGroup(group)
+    return forgetGroup(group, undefined, Number(packet.timestamp))
   await lost(packet, group)
   return groupLine(packet)
 }
@@ -62,7 +62,7 @@ async function dismissed(packet: SocketPacket, group: number): Promise<SocketPac
 async function quit(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
   // The user has left on another device.
   if (sameId(packet.content, useUser().user?.id))
-    return forgetGroup(group)
+    return forgetGroup(group, undefined, Number(packet.timestamp))
   await groups.deleteGroupMember(group, idsIn(packet))
   return groupLine({ ...packet, extra: packet.content })
 }
@@ -136,7 +136,7 @@ async function changedPicture(_: SocketPacket, group: number): Promise<void> {
 
 type Events = Partial<Record<PacketName, GroupEvent>>
 
-const OF_ANY_GROUP: Events = { groupEntered: takenIn, groupPictureChanged: changedPicture }
+const OF_ANY_GROUP: Events = { groupEntered: takenIn, groupPictureChanged: changedPicture, groupRecalled: recalled, groupRead: read }
 
 /** These concern only groups that the user is in. */
 const OF_KNOWN_GROUPS: Events = {
@@ -148,12 +148,10 @@ const OF_KNOWN_GROUPS: Events = {
   groupHandedOver: handedOver,
   groupMuted: muted(1),
   groupUnmuted: muted(0),
-  groupRecalled: recalled,
   membersJoined: joined,
   membersRemoved: othersRemoved,
   robotsChanged,
   memberRenamed: nicknamed,
-  groupRead: read,
   managersNamed: ranked(MANAGER),
   managersDismissed: ranked(MEMBER),
 }

@@ -1,0 +1,57 @@
+import type { SocketPacket } from '@/wire/packet'
+import { isRefusal } from '@/api/client'
+import { receivedAll } from '@/api/message'
+import { nextChance } from '@/frame/nextChance'
+import { packetIs } from '@/wire/packets'
+import { confirm, isSettled, markRefused, markSettled } from './acknowledge'
+import { accountDisabled } from './forcedSignOut'
+import { answerTo, hasEnded } from './lane'
+
+/** So many packets are confirmed side by side; who taps something finds a way past them. */
+const AT_ONCE = 3
+const LONGEST_ANSWER_MS = 60_000
+const FIRST_PAUSE_MS = 1000
+const LONGEST_PAUSE_MS = 60_000
+
+/** Asks until there is an answer, or none is needed any more. Answers whether the server agreed. */
+async function insist(ask: () => Promise<unknown>): Promise<boolean> {
+  for (let pause = FIRST_PAUSE_MS; !hasEnded(); pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
+    try {
+      await ask()
+      return true
+    }
+    catch (error) {
+      if (isRefusal(error))
+        return false
+    }
+    await nextChance(pause)
+  }
+  return true
+}
+
+/** One request spares as many as there are packets. */
+const confirmWhole = (until: number) => insist(() => answerTo(receivedAll(until), LONGEST_ANSWER_MS))
+
+/** A backlog without a name can't be confirmed as a whole: what has come since then would be lost with it. Answers those that the server refused. */
+async function confirmEach(packets: SocketPacket[]): Promise<SocketPacket[]> {
+  const refused: SocketPacket[] = []
+  const left = packets.values()
+  await Promise.all(Array.from({ length: AT_ONCE }, async () => {
+    for (const packet of left)
+      await insist(() => confirm(packet)) || refused.push(packet)
+  }))
+  return refused
+}
+
+/** Confirms packets of a backlog that are stored: as a whole where the server has named it. */
+export async function confirmBacklog(packets: SocketPacket[], until: number | undefined): Promise<void> {
+  const unsettled = packets.filter(packet => !isSettled(packet))
+  markSettled(packets)
+  if (until === undefined)
+    markRefused(await confirmEach(unsettled))
+  else if (!await confirmWhole(until))
+    markRefused(packets)
+  // The confirmation needs the sign-in that this ends.
+  if (!hasEnded() && packets.some(packetIs('accountDisabled')))
+    accountDisabled()
+}
