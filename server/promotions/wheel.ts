@@ -5,6 +5,7 @@ import { chinaTime, DAY_MS } from '@/common/time/china'
 import { siteinfo } from '@/config/siteinfo'
 import { POINTS } from '@/wire/bank'
 import { ACTIVITY, PRIZE, STAGE, WHEEL } from '@/wire/wheel'
+import { FIRST_SPINS, INGOTS, LASTS_DAYS, MOST, SPINS, TARGET } from '@/wire/wheelRules'
 import { movePoints } from '../bank/points'
 import { due, now } from '../clock'
 import { Refusal } from '../refusal'
@@ -12,14 +13,6 @@ import { identities } from '../world/identities'
 import { boundPartner } from '../world/partners'
 import { nameOf, users } from '../world/people'
 import { assists, assistsFor, draws, lastWheelOf, wheels } from '../world/wheels'
-
-/** The rules, as the wheel page tells them (`src/pages/turntable/Rules.vue`) */
-const TARGET = 50
-const INGOTS = 20
-const FIRST_SPINS = 6
-const LASTS_MS = 3 * DAY_MS
-const SPINS = { watched: 2, newUser: 2, regularUser: 1 }
-const MOST = { watched: 5, regularUsers: 20 }
 
 export const CARDS = ['Orvane卡', '神龙卡', '麒麟卡', '貔貅卡', '饕餮卡'] as const
 
@@ -60,7 +53,7 @@ export function wheelOf(uid: number): Readonly<Wheel> {
   const last = lastWheelOf(uid)
   if (last && (last.won ?? last.until) + DAY_MS > now())
     return last
-  return wheels.add({ uid, begun: now(), until: now() + LASTS_MS, score: 0, ingots: 0, cards: CARDS.map(() => 0), spins: FIRST_SPINS, watched: 0 })
+  return wheels.add({ uid, begun: now(), until: now() + LASTS_DAYS * DAY_MS, score: 0, ingots: 0, cards: CARDS.map(() => 0), spins: FIRST_SPINS, watched: 0 })
 }
 
 export function activity(wheel: Readonly<Wheel>): WheelActivity {
