@@ -5,9 +5,9 @@ import type { ApiEnvelope } from '@/wire/envelope'
 import process from 'node:process'
 import { Fields } from './fields'
 import { plainServer } from './messaging/plain'
-import { once } from './once'
 import { Refusal } from './refusal'
 import { sessionOfTicket } from './shop/ticket'
+import { once } from './world/answers'
 import { users } from './world/people'
 import { sessionOf } from './world/sessions'
 
@@ -34,10 +34,12 @@ type Declare<Given> = Record<'get' | 'post' | 'put' | 'patch' | 'delete', (path:
  * What an area declares its endpoints with. An endpoint returns the `data` of its reply, or throws a `Refusal`.
  * It names the app's own type of that data, so that neither side can change it alone:
  * `route.get('/user/newUserInfo', (call): UserProfile => ...)`.
- * Under `open` stand those that need no sign-in.
+ * Under `open` stand those that need no sign-in, under `once` those that make, send or cost something: asked again
+ * because an answer got lost, they do it once. What sets how something is does no harm twice and needs neither.
  */
 export interface Routes extends Declare<Call> {
-  open: Declare<Visit>
+  once: Declare<Call>
+  open: Declare<Visit> & { once: Declare<Visit> }
 }
 
 export type Area = (route: Routes) => void
@@ -58,24 +60,29 @@ export interface Manner {
   meet: (visit: Visit) => Call
 }
 
-/** Names a request that may come again because its answer was lost. */
-function numberOf({ request }: Visit, actor: number): string | undefined {
-  const { requestId } = request.query as { requestId?: unknown }
-  return typeof requestId === 'string' && !plainServer.on ? `${actor} ${request.method} ${request.url.split('?')[0]} ${requestId}` : undefined
-}
-
-function declare<Given extends Visit & Partial<Call>>(server: FastifyInstance, success: number, meet: (visit: Visit) => Given): Declare<Given> {
-  const method = (method: string): Declare<Given>['get'] => (url, answer) => {
-    server.route({ method, url, async handler(request, reply) {
-      const given = meet({ fields: new Fields(request), request, reply })
-      const result = await once(numberOf(given, given.actor?.id ?? 0), async () => answer(given))
-      if (result === reply)
-        return reply
-      const { data, beside } = result instanceof Extended ? result : new Extended(result, {})
-      return { code: success, message: '', data, ...beside }
-    } })
+function declare<Given extends Visit & Partial<Call>>(server: FastifyInstance, success: number, meet: (visit: Visit) => Given) {
+  const envelope = (result: unknown) => {
+    const { data, beside } = result instanceof Extended ? result : new Extended(result, {})
+    return { code: success, message: '', data, ...beside }
   }
-  return { get: method('GET'), post: method('POST'), put: method('PUT'), patch: method('PATCH'), delete: method('DELETE') }
+  const declared = (isOnce: boolean): Declare<Given> => {
+    const method = (method: string): Declare<Given>['get'] => (url, answer) => {
+      server.route({ method, url, async handler(request, reply) {
+        const given = meet({ fields: new Fields(request), request, reply })
+        if (isOnce && !plainServer.on) {
+          const { requestId } = request.query as { requestId?: unknown }
+          return once(given.actor?.id ?? 0, `${method} ${url}`, requestId, () => {
+            const result = answer(given)
+            return result instanceof Promise ? result.then(envelope) : envelope(result)
+          })
+        }
+        const result = await answer(given)
+        return result === reply ? reply : envelope(result)
+      } })
+    }
+    return { get: method('GET'), post: method('POST'), put: method('PUT'), patch: method('PATCH'), delete: method('DELETE') }
+  }
+  return { ...declared(false), once: declared(true) }
 }
 
 function calledBy(session: Readonly<Session> | undefined, visit: Visit): Call {

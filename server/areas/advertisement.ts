@@ -13,5 +13,5 @@ export function advertisement(route: Routes) {
       throw new Refusal('参数有误：slot', 400)
     return { ticket: beginViewing(actor, { slot, userId: fields.line('userId'), extra: fields.line('extra', '') }) }
   })
-  route.post('/advertisement/watched', ({ actor, fields }): void => endViewing(actor, fields.text('ticket')))
+  route.once.post('/advertisement/watched', ({ actor, fields }): void => endViewing(actor, fields.text('ticket')))
 }

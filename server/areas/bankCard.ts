@@ -45,7 +45,7 @@ export function bankCard(route: Routes) {
     takeCaptcha(fields.text('captchaVerifyParam', ''))
     sendCode('bankCard', telephone, `${actor.id} ${number}`)
   })
-  route.get('/fastPay/messageType/A1002', ({ actor, fields }) => {
+  route.once.get('/fastPay/messageType/A1002', ({ actor, fields }) => {
     const number = fields.text('cardNumber')
     checkNewCard(actor.id, number)
     const { telephone } = takeCode('bankCard', `${actor.id} ${number}`, fields.text('validCode'))
@@ -65,7 +65,7 @@ export function bankCard(route: Routes) {
     chooseCard(open, card.id)
     sendCode('quickPay', card.telephone, confirmed(payment.number, card.id, payment.sum))
   })
-  route.get('/fastPay/messageType/A2004', ({ actor, fields }) => {
+  route.once.get('/fastPay/messageType/A2004', ({ actor, fields }) => {
     const payment = ownPayment(actor.id, fields.text('mvrxOrderNo'))
     const open = chargeWithCard(payment)
     if (!open?.card || payment.state === 'expired')

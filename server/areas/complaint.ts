@@ -27,7 +27,7 @@ function evidence({ actor, fields }: Call): string[] {
 
 export function complaint(route: Routes) {
   route.get('/complaint/typeList', (call): ComplaintType[] => reasonsFor(goalOf(call)))
-  route.post('/complaint/add', (call) => {
+  route.once.post('/complaint/add', (call) => {
     const { actor, fields } = call
     const [goal, typeId, content] = [goalOf(call), fields.number('typeId'), fields.text('content')]
     if (!reasonsFor(goal).some(({ id }) => id === typeId))

@@ -50,7 +50,7 @@ export function dialog(route: Routes) {
       groups: own.map(({ id, name }) => ({ id, name, pic: picture('group', id) })),
     }
   })
-  route.post('/dialog/share', (call): Report => {
+  route.once.post('/dialog/share', (call): Report => {
     const { format, content } = readable(call)
     const target = call.fields.number('cid')
     // The device that asks doesn't keep it by itself: it hears of it like the others.

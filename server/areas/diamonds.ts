@@ -4,7 +4,6 @@ import Big from 'big.js'
 import { POINTS } from '@/wire/bank'
 import { diamondsOf, moveDiamonds } from '../bank/diamonds'
 import { chargePoints } from '../bank/points'
-import { purchase } from '../bank/purchases'
 import { givenSum } from '../bank/sums'
 import { Refusal } from '../refusal'
 
@@ -13,7 +12,7 @@ const MOST_POINTS = 5000
 
 export function diamonds(route: Routes) {
   /** Only the balance has changed of what the app knows of the account. */
-  route.post('/imUserGiftInfo/userRecharge', (call): Pick<GiftAccount, 'integralBalance'> => purchase(call, () => {
+  route.once.post('/imUserGiftInfo/userRecharge', (call): Pick<GiftAccount, 'integralBalance'> => {
     const points = givenSum(call.fields.text('gfPrice'))
     const bought = new Big(points).times(PER_POINT)
     if (new Big(points).gt(MOST_POINTS) || !bought.eq(bought.round()))
@@ -21,5 +20,5 @@ export function diamonds(route: Routes) {
     chargePoints(call, points, { kind: POINTS.live, title: `兑换${bought}钻石` })
     moveDiamonds(call.actor.id, bought.toNumber(), '工分兑换')
     return { integralBalance: diamondsOf(call.actor.id) }
-  }))
+  })
 }

@@ -79,7 +79,7 @@ export function dynamicComment(route: Routes) {
   })
   route.get('/momentCommentNew/commentChildList', (call): DynamicListPage<DynamicComment> =>
     pageOf(repliesTo(found(call.fields.number('parentId'), call).id, call.actor.id), call))
-  route.post('/momentCommentNew/publishComment', publish)
+  route.once.post('/momentCommentNew/publishComment', publish)
 
   route.get('/momentCommentNew/delComment', (call): number => {
     const { id, uid, dynamicId } = found(call.fields.number('commentId'), call)

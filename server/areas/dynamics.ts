@@ -170,7 +170,7 @@ export function dynamics(route: Routes) {
     removeCommentsOn(id)
     dynamicPosts.remove(id)
   })
-  route.post('/momentNew/publishDynamic', publish)
+  route.once.post('/momentNew/publishDynamic', publish)
 
   route.get('/userAnchorRelation/followList', (call): DynamicListPage<FollowRelation> =>
     relationPage(followedBy(call.fields.number('uid')).map(({ followUid }) => followUid), call))

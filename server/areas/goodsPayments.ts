@@ -3,5 +3,5 @@ import { payPoints } from '../shop/paying'
 
 /** The main server holds the points: it takes them, and the shop learns it from there alone. */
 export function goodsPayments(route: Routes) {
-  route.post('/kvt/payGoodsOrder', (call): void => payPoints(call))
+  route.once.post('/kvt/payGoodsOrder', (call): void => payPoints(call))
 }

@@ -29,7 +29,7 @@ function ownGroup({ actor, fields }: Call): Readonly<Group> {
 }
 
 export function group(route: Routes) {
-  route.post('/group', ({ actor, fields }): number => {
+  route.once.post('/group', ({ actor, fields }): number => {
     const uids = invitees(actor, fields.ids('idList'))
     mayCreateGroup(actor)
     const createtime = now()

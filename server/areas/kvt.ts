@@ -31,7 +31,7 @@ export function kvt(route: Routes) {
     return { isRegister: !!userOfPartner(accountOfTelephone(telephone)) }
   })
 
-  route.open.post('/kvt/authCodeLogin', async (visit): Promise<Extended<SignInReply>> => {
+  route.open.once.post('/kvt/authCodeLogin', async (visit): Promise<Extended<SignInReply>> => {
     const { fields } = visit
     const telephone = fields.text('areaCode', '') + unseal(fields.text('telephone'))
     const account = accountOfTelephone(telephone)

@@ -69,7 +69,7 @@ function tellHome({ actor, session }: Call, meeting: Readonly<Meeting>, action: 
 }
 
 export function livekit(route: Routes) {
-  route.post('/livekit/meeting/create', ({ actor, fields }): string => {
+  route.once.post('/livekit/meeting/create', ({ actor, fields }): string => {
     const [title, description, dueTime] = ['title', 'description', 'dueTime'].map(name => fields.line(name, ''))
     return meetings.add({ tag: freeNumber(), uid: actor.id, title, description, dueTime, isMuted: false, hasEnded: false, invited: [], createtime: now() }).tag
   })
@@ -102,7 +102,7 @@ export function livekit(route: Routes) {
     publish(tag, { fromUid: call.actor.id, action: 'FINISH' })
     setTimeout(closeRoom, LAST_WORDS_MS, tag)
   })
-  route.post('/livekit/meeting/message', (call) => {
+  route.once.post('/livekit/meeting/message', (call) => {
     const content = call.fields.text('content')
     publish(attended(call).tag, { fromUid: call.actor.id, action: 'MESSAGE', content })
   })

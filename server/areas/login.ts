@@ -45,7 +45,7 @@ export function login(route: Routes) {
     return signInWithPassword(user, visit)
   })
 
-  route.open.post('/user/loginByCode', (visit): Extended<SignInReply> => {
+  route.open.once.post('/user/loginByCode', (visit): Extended<SignInReply> => {
     const telephone = telephoneOf(visit.fields.text('telephone').trim())
     takeCode('login', telephone, visit.fields.text('code'))
     return signIn(registered(telephone), visit)
@@ -56,7 +56,7 @@ export function login(route: Routes) {
     return signIn(registered(telephone), visit)
   })
 
-  route.open.post('/user/register', ({ fields }): Extended<SignInReply> => {
+  route.open.once.post('/user/register', ({ fields }): Extended<SignInReply> => {
     const telephone = fields.text('telephone').trim()
     const name = wholeText(fields.filled('name', '请输入昵称').slice(0, LONGEST_NAME))
     mustBeFree(telephone)
@@ -67,7 +67,7 @@ export function login(route: Routes) {
     return withFields(user, { token: addSession(user.id, 'registration', '') })
   })
 
-  route.open.post('/user/forgot', (visit) => {
+  route.open.once.post('/user/forgot', (visit) => {
     const { fields } = visit
     const telephone = fields.text('telephone').trim()
     const user = registered(telephone)

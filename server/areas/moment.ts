@@ -143,7 +143,7 @@ export function moment(route: Routes) {
   route.get('/moment/list/me/:page', (call): Extended<MomentPage> => pageOf(albumOf(call.actor.id, call.actor.id), call))
   route.get('/moment/list/other/:uid/:page', (call): Extended<MomentPage> => pageOf(albumOf(call.fields.number('uid'), call.actor.id), call))
   route.get('/moment/:id', (call): MomentPost => shown(found(call.fields.number('id'), call), call))
-  route.post('/moment', (call): void => tellViewers(ACTION.momentPosted, post(call)))
+  route.once.post('/moment', (call): void => tellViewers(ACTION.momentPosted, post(call)))
   route.delete('/moment/:id', (call): void => {
     const moment = found(call.fields.number('id'), call)
     if (moment.uid !== call.actor.id)
@@ -153,7 +153,7 @@ export function moment(route: Routes) {
   })
 
   route.get('/comment/:id', (call): MomentComment => shownEntry(foundEntry(call.fields.number('id'), call)))
-  route.post('/comment', (call): Extended<Entered> => {
+  route.once.post('/comment', (call): Extended<Entered> => {
     const moment = found(call.fields.number('momentId'), call)
     const content = call.fields.text('content', '')
     if (!content.trim())

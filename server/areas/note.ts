@@ -14,7 +14,7 @@ function own({ actor, fields }: Call) {
 }
 
 export function note(route: Routes) {
-  route.post('/note/copy', ({ actor, fields }) => {
+  route.once.post('/note/copy', ({ actor, fields }) => {
     favourites.add({
       uid: actor.id,
       format: fields.number('format'),

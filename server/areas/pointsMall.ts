@@ -4,7 +4,6 @@ import type { MallCoupon } from '@/wire/bank'
 import { POINTS } from '@/wire/bank'
 import { couponKind, couponKinds, giveCoupon } from '../bank/coupons'
 import { chargePoints } from '../bank/points'
-import { purchase } from '../bank/purchases'
 import { Refusal } from '../refusal'
 
 const shown = ({ id, name, cover, points, left, instructions }: Readonly<CouponKind>): MallCoupon =>
@@ -16,12 +15,12 @@ export function pointsMall(route: Routes) {
     return { content: couponKinds.all().filter(({ type }) => !wanted || type === wanted).map(shown) }
   })
   route.get('/coupon/getCouponDetails', ({ fields }): MallCoupon => shown(couponKind(fields.number('couponId'))))
-  route.post('/coupon/exchangeCoupon', (call): void => purchase(call, () => {
+  route.once.post('/coupon/exchangeCoupon', (call): void => {
     const { id, name, points, left } = couponKind(call.fields.number('couponId'))
     if (left < 1)
       throw new Refusal('数量不足')
     chargePoints(call, points, { kind: POINTS.mall, title: name }, 'totalNum')
     couponKinds.change(id, { left: left - 1 })
     giveCoupon(call.actor.id, id)
-  }))
+  })
 }

@@ -10,7 +10,7 @@ import { signIn } from '../signIn/signIn'
 import { boundPartner, memberDays, partnersByTelephone, saltOfPartner } from '../world/partners'
 
 export function qvplUser(route: Routes) {
-  route.open.post('/qvplUser/authCodeLogin', (visit): Extended<SignInReply> => {
+  route.open.once.post('/qvplUser/authCodeLogin', (visit): Extended<SignInReply> => {
     const telephone = visit.fields.text('areaCode', '') + unseal(visit.fields.text('telephone'))
     takeCode('qvplCode', telephone, visit.fields.text('code'))
     return signIn(joinFromPartner(partnersByTelephone(`qv ${telephone}`)[0]), visit)

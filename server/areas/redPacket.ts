@@ -5,7 +5,6 @@ import Big from 'big.js'
 import { chinaTime } from '@/common/time/china'
 import { POINTS } from '@/wire/bank'
 import { chargePoints } from '../bank/points'
-import { purchase } from '../bank/purchases'
 import { addPacket, drawShare, drawsOf, packetFor, stateFor, unposted } from '../bank/redPackets'
 import { givenSum, sumText } from '../bank/sums'
 import { avatarOf } from '../files/addresses'
@@ -32,7 +31,7 @@ export function redPacket(route: Routes) {
     return { groupMemberCount: membersOf(groupId).length, uid: actor.id, avatar: avatarOf(call, actor.id), username: actor.name }
   })
 
-  route.post('/redPacket/sendRedPacket', (call): number => purchase(call, () => {
+  route.once.post('/redPacket/sendRedPacket', (call): number => {
     const { actor, fields } = call
     const groupId = fields.number('businessId')
     const [total, count, remark] = [givenSum(fields.text('gfPrice')), fields.number('packetNum'), fields.text('remark', '').trim()]
@@ -44,7 +43,7 @@ export function redPacket(route: Routes) {
       throw new Refusal(`留言不能超过${LONGEST_REMARK}个字`)
     const charge = () => chargePoints(call, total, { kind: POINTS.sentPacket, title: '发红包' }).sum.replace('-', '')
     return addPacket({ uid: actor.id, groupId, kind: fields.number('type'), total, count, remark, charge })
-  }))
+  })
   route.get('/redPacket/unposted', ({ actor }): UnpostedPacket[] => unposted(actor.id).map(({ id, groupId, remark }) => ({ id, businessId: groupId, remark })))
 
   route.get('/redPacket/getRedIsOver', ({ actor, fields }): Read<typeof packetState> =>

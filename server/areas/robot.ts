@@ -26,7 +26,7 @@ function ownRobot({ actor, fields }: Call) {
 }
 
 export function robot(route: Routes) {
-  route.post('/group/robot', ({ actor, fields }): RobotRecord => {
+  route.once.post('/group/robot', ({ actor, fields }): RobotRecord => {
     const groupId = fields.number('groupId')
     mustBeMember(actor.id, groupId)
     const robot = robots.add({

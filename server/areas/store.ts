@@ -118,7 +118,7 @@ export function store(route: Routes) {
     const from = Math.max(0, call.fields.number('currentPage', 0)) * PAGE
     return { totalElements: reviews.length, content: reviews.slice(from, from + PAGE).map(one => shownReview(one, call)) }
   })
-  route.post('/storeEvaluate/addEvaluate', (call) => {
+  route.once.post('/storeEvaluate/addEvaluate', (call) => {
     const { id, state } = found(call)
     if (state !== STORE_STATE.joined)
       throw new Refusal('该商户已下架')

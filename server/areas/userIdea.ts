@@ -20,7 +20,7 @@ const nameIn = (address: unknown) => decodeURIComponent(String(address).split('/
 export function userIdea(route: Routes) {
   route.get('/userIdeaType/list', (): IdeaType[] => types)
 
-  route.post('/userIdea/initiateIdea', ({ actor, fields }) => {
+  route.once.post('/userIdea/initiateIdea', ({ actor, fields }) => {
     const type = types.find(({ id }) => id === fields.number('typeId'))
     const pictures = fields.list('imgList', []).map(nameIn)
     const content = fields.text('content')

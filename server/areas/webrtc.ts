@@ -119,7 +119,7 @@ function betweenTwo(route: Routes): void {
   }
 
   for (const kind of ['voice', 'video'] as const) {
-    route.post(`/webrtc/${kind}`, ({ actor, fields }) => {
+    route.once.post(`/webrtc/${kind}`, ({ actor, fields }) => {
       const uid = fields.number('targetId')
       mayWriteTo(actor.id, uid)
       // An app that has started anew knows nothing of the call before.
@@ -228,7 +228,7 @@ function ofSeveral(route: Routes): void {
   }
 
   for (const kind of ['voice', 'video'] as const) {
-    route.post(`/webrtc/group/${kind}`, (request) => {
+    route.once.post(`/webrtc/group/${kind}`, (request) => {
       const { actor, fields } = request
       const tag = fields.line('tag')
       if (!tag || callOf(tag).length)

@@ -45,10 +45,10 @@ export function wheelDraw(route: Routes) {
   route.get('/wheelDraw/getSchedule', ({ actor, fields }): WheelActivity =>
     activity(fields.has('recordId') ? named(fields.number('recordId')) : wheelOf(actor.id)))
   route.get('/wheelDraw/getPrizeList', ({ fields }): WheelReply<WheelPrize[]> => reply(() => slotsOf(named(fields.number('recordId')))))
-  route.get('/wheelDraw/prizeDraw', ({ actor, fields }): WheelReply<WheelPrize> =>
+  route.once.get('/wheelDraw/prizeDraw', ({ actor, fields }): WheelReply<WheelPrize> =>
     reply(() => draw(own(actor.id, fields.number('recordId')), nextPrizes.shift()?.value)))
   route.get('/wheelDraw/getUsableSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => reply(() => spinsOf(own(actor.id, fields.number('recordId')))))
-  route.get('/wheelDraw/addSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => reply(() => {
+  route.once.get('/wheelDraw/addSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => reply(() => {
     const wheel = named(fields.number('recordId'))
     assist(wheel, actor.id)
     return spinsOf(wheel)

@@ -13,7 +13,6 @@ import { clearFiles } from '../files/store'
 import { hangUp } from '../messaging/lines'
 import { plainServer } from '../messaging/plain'
 import { withdraw } from '../messaging/queues'
-import { forgetAnswers } from '../once'
 import { Refusal } from '../refusal'
 import { FOUNDERS, SEEDED_PASSWORD, seededVerifier } from '../seed/people'
 import { seedWorld } from '../seed/world'
@@ -55,7 +54,6 @@ export function dev({ open }: Routes) {
     plainServer.on = false
     clearFiles()
     forgetAllTries()
-    forgetAnswers()
     // The new world counts its sessions from one again; nobody may hear what is meant for the next.
     sessions.all().forEach(hangUp)
     await seedWorld()

@@ -6,7 +6,6 @@ import { GOODS_ORDER, PAY_WITHIN_MS } from '@/wire/shop'
 import { paysOrders } from '../bank/orderTypes'
 import { answerWith, paymentsFor, refund } from '../bank/payments'
 import { chargePoints } from '../bank/points'
-import { purchase } from '../bank/purchases'
 import { Refusal } from '../refusal'
 import { orders } from '../world/shop/orders'
 import { cashOf, isPayable, notePaid, pointsOf } from './orders'
@@ -27,7 +26,7 @@ function named({ actor, fields }: Call): Readonly<Order>[] {
 const needsPoints = (order: Readonly<Order>) => order.pointsTaken === undefined && !isNothing(pointsOf(order))
 
 /** Takes the points, fee included. An order notes its share, so that they are never taken twice and go back whole. */
-export const payPoints = (call: Call): void => purchase(call, () => {
+export function payPoints(call: Call): void {
   const open = named(call).filter(needsPoints)
   if (!open.length)
     return
@@ -38,7 +37,7 @@ export const payPoints = (call: Call): void => purchase(call, () => {
     notePaid(order.id, { pointsTaken: total([pointsOf(order), fee]) })
     fee = '0'
   }
-})
+}
 
 const payments = paymentsFor<number[]>('goods', {
   /** What was paid for an order that can't be paid any more goes back. */

@@ -12,18 +12,18 @@ export function getDataSecond(quiet = false): Promise<AccountData> {
   return ajax({ reads: initialCommunities, url: '/account/data/second', needToken: true, quiet })
 }
 
-const set = (url: string) => ajax({ url, method: 'POST', isJson: true, needToken: true, anew: true })
+const set = (url: string) => ajax({ url, method: 'POST', isJson: true, needToken: true })
 
 export const getVersion = (key: string) => ajax({ reads: newVersion, url: `/config/map/${key}`, needToken: true })
 
 export const permissionTargetId = (userId: number | string) => ajax({ reads: list(momentRuleRecord), url: `/moment/rule/${userId}`, needToken: true })
 
 export function setPermissionTargetId(method: 'POST' | 'DELETE', userId: number | string, type: 0 | 1) {
-  return ajax({ url: `/moment/rule/${userId}/${type}`, method, needToken: true, anew: true })
+  return ajax({ url: `/moment/rule/${userId}/${type}`, method, needToken: true })
 }
 
-export const robotCreate = (robot: { groupId: number, name: string, webhook: string }) => ajax({ reads: robotRecord, url: '/group/robot', method: 'POST', data: robot, isJson: true, needToken: true })
-export const robotDel = (id: number) => ajax({ url: `/group/robot/${id}`, method: 'DELETE', needToken: true, isGone: async () => true })
+export const robotCreate = (robot: { groupId: number, name: string, webhook: string }) => ajax({ reads: robotRecord, url: '/group/robot', method: 'POST', data: robot, isJson: true, needToken: true, makes: `robot in group ${robot.groupId}` })
+export const robotDel = (id: number) => ajax({ url: `/group/robot/${id}`, method: 'DELETE', needToken: true, isDone: async () => true })
 export const robotDisable = (id: number) => set(`/group/robot/disable/${id}`)
 export const robotEnable = (id: number) => set(`/group/robot/enable/${id}`)
 

@@ -4,15 +4,15 @@ import { list } from '@/common/read'
 import { bankCard, cardIssuer } from '@/wire/bank'
 import { ajax } from './client'
 
-const ask = (url: string, params: Record<string, unknown>, more: Pick<AjaxOptions, 'isGone' | 'anew'> = {}) =>
-  ajax({ url, params, isJson: true, needToken: true, once: true, mayBeEmpty: true, ...more })
+const ask = (url: string, params: Record<string, unknown>, more: Pick<AjaxOptions, 'isDone' | 'makes'> = {}) =>
+  ajax({ url, params, isJson: true, needToken: true, mayBeEmpty: true, ...more })
 const sendCode = (purpose: string) => (request: CodeRequest) => ajax({ url: `/fastPay/messageType/${purpose}`, method: 'POST', data: request, isJson: true, needToken: true })
 
 export const getAllBankCards = () => ajax({ url: '/ankCard/getAllBankCards', needToken: true, reads: list(bankCard), mayBeEmpty: true })
 /** The bank that gave out a card */
 export const findCardByName = (cardNumber: string) => ajax({ url: '/ankCard/findCardByName', params: { cardNumber }, needToken: true, reads: cardIssuer })
-export const removeBankCard = (id: number) => ask('/ankCard/removeBankCard', { id }, { isGone: async () => !(await getAllBankCards()).data?.some(card => card.id === id) })
-export const setDefaultCard = (id: number) => ask('/ankCard/setDefaultCard', { id }, { anew: true })
+export const removeBankCard = (id: number) => ask('/ankCard/removeBankCard', { id }, { isDone: async () => !(await getAllBankCards()).data?.some(card => card.id === id) })
+export const setDefaultCard = (id: number) => ask('/ankCard/setDefaultCard', { id })
 
 /** Sends the code that confirms a new bank card. */
 export const messageTypeA1001 = sendCode('A1001')
@@ -20,9 +20,8 @@ export const messageTypeA1001 = sendCode('A1001')
 const LAST_DIGITS = 4
 const isBound = async (cardNumber: string) =>
   !!(await getAllBankCards()).data?.some(({ maskedCardNumber }) => maskedCardNumber.endsWith(cardNumber.slice(-LAST_DIGITS)))
-/** Binds the card. Refused after a lost answer, it may stand among the others all the same. */
-export const messageTypeA1002 = (validCode: string, cardNumber: string) => ask('/fastPay/messageType/A1002', { validCode, cardNumber }, { isGone: () => isBound(cardNumber) })
+export const messageTypeA1002 = (validCode: string, cardNumber: string) => ask('/fastPay/messageType/A1002', { validCode, cardNumber }, { makes: `card ${cardNumber.slice(-LAST_DIGITS)}`, isDone: () => isBound(cardNumber) })
 /** Sends the code that confirms a payment by card. */
 export const messageTypeA2003 = sendCode('A2003')
 /** Has the card pay; what comes of it the channel tells. */
-export const messageTypeA2004 = (validCode: string, mvrxOrderNo: string) => ask('/fastPay/messageType/A2004', { validCode, mvrxOrderNo })
+export const messageTypeA2004 = (validCode: string, mvrxOrderNo: string) => ask('/fastPay/messageType/A2004', { validCode, mvrxOrderNo }, { makes: `card pays ${mvrxOrderNo}` })

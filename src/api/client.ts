@@ -1,4 +1,5 @@
 import type { Reply } from './multipart'
+import type { Wish } from './once'
 import type { Request } from './send'
 import type { Read, Reader } from '@/common/read'
 import type { ApiEnvelope } from '@/wire/envelope'
@@ -10,11 +11,11 @@ import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/shell'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
-import { purchaseOf } from './purchase'
+import { once } from './once'
 import { send } from './send'
 import { isWord } from './word'
 
-export interface AjaxOptions extends Request {
+export interface AjaxOptions extends Request, Wish {
   /** A path of the main server, or a whole address */
   url: string
   needToken?: boolean
@@ -28,13 +29,6 @@ export interface AjaxOptions extends Request {
   patient?: boolean
   /** There may be nothing to answer with: `data` is undefined then. Otherwise reading data that didn't come fails. */
   mayBeEmpty?: boolean
-  /** Costs something: names what is bought, which then happens once however often it is asked for. */
-  purchase?: string
-  /**
-   * Says whether what the request takes away is gone. When its first answer got lost, a server that doesn't know
-   * repetitions refuses the second: it is done all the same.
-   */
-  isGone?: () => Promise<boolean>
 }
 
 /** A call that didn't end in success. The server's code, or 0 when no answer came, stays in here: the functions below tell what it means. */
@@ -91,6 +85,51 @@ function read(text: string, reads?: Reader): Partial<ApiEnvelope> | undefined {
   }
 }
 
+async function request(options: AjaxOptions, number = options.number): Promise<ApiEnvelope> {
+  const user = useUser()
+  const asUser = options.needToken && options.token === undefined
+  const token = options.token ?? user.token
+  /** What was asked for a user who has signed out meanwhile concerns nobody any more. */
+  const outlived = () => asUser && user.token !== token
+
+  let reply: Reply
+  try {
+    const url = /^https?:\/\//.test(options.url) ? options.url : siteinfo.baseUrl + options.url
+    reply = await send({ ...options, url, header: headerOf(options, token), number })
+  }
+  catch {
+    throw new ApiError(outlived() || options.signal?.aborted ? '' : NO_CONNECTION, 0)
+  }
+  if (outlived())
+    throw new ApiError('', 0)
+
+  const body = read(reply.text, options.reads)
+  const answered = reply.status >= 200 && reply.status < 300
+  if (!isWord(reply, body))
+    throw new ApiError(body?.message || MAINTENANCE, 0)
+  if (answered && (!body || Number(body.code) === 200)) {
+    const envelope: ApiEnvelope = { message: '', ...body, code: 200, data: body?.data }
+    if (envelope.data !== undefined || options.mayBeEmpty)
+      return envelope
+    const nothing = new ApiError(MAINTENANCE, 0)
+    if (options.makes && options.reads)
+      throw nothing
+    return Object.defineProperty(envelope, 'data', { enumerable: false, get: () => tell(nothing, options) })
+  }
+  if (!answered && Number(body?.code) === EXPIRED && options.needToken)
+    raise('tokenRefused', token)
+  throw new ApiError(body?.message || MAINTENANCE, Number(body?.code) || reply.status, body?.data)
+}
+
+/** Says in the hint strip why a request failed, and passes the failure on. */
+function tell(error: unknown, { quiet, patient }: AjaxOptions): never {
+  const isWanted = !quiet && !(patient && isUnanswered(error)) && !refusedWith(error, EXPIRED)
+  const message = error instanceof ApiError ? error.message : ''
+  if (isWanted && message && (message !== BLOCKED_BY_PEER || getItem('isBlackTipShow')))
+    hint_text(message)
+  throw error
+}
+
 /**
  * Resolves with the reply's envelope when the server agreed, and rejects with an `ApiError` in every other case.
  * Whoever reads `data` gets what its type promises, or an `ApiError` too.
@@ -100,55 +139,15 @@ export function ajax<Of extends Reader>(options: AjaxOptions & { reads: Of }): P
 export function ajax<T = unknown>(options: AjaxOptions & { mayBeEmpty: true }): Promise<ApiEnvelope<T | undefined>>
 export function ajax<T = unknown>(options: AjaxOptions & { mayBeEmpty?: false }): Promise<ApiEnvelope<T>>
 export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
-  const user = useUser()
-  const asUser = options.needToken && options.token === undefined
-  const token = options.token ?? user.token
-  const fail = (message: string, code: number, data?: unknown): never => {
-    const unwanted = message === BLOCKED_BY_PEER && !getItem('isBlackTipShow')
-    if (!options.quiet && !unwanted)
-      hint_text(message)
-    throw new ApiError(message, code, data)
-  }
-  /** What was asked for a user who has signed out meanwhile concerns nobody any more. */
-  const outlived = () => asUser && user.token !== token
-
-  const purchase = options.purchase === undefined ? undefined : purchaseOf(options.purchase)
-  let reply: Reply
   try {
-    const url = /^https?:\/\//.test(options.url) ? options.url : siteinfo.baseUrl + options.url
-    reply = await send({ ...options, url, header: headerOf(options, token), number: purchase?.number ?? options.number })
+    return await once(options, {
+      owner: options.needToken ? useUser().user?.id : undefined,
+      success: { code: 200, message: '', data: undefined },
+      ask: number => request(options, number),
+      isRefusal,
+    })
   }
-  catch {
-    if (outlived() || options.signal?.aborted)
-      throw new ApiError('', 0)
-    if (options.patient)
-      throw new ApiError(NO_CONNECTION, 0)
-    return fail(NO_CONNECTION, 0)
+  catch (error) {
+    return tell(error, options)
   }
-  if (outlived())
-    throw new ApiError('', 0)
-
-  const body = read(reply.text, options.reads)
-  const answered = reply.status >= 200 && reply.status < 300
-  if (!isWord(reply, body)) {
-    if (options.patient)
-      throw new ApiError(NO_CONNECTION, 0)
-    return fail(body?.message || MAINTENANCE, 0)
-  }
-  if (answered && (!body || Number(body.code) === 200)) {
-    const envelope: ApiEnvelope = { message: '', ...body, code: 200, data: body?.data }
-    if (envelope.data !== undefined || options.mayBeEmpty)
-      purchase?.done()
-    else
-      Object.defineProperty(envelope, 'data', { enumerable: false, get: () => fail(MAINTENANCE, 0) })
-    return envelope
-  }
-  if (!answered && Number(body?.code) === EXPIRED) {
-    if (options.needToken)
-      raise('tokenRefused', token)
-    throw new ApiError(body?.message ?? '', EXPIRED)
-  }
-  if (body?.code && reply.isRepeated && await options.isGone?.().catch(() => false))
-    return { code: 200, message: '', data: undefined }
-  return fail(body?.message || MAINTENANCE, Number(body?.code) || reply.status, body?.data)
 }

@@ -4,4 +4,4 @@ import { complaintType } from '@/wire/complaint'
 import { ajax } from './client'
 
 export const complaintTypeList = (goal: ComplaintGoal) => ajax({ reads: list(complaintType), url: '/complaint/typeList', params: { goal }, needToken: true })
-export const addCompliant = (complaint: Complaint) => ajax({ url: '/complaint/add', method: 'POST', data: complaint, isJson: true, needToken: true })
+export const addCompliant = (complaint: Complaint) => ajax({ url: '/complaint/add', method: 'POST', data: complaint, isJson: true, needToken: true, makes: 'complaint' })

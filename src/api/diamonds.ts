@@ -1,5 +1,8 @@
+import type { Earlier } from './once'
 import { number, record } from '@/common/read'
 import { ajax } from './client'
+import { userGradeIntegral } from './live'
+import { isKnownBy } from './once'
 
 export interface Recharge {
   /** Points, without and with the fee */
@@ -8,13 +11,27 @@ export interface Recharge {
   payPassword: string
 }
 
-/** Turns points into diamonds, and answers what has changed of the gift account. */
-export const userRecharge = (recharge: Recharge) => ajax({
+export const DIAMONDS_PER_POINT = 50
+
+/** The balance shows whether an earlier top-up has come: by as much, or by anything, which is good enough for a question. */
+async function look(earlier: Earlier, bought: number) {
+  const { data } = await userGradeIntegral()
+  const isThere = earlier.isMeant ? isKnownBy(String(data.integralBalance - bought), earlier) : !isKnownBy(String(data.integralBalance), earlier)
+  return isThere ? { data } : undefined
+}
+
+/** Turns points into diamonds, and answers what has changed of the gift account, which held `balance` so far. */
+export const userRecharge = (recharge: Recharge, balance?: number) => ajax({
   url: '/imUserGiftInfo/userRecharge',
   method: 'POST',
   data: recharge,
   isJson: true,
   needToken: true,
-  purchase: `diamonds ${recharge.gfPrice}`,
+  makes: {
+    what: 'diamonds',
+    content: recharge.gfPrice,
+    mark: String(balance),
+    look: balance === undefined ? undefined : earlier => look(earlier, Math.round(Number(recharge.gfPrice) * DIAMONDS_PER_POINT)),
+  },
   reads: record({ integralBalance: number }),
 })

@@ -1,19 +1,57 @@
+import type { Earlier, Published } from './once'
 import type { Id } from '@/common/ids'
-import type { NewComment } from '@/wire/dynamicComment'
+import type { CountedPage } from '@/frame/pager'
+import type { DynamicComment, NewComment } from '@/wire/dynamicComment'
+import { sameId } from '@/common/ids'
 import { count } from '@/common/read'
+import { useUser } from '@/store/user'
 import { dynamicComment } from '@/wire/dynamicComment'
 import { ajax, isMissing } from './client'
-import { listed } from './dynamics'
+import { dynamicOperateSeveral, listed } from './dynamics'
+import { findListed } from './findListed'
+import { findIn, shown } from './once'
+import { turnTo } from './turnTo'
 
+/** What the user has written below a post, or below a comment */
+const below = (post: Id, comment: Id = '') => comment ? `reply below ${comment}` : `comment on post ${post}`
+const ownIn = ({ content = [] }: CountedPage<DynamicComment>): Published[] =>
+  content.filter(({ uid }) => sameId(uid, useUser().user?.id)).map(({ content, createTime }) => ({ text: content, createTime }))
+
+async function comments(url: string, params: { momentId: Id } | { parentId: Id }, currentPage: number) {
+  const page = await listed(url, dynamicComment, { ...params, currentPage })
+  const own = ownIn(page)
+  shown('momentId' in params ? below(params.momentId) : below('', params.parentId), begun => !!findIn(own, begun))
+  return page
+}
 /** Pages count from 1. */
-export const commentList = (momentId: Id, currentPage: number) => listed('/momentCommentNew/commentList', dynamicComment, { momentId, currentPage })
-export const commentChildList = (parentId: Id, currentPage: number) => listed('/momentCommentNew/commentChildList', dynamicComment, { parentId, currentPage })
+export const commentList = (momentId: Id, currentPage: number) => comments('/momentCommentNew/commentList', { momentId }, currentPage)
+export const commentChildList = (parentId: Id, currentPage: number) => comments('/momentCommentNew/commentChildList', { parentId }, currentPage)
 
 /** Both answer how many comments the post has now. */
-export const publishComment = async (comment: NewComment): Promise<number> =>
-  (await ajax({ reads: count, url: '/momentCommentNew/publishComment', method: 'POST', data: comment, isJson: true, needToken: true })).data
-export const momentCommentNewDelComment = async (commentId: Id): Promise<number | undefined> => (await ajax({ reads: count, url: '/momentCommentNew/delComment', params: { commentId }, needToken: true, once: true, mayBeEmpty: true, isGone: () => isMissing(ajax({ url: '/momentCommentNew/commentChildList', params: { parentId: commentId, currentPage: 1 }, needToken: true, quiet: true })) })).data
+export const publishComment = async (comment: NewComment): Promise<number> => {
+  const { momentId, parentId, commentId, content } = comment
+  async function look(earlier: Earlier) {
+    const own = ownIn(await (parentId ? commentChildList(parentId, 1) : commentList(momentId, 1)))
+    return findIn(own, earlier) && { data: (await dynamicOperateSeveral(momentId)).commentNum }
+  }
+  return (await ajax({ reads: count, url: '/momentCommentNew/publishComment', method: 'POST', data: comment, isJson: true, needToken: true, makes: { what: `${below(momentId, parentId)} ${commentId}`, mark: content, look } })).data
+}
+export const momentCommentNewDelComment = async (commentId: Id): Promise<number | undefined> => (await ajax({ reads: count, url: '/momentCommentNew/delComment', params: { commentId }, needToken: true, mayBeEmpty: true, isDone: () => isMissing(ajax({ url: '/momentCommentNew/commentChildList', params: { parentId: commentId, currentPage: 1 }, needToken: true, quiet: true })) })).data
 
-/** Turns the user's like, and answers how many the comment has now. */
-export const momentCommentLikeGiveLike = async (commentId: Id): Promise<number> =>
-  (await ajax({ reads: count, url: '/momentCommentLike/giveLike', params: { commentId }, needToken: true, once: true })).data
+/** Where a comment stands: on a post, or below another comment */
+export interface CommentPlace {
+  id: Id
+  post: Id
+  parent?: Id
+}
+
+/** Sets the user's like or takes it away, and answers how it stands then. */
+export const momentCommentLikeGiveLike = ({ id, post, parent }: CommentPlace, wanted: boolean): Promise<Pick<DynamicComment, 'isLike' | 'likeNum'>> =>
+  turnTo(`like of comment ${id}`, {
+    turn: async () => ({ isLike: wanted, likeNum: (await ajax({ reads: count, url: '/momentCommentLike/giveLike', params: { commentId: id }, needToken: true, patient: true })).data }),
+    async look() {
+      const found = await findListed(page => parent ? commentChildList(parent, page) : commentList(post, page), one => sameId(one.id, id))
+      return { isLike: !!found?.isLike, likeNum: found?.likeNum ?? 0 }
+    },
+    isWanted: ({ isLike }) => isLike === wanted,
+  })

@@ -5,6 +5,8 @@ import type { DynamicCounts, DynamicPost, NewDynamic } from '@/wire/dynamics'
 import { count } from '@/common/read'
 import { dynamicCounts, dynamicPost, followRelation, pageOf, relationCount } from '@/wire/dynamics'
 import { ajax, isMissing } from './client'
+import { findIn, gone } from './once'
+import { turnTo } from './turnTo'
 
 export const listed = async <Of extends Reader>(url: string, of: Of, params: Record<string, unknown>): Promise<CountedPage<Read<Of>>> =>
   (await ajax({ url, params, reads: pageOf(of), needToken: true })).data
@@ -45,38 +47,47 @@ export const momentNewCityWideList = (cityName: string, place: FeedPlace) => cit
 export const momentNewFriendList = feed('/momentNew/friendList')
 export const momentNewFollowList = feed('/momentNew/followList')
 
-const ofPost = <Of extends Reader>(url: string, reads: Of, once = false) => async (momentId: Id): Promise<Read<Of>> => (await ajax({ url, params: { momentId }, reads, needToken: true, once })).data
+const ofPost = <Of extends Reader>(url: string, reads: Of) => async (momentId: Id): Promise<Read<Of>> => (await ajax({ url, params: { momentId }, reads, needToken: true })).data
 const details = ofPost('/momentNew/dynamicDetails', dynamicPost)
 export const momentNewDynamicDetails = async (momentId: Id): Promise<DynamicPost[]> => readPosts([await details(momentId)])
 
-/** How a post fares now; nobody waits for it. */
-export const dynamicOperateSeveral = async (momentId: Id): Promise<DynamicCounts> =>
-  (await ajax({ reads: dynamicCounts, url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet: true })).data
+/** How a post fares now; mostly nobody waits for it. */
+export const dynamicOperateSeveral = async (momentId: Id, quiet = true): Promise<DynamicCounts> =>
+  (await ajax({ reads: dynamicCounts, url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet })).data
 
-/** Each turns the user's mark, and answers how many there are now. */
-export const momentNewLikeGiveLike = ofPost('/momentNewLike/giveLike', count, true)
-export const momentNewCollectCollect = ofPost('/momentNewCollect/collect', count, true)
+const mark = (url: string, name: 'isLike' | 'isCollect', number: 'likeNum' | 'collectNum') => (momentId: Id, wanted: boolean) =>
+  turnTo<Partial<DynamicCounts>>(`${name} ${momentId}`, {
+    turn: async () => ({ [number]: (await ajax({ url, params: { momentId }, reads: count, needToken: true, patient: true })).data, [name]: wanted }),
+    look: () => dynamicOperateSeveral(momentId, false),
+    isWanted: state => state[name] === wanted,
+  })
+/** Each sets the user's mark or takes it away, and answers how the post fares then. */
+export const momentNewLikeGiveLike = mark('/momentNewLike/giveLike', 'isLike', 'likeNum')
+export const momentNewCollectCollect = mark('/momentNewCollect/collect', 'isCollect', 'collectNum')
 /** Counts that the post was handed on. */
-export const transpond = ofPost('/momentTranspond/transpond', count, true)
-export const momentNewDelMomentNew = (momentId: Id) => ajax({
+export const transpond = ofPost('/momentTranspond/transpond', count)
+export const momentNewDelMomentNew = (momentId: Id) => gone('post', ajax({
   url: '/momentNew/delMomentNew',
   params: { momentId },
   needToken: true,
-  once: true,
-  isGone: () => isMissing(ajax({ url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet: true })),
-})
+  isDone: () => isMissing(ajax({ url: '/momentNew/dynamicOperateSeveral', params: { momentId }, needToken: true, quiet: true })),
+}))
 
-export const publishDynamic = (dynamic: NewDynamic) => ajax({ url: '/momentNew/publishDynamic', method: 'POST', data: dynamic, isJson: true, needToken: true })
+/** The user's own posts, `currentPage` from 1 */
+export const momentNewMeList = (currentPage: number) => listedPosts('/momentNew/meList', { currentPage })
+export const publishDynamic = (dynamic: NewDynamic) => ajax({ url: '/momentNew/publishDynamic', method: 'POST', data: dynamic, isJson: true, needToken: true, makes: {
+  what: 'post',
+  mark: dynamic.text,
+  look: async earlier => findIn((await momentNewMeList(1)).content?.slice(0, 1), earlier),
+} })
 
 /** Pages count from 1. */
-export const momentNewMeList = (currentPage: number) => listedPosts('/momentNew/meList', { currentPage })
 export const momentNewOtherUserList = (fid: Id, currentPage: number) => listedPosts('/momentNew/otherUserList', { fid, currentPage })
 /** What that user likes, and what that user collected */
 export const giveLikeDynamic = (fid: Id, currentPage: number) => listedPosts('/momentNew/giveLikeDynamic', { fid, currentPage })
 export const collectDynamic = (fid: Id, currentPage: number) => listedPosts('/momentNew/collectDynamic', { fid, currentPage })
 
-/** Followed again after an end it is no repetition, though the first answer got lost; twice does no harm. */
-const follow = (url: string) => (followUid: Id) => ajax({ url, method: 'POST', data: { followUid }, isJson: true, needToken: true, anew: true })
+const follow = (url: string) => (followUid: Id) => ajax({ url, method: 'POST', data: { followUid }, isJson: true, needToken: true })
 export const userAnchorRelationAddUserAnchor = follow('/userAnchorRelation/addUserAnchor')
 export const userAnchorRelationDelUserAnchor = follow('/userAnchorRelation/delUserAnchor')
 

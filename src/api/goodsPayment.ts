@@ -8,4 +8,4 @@ export const createGoodsPayment = (orderIds: number[], payAmount: string, paymen
 
 /** The points part. The main server takes it and tells the shop. */
 export const payGoodsOrder = (orderIds: number[], gfPricePay: string, payPassword: string) =>
-  ajax({ url: '/kvt/payGoodsOrder', method: 'POST', isJson: true, needToken: true, mayBeEmpty: true, purchase: `goods ${orderIds.join()}`, data: { orderIds, gfPricePay, payPassword } })
+  ajax({ url: '/kvt/payGoodsOrder', method: 'POST', isJson: true, needToken: true, mayBeEmpty: true, makes: { what: `points for goods ${orderIds.join()}`, content: '' }, data: { orderIds, gfPricePay, payPassword } })

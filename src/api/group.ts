@@ -4,7 +4,9 @@ import { sameId } from '@/common/ids'
 import { id, list } from '@/common/read'
 import { useUser } from '@/store/user'
 import { groupInfo, groupLimit, groupMember, memberPage } from '@/wire/group'
+import { getDataSecond } from './account'
 import { ajax, isMissing } from './client'
+import { findIn, gone } from './once'
 
 /** Nothing for who isn't in the group, or when there is no such group */
 export const getGroupInfo = (id: Id, quiet = false) => ajax({ reads: groupInfo, url: `/group/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
@@ -27,8 +29,7 @@ export async function getOwnGroup(id: Id, quiet = false): Promise<{ data: GroupI
   return { data: { ...data, memberPage: { ...page, content: [...page.content, ...own] } } }
 }
 
-const call = (method: 'POST' | 'DELETE' | 'PATCH', url: string, params: Record<string, unknown> = {}) => ajax({ url, method, params, isJson: true, needToken: true, anew: true })
-const set = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, anew: true })
+const call = (method: 'POST' | 'DELETE' | 'PATCH', url: string, params: Record<string, unknown> = {}) => ajax({ url, method, params, isJson: true, needToken: true })
 const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true })
 
 /** Whether the user must watch an advertisement before one more group, or `count` more members, are allowed */
@@ -36,7 +37,16 @@ export const getUserGroupUp = () => ajax({ reads: groupLimit, url: '/group/getUs
 export const getGroupMemberUp = (groupId: Id, count: number) => ajax({ reads: groupLimit, url: '/group/getGroupMemberUp', method: 'POST', data: { groupId, count }, isJson: true, needToken: true })
 
 /** Answers the new group's id. The one who creates it needn't be in the list. */
-export const createGroup = (name: string, idList: Id[]) => ajax({ reads: id, url: '/group', method: 'POST', data: { state: 0, name, idList }, isJson: true, needToken: true })
+export const createGroup = (name: string, idList: Id[]) => ajax({ reads: id, url: '/group', method: 'POST', data: { state: 0, name, idList }, isJson: true, needToken: true, makes: {
+  what: 'group',
+  mark: name,
+  async look(earlier) {
+    const { data } = await getDataSecond(true)
+    const own = data.groupList?.filter(({ uid }) => sameId(uid, useUser().user?.id)) ?? []
+    const found = findIn(own.map(({ id, name, createtime }) => ({ id, text: name, createTime: createtime })), earlier)
+    return found && { data: found.id }
+  },
+} })
 /** Takes the user's friends into a group. */
 export const applyGroup = (groupId: Id, idList: Id[]) => post('/group/inviteUser', { idList, groupId })
 /** Joins people to a group by its QR code, which `inviteId` has shared. */
@@ -50,15 +60,22 @@ export const unforbidden = (id: Id) => call('DELETE', `/group/block/${id}`)
 export const allowed = (id: Id) => call('POST', `/group/allowed/${id}`)
 /** Nobody can join any more. */
 export const notAllowed = (id: Id) => call('DELETE', `/group/allowed/${id}`)
-/** Makes a member the owner. */
-export const transfer = (groupId: Id, uid: Id) => call('POST', `/group/transfer/${groupId}`, { uid })
-const part = (url: string) => (id: Id) => ajax({ url: url + id, method: 'DELETE', isJson: true, needToken: true, isGone: () => isMissing(getGroupInfo(id, true)) })
+/** Makes a member the owner. Who has done so may not do it again. */
+export const transfer = (groupId: Id, uid: Id) => ajax({
+  url: `/group/transfer/${groupId}`,
+  method: 'POST',
+  params: { uid },
+  isJson: true,
+  needToken: true,
+  isDone: async () => sameId((await getGroupInfo(groupId, true)).data?.uid, uid),
+})
+const part = (url: string) => (id: Id) => gone('group', ajax({ url: url + id, method: 'DELETE', isJson: true, needToken: true, isDone: () => isMissing(getGroupInfo(id, true)) }))
 export const quitGroup = part('/group/member/quit/')
 export const disbandGroup = part('/group/')
 
-export const removeGroupMember = (groupId: Id, idList: Id[]) => set('/group/member/delete', { idList, groupId })
+export const removeGroupMember = (groupId: Id, idList: Id[]) => post('/group/member/delete', { idList, groupId })
 /** The name that the user goes by in the group */
-export const setMyFalias = (groupId: Id, alias: string) => set('/group/member/alias', { alias, groupId })
+export const setMyFalias = (groupId: Id, alias: string) => post('/group/member/alias', { alias, groupId })
 /** `type` 0 makes members managers, 1 ends that. */
-export const updateManage = (groupId: Id, manageList: Id[], type: 0 | 1) => set('/group/updateManage', { manageList, groupId, type })
+export const updateManage = (groupId: Id, manageList: Id[], type: 0 | 1) => post('/group/updateManage', { manageList, groupId, type })
 export const getGroupManage = (groupId: Id) => ajax({ reads: list(groupMember), url: '/group/getManageList', params: { groupId }, needToken: true })

@@ -8,8 +8,6 @@ import { ajax } from './client'
 const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
   ajax({ url, params, needToken: true, reads })
 const post = (url: string, data: object = {}) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
-/** Sets how something is. Once more does no harm; but after it was undone it is meant anew, and never a repetition. */
-const set = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, anew: true, mayBeEmpty: true })
 const postFor = <Of extends Reader>(url: string, reads: Of, data: object = {}) =>
   ajax({ url, method: 'POST', data, isJson: true, needToken: true, reads })
 
@@ -38,12 +36,12 @@ export const getRoomInfo = (roomId: Id, quiet = false) =>
   ajax({ url: '/imRoomInfo/getUserImRoomInfo', params: { roomId }, needToken: true, quiet, reads: imRoomInfo })
 export const addRoomInfo = (room: NewRoom, signal: AbortSignal) =>
   ajax({ url: '/imRoomInfo/add', method: 'POST', data: room, isJson: true, needToken: true, mayBeEmpty: true, signal })
-export const updateExtend = (uid: Id, extend: string) => set('/imRoomInfo/updateExtend', { uid, extend })
+export const updateExtend = (uid: Id, extend: string) => post('/imRoomInfo/updateExtend', { uid, extend })
 /** Asked every few seconds by the anchor's room */
 export const getRoomGiftTotal = () => ajax({ url: '/imRoomInfo/getRoomGiftTotal', needToken: true, quiet: true, reads: roomGiftTotal })
 /** Ends the user's own room, if it is still on air; only the broadcast of that code, where the server knows them. */
 export const leaveImRoom = (roomCode?: string, signal?: AbortSignal) =>
-  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', data: { roomCode }, signal, isJson: true, needToken: true, anew: true, reads: anchorEndData })
+  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', data: { roomCode }, signal, isJson: true, needToken: true, reads: anchorEndData })
 
 /** How long a super user keeps an anchor off the air */
 export const BAN_TIMES = [['1小时', 1], ['1天', 2], ['3天', 3], ['一个月', 4], ['永久', 5]] as const
@@ -53,7 +51,7 @@ export const closeLiveRoom = (roomId: Id) => post('/imRoomInfo/superUserCloseRoo
 export const getAudienceList = (roomId: Id, currentPage = 1, size = 200) => get('/imUserInfo/getRoomUserInfo', audiencePage, { roomId, currentPage, size })
 /** As many likes a moment later are more likes. */
 export const userGive = (roomId: Id, giveNumber: number) =>
-  ajax({ url: '/imUserInfo/userGive', params: { roomId, giveNumber }, needToken: true, once: true, anew: true, mayBeEmpty: true })
+  ajax({ url: '/imUserInfo/userGive', params: { roomId, giveNumber }, needToken: true, mayBeEmpty: true })
 export const getImUserInfo = (roomId: Id, userId: Id) => get('/user/getImUserInfo', roomUserCard, { roomId, userId })
 
 export const giftList = () => get('/imGift/list', list(imGift))
@@ -67,17 +65,16 @@ export interface GivenGift {
   roomId: Id
   roomCode: string
 }
-/** The same gift given again is one more, also when the answer to the first got lost. */
 export const userGiveGift = (gift: GivenGift) =>
-  ajax({ url: '/imUserGiftInfo/userGiveGift', method: 'POST', data: gift, isJson: true, needToken: true, patient: true, anew: true, reads: giftAccount })
+  ajax({ url: '/imUserGiftInfo/userGiveGift', method: 'POST', data: gift, isJson: true, needToken: true, patient: true, makes: 'gift', reads: giftAccount })
 
-export const addRoomManage = (roomId: Id, manageId: Id) => set('/imRoomManage/addRoomManage', { roomId, manageId })
-export const delRoomManage = (roomId: Id, manageId: Id) => set('/imRoomManage/delRoomManage', { roomId, manageId })
+export const addRoomManage = (roomId: Id, manageId: Id) => post('/imRoomManage/addRoomManage', { roomId, manageId })
+export const delRoomManage = (roomId: Id, manageId: Id) => post('/imRoomManage/delRoomManage', { roomId, manageId })
 export const roomManageList = (roomId: Id) => get('/imRoomManage/roomManageList', list(roomManager), { roomId })
 export const isRoomManage = (roomId: Id, manageId: Id) => postFor('/imRoomManage/isRoomManage', flag, { roomId, manageId })
 
 /** `uid` bans `blackUid` from the room. */
-export const addImBlackUser = (roomId: Id, uid: Id, blackUid: Id) => set('/imBlackUser/addImBlackUser', { roomId, uid, blackUid })
+export const addImBlackUser = (roomId: Id, uid: Id, blackUid: Id) => post('/imBlackUser/addImBlackUser', { roomId, uid, blackUid })
 
 /** Those whom the user follows and who are on air */
 export const getUserAnchorList = () => get('/userAnchorRelation/getUserAnchorList', record({ content: list(followedAnchor) }))

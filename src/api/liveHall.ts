@@ -1,14 +1,19 @@
 import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
 import { list } from '@/common/read'
-import { foreshowPage, imRoomForeshow, liveAccount, liveBill, liveRoomData, shutOutUser } from '@/wire/liveHall'
+import { foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData, shutOutUser } from '@/wire/liveHall'
 import { ajax } from './client'
+import { findIn, shown } from './once'
 
 const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
   ajax({ url, params, reads, needToken: true })
 const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
 
-export const getForeshows = (userId: Id) => get('/imRoomForeshow/list', foreshowPage, { userId })
+export async function getForeshows(userId: Id) {
+  const list = await get('/imRoomForeshow/list', foreshowPage, { userId })
+  shown('foreshow')
+  return list
+}
 /** The next one of this user, if there is any */
 export const getRecentlyForeshow = (userId: Id) =>
   ajax({ url: '/imRoomForeshow/getRecentlyForeshow', params: { userId }, reads: imRoomForeshow, needToken: true, quiet: true, mayBeEmpty: true })
@@ -21,17 +26,14 @@ export interface NewForeshow {
   foreshowContent: string
   expirationTime: string
 }
-export const addOrUpdateForeshow = (foreshow: NewForeshow) => post('/imRoomForeshow/addOrUpdateForeshow', foreshow)
+export const addOrUpdateForeshow = (foreshow: NewForeshow) => ajax({ url: '/imRoomForeshow/addOrUpdateForeshow', method: 'POST', data: foreshow, isJson: true, needToken: true, mayBeEmpty: true, makes: foreshow.id ? undefined : 'foreshow' })
 export const delForeshow = (id: Id) => post('/imRoomForeshow/delForeshow', { id })
 /** Waits for a broadcast, or no longer: each time is another turn. Who gets no answer asks how it stands. */
 export const userLiveForeshow = (id: Id) =>
-  ajax({ url: '/imUserForeshow/userForeshow', method: 'POST', data: { id }, isJson: true, needToken: true, patient: true, anew: true, mayBeEmpty: true })
+  ajax({ url: '/imUserForeshow/userForeshow', method: 'POST', data: { id }, isJson: true, needToken: true, patient: true, mayBeEmpty: true })
 
 export const getUserAccount = () => get('/imUserAccount/getUserAccount', liveAccount)
 export const getUserRoomData = () => get('/imUserAccount/getUserRoomData', liveRoomData)
-/** Takes points out to the Quorvel account. The same sum out of another balance is another withdrawal. */
-export const imGfWithdraw = (withdrawAmount: number, payPassword: string, available: string) =>
-  ajax({ url: '/imUserAccount/imGfWithdraw', method: 'POST', data: { withdrawAmount, payPassword }, purchase: `withdrawal ${withdrawAmount} of ${available}`, isJson: true, needToken: true, mayBeEmpty: true })
 
 export interface BillQuery {
   /** 1 income, 0 withdrawals, '' both */
@@ -42,6 +44,18 @@ export interface BillQuery {
 }
 export const imAccountLogList = (query: BillQuery) => get('/imUserAccountLog/imAccountLogList', liveBill, { ...query, currencyType: 0, size: 20 })
 
+/** Takes points out to the Quorvel account. */
+export const imGfWithdraw = (withdrawAmount: number, payPassword: string) =>
+  ajax({ url: '/imUserAccount/imGfWithdraw', method: 'POST', data: { withdrawAmount, payPassword }, makes: {
+    what: 'withdrawal',
+    content: withdrawAmount,
+    mark: String(withdrawAmount),
+    async look(earlier) {
+      const months = (await imAccountLogList({ changeType: LIVE_CHANGE.withdrawal, currentPage: 1 })).data.content
+      return findIn(months.flatMap(month => month.imUserAccountLogList).map(({ changeGf, createTime }) => ({ text: String(Number(changeGf)), createTime })), earlier)
+    },
+  }, isJson: true, needToken: true, mayBeEmpty: true })
+
 export const imBlackUserList = (uid: Id) => get('/imBlackUser/imBlackUserList', list(shutOutUser), { uid })
 export const delImBlackUser = (uid: Id, blackUid: Id) =>
-  ajax({ url: '/imBlackUser/delImBlackUser', method: 'POST', data: { uid, roomId: uid, blackUid }, isJson: true, needToken: true, anew: true, mayBeEmpty: true })
+  ajax({ url: '/imBlackUser/delImBlackUser', method: 'POST', data: { uid, roomId: uid, blackUid }, isJson: true, needToken: true, mayBeEmpty: true })

@@ -7,11 +7,11 @@ import { ajax } from './client'
 const MEETING = '/livekit/meeting'
 /** What is said to a meeting belongs to its moment. */
 const post = (path: string, data: object = {}, params?: Record<string, unknown>) =>
-  ajax({ url: `${MEETING}/${path}`, method: 'POST', data, params, isJson: true, needToken: true, anew: true })
+  ajax({ url: `${MEETING}/${path}`, method: 'POST', data, params, isJson: true, needToken: true })
 
 /** Answers the number of a new meeting: a quick one, or one that is booked. */
 export const createMeet = (booking?: Booking) =>
-  ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true })
+  ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true, makes: booking && 'booked meeting' })
 export const getRoomInfo = (roomTag: string) => ajax({ reads: meetingRoomInfo, url: `${MEETING}/room`, params: { roomTag }, needToken: true })
 /** With it the media client enters the meeting's room. */
 export const getRoomToken = (roomTag: string) => ajax({ reads: key, url: `${MEETING}/token`, params: { roomTag }, needToken: true })
@@ -23,7 +23,7 @@ export const rejectMeet = (roomTag: string) => post('reject', {}, { roomTag })
 export const finishMeet = (roomTag: string) => post('finish', {}, { roomTag })
 export const kickOutMeet = (roomTag: string, uid: Id) => post('kick-out', { roomTag, uid })
 export const sendMessage = (roomTag: string, content: string) =>
-  ajax({ url: `${MEETING}/message`, method: 'POST', data: { roomTag, content }, isJson: true, needToken: true })
+  ajax({ url: `${MEETING}/message`, method: 'POST', data: { roomTag, content }, isJson: true, needToken: true, makes: `message in meeting ${roomTag}` })
 
 /** Off is done; on is a question to the attendee. */
 export const setMemberMicOff = (roomTag: string, uid: Id) => post('member/audio-off', { roomTag, uid })

@@ -16,8 +16,9 @@ async function withTransform<T extends { telephone: string, password: string }>(
   return { ...fields, password: await transformOf(fields.password, fields.telephone) }
 }
 
-const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true })
-const signIn = (url: string, data: object): Promise<SignInReply> => ajax({ reads: currentUser, url, method: 'POST', data, isJson: true })
+/** A code serves once: asked again because the answer got lost, the server must know that it is the same request. */
+const withCode = (url: string, data: object) => ({ url, method: 'POST', data, isJson: true, makes: url })
+const signIn = (url: string, data: object): Promise<SignInReply> => ajax({ reads: currentUser, ...withCode(url, data) })
 
 export async function login(fields: LoginFields): Promise<PasswordReply> {
   return ajax({ reads: passwordAnswer, url: '/user/login', method: 'POST', data: await withTransform(fields) })
@@ -33,7 +34,7 @@ export async function fetchRegister(fields: Credentials & { name: string }): Pro
 }
 
 export async function forgot(fields: Credentials): Promise<ApiEnvelope> {
-  return post('/user/forgot', await withTransform(fields))
+  return ajax(withCode('/user/forgot', await withTransform(fields)))
 }
 
 /** With `password` and `mvrxPwd` it makes the account that a sister-platform number doesn't have here yet. */

@@ -1,6 +1,6 @@
 import type { TestServer } from '../../server/testing'
 import type { NewDynamic } from '@/wire/dynamics'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { Device, startServerForApps } from '@/messaging/testing'
 import { VISIBLE } from '@/wire/dynamics'
 import { WAITING } from '@/wire/friend'
@@ -23,7 +23,6 @@ async function somebody(number: number) {
     friends: await import('./friend'),
     messages: await import('./message'),
     notes: await import('./note'),
-    user: await import('./user'),
   }
   const read = async (path: string) => (await phone.get(path)).data
   const dynamics = async () => (await read('/momentNew/meList?currentPage=1')).content
@@ -72,17 +71,13 @@ const MAKING: Step[] = [
   ['a like of a moment', '/comment/praise', me => me.api.moments.praiseFzCom(me.mine), me => me.size(me.entries)(), 1],
   ['a post', '/momentNew/publishDynamic', me => me.api.dynamics.publishDynamic({ ...me.dynamic, text: '海边' }), me => me.size(me.dynamics)(), 1],
   ['a comment on a post', '/momentCommentNew/publishComment', me => me.api.comments.publishComment({ momentId: me.post, parentId: '', content: '真好', type: 0, recoverUid: '', commentId: '' }), me => me.size(() => me.comments(me.post))(), 1],
-  ['a heart', '/momentNewLike/giveLike', me => me.api.dynamics.momentNewLikeGiveLike(me.post), async me => (await me.ownPost()).likeNum, 1],
-  ['a collected post', '/momentNewCollect/collect', me => me.api.dynamics.momentNewCollectCollect(me.post), async me => (await me.ownPost()).collectNum, 1],
-  ['a liked comment', '/momentCommentLike/giveLike', me => me.api.comments.momentCommentLikeGiveLike(me.comment), async me => (await me.comments(me.post)).find(({ id }: { id: number }) => id === me.comment).likeNum, 1],
   ['a group', '/group', me => me.api.groups.createGroup('爬山', [2, 3]), me => me.size(me.groups)(), 1],
-  ['a message', '/message', me => me.api.messages.sendMsg({ uid: 2, content: '到了吗', format: 0 }), me => me.size(me.chat)(), 1],
-  ['a turned setting', '/friend/setPhoneAdd', me => me.api.user.setPhoneAdd(), async me => Number((await me.read('/user/getUserInfo')).phoneAdd), 1],
+  ['a message', '/message', me => me.api.messages.sendMsg({ uid: 2, content: '到了吗', format: 0, uuid: 'row 1' }), me => me.size(me.chat)(), 1],
 ]
 
 /** What is gone is gone, whatever the server knows of repetitions */
 const TAKING: Step[] = [
-  ['a recalled message', '/message/revoke', me => me.api.messages.revokeMsg(me.message, '0'), me => me.size(me.chat)(), -1],
+  ['a recalled message', '/message/revoke', me => me.api.messages.revokeMsg(me.message, '0', { type: 'user', id: 2 }), me => me.size(me.chat)(), -1],
   ['a deleted comment on a post', '/momentCommentNew/delComment', me => me.api.comments.momentCommentNewDelComment(me.comment), me => me.size(() => me.comments(me.post))(), -1],
   ['a deleted post', '/momentNew/delMomentNew', me => me.api.dynamics.momentNewDelMomentNew(me.post), me => me.size(me.dynamics)(), -1],
   ['a deleted comment on a moment', '/comment', me => me.api.moments.delFzCom(me.entry), me => me.size(me.entries)(), -1],
@@ -113,17 +108,180 @@ it.each([
   expect(seen).toEqual(steps.map(([what, , , , change]) => [what, 'lost', 'done', change]))
 }, 90_000)
 
-it('takes what was undone in between for a new wish, though its first answer got lost', async () => {
-  const { api: { friends }, app, phone, read } = await somebody(13700007003)
+const HOME = { lng: 120.1, lat: 30.2 }
+const PAY_PASSWORD = '123456'
+const MERCHANT = 2
+
+/** Somebody with points, whose app can be opened again, and somebody else */
+async function pair(number: number, isPlain = false) {
+  const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: String(number), password: 'abcd1234', name: '安娜', friends: [2, 3] })
+  const { data: other } = await server.phone().post('/dev/user', { telephone: String(number + 1), name: '小波', friends: [] })
+  const [phone, bo] = [server.phone(token), server.phone(other.token)]
+  await phone.post('/dev/purse', { userId: user.id, points: 1000 })
+  await phone.post('/dev/plain', { on: isPlain })
+  const device = new Device(user, token)
+  const lose = async (path: string, act: () => Promise<unknown>, mode = 'lose') => {
+    await phone.post('/dev/fault', { path, mode })
+    return act().then(() => 'answered', () => 'lost')
+  }
+  const read = async (path: string) => (await phone.get(path)).data
+  const purse = () => read(`/dev/purse?userId=${user.id}`)
+  return { user, other: other.user, phone, bo, device, lose, read, purse }
+}
+
+it('sets what the user wants each time, whatever was undone after a lost answer, and shows what is true', async () => {
+  const { other, phone, bo, device, lose, read } = await pair(13700007003)
+  const app = await device.start()
+  const [friends, near, dynamics] = [await import('./friend'), await import('./near'), await import('./dynamics')]
+  const { openWay } = await import('@/features/profile/ownRecord')
+
+  const blocked = async () => (await read('/friend/getBlackList')).myBlackList.length
   const ways = { block: () => friends.addBlackList(3), unblock: () => friends.deleteBlackList(3) }
-  const seen: unknown[] = []
-  for (const [act, undo] of [[ways.block, ways.unblock], [ways.unblock, ways.block]]) {
-    await phone.post('/dev/fault', { path: '/friend/blacklist', mode: 'lose' })
-    await act().catch(() => {})
+  for (const [act, undo, wanted] of [[ways.block, ways.unblock, 1], [ways.unblock, ways.block, 0]] as const) {
+    await lose('/friend/blacklist', act)
     await undo()
     await act()
-    seen.push((await read('/friend/getBlackList')).myBlackList.length)
+    expect(await blocked()).toBe(wanted)
   }
+
+  const seen = async () => (await bo.post('/near/searchNearby', { ...HOME, gender: '' })).data.map(({ name }: { name: string }) => name)
+  await near.searchNearby({ ...HOME, gender: '' })
+  expect(await seen(), 'the position stands').toContain('安娜')
+  await lose('/near/delUserPoint', near.delUserPoint)
+  await near.searchNearby({ ...HOME, gender: '' })
+  await near.delUserPoint()
+  expect(await seen(), 'the position is cleared').not.toContain('安娜')
+
+  const ask = () => friends.applyFriend({ id: other.id, userKey: other.userKey, groupId: 0, message: '你好', ...HOME })
+  const asked = async () => (await bo.get('/newFriend/list')).data.content[0].state
+  await lose('/friend/apply', ask)
+  await bo.post('/friend/refuse', { uid: device.user.id })
+  await ask()
+  expect(await asked(), 'the request arrives again').toBe(WAITING)
+
+  const [post] = (await dynamics.momentNewOtherUserList(2, 1)).content!
+  const like = (wanted: boolean) => dynamics.momentNewLikeGiveLike(post.id, wanted)
+  const isLiked = async () => (await read(`/momentNew/dynamicOperateSeveral?momentId=${post.id}`)).isLike
+  await phone.post('/dev/fault', { path: '/momentNewLike/giveLike', mode: 'lose' })
+  expect((await like(true)).isLike, 'it is looked up at once').toBe(true)
+  await phone.post('/dev/fault', { path: '/momentNew/dynamicOperateSeveral', mode: 'drop' })
+  expect(await lose('/momentNewLike/giveLike', () => like(false))).toBe('lost')
+  expect((await like(false)).isLike, 'or before the next tap').toBe(false)
+  expect(await isLiked()).toBe(false)
+  await phone.post('/dev/fault', { path: '/momentNewLike/giveLike', mode: 'drop' })
+  expect((await like(true)).isLike, 'it never arrived').toBe(false)
+
+  const hides = async () => (await read('/user/getUserInfo')).phoneAdd === 1
+  await lose('/friend/setPhoneAdd', () => openWay('phoneAdd', false))
+  expect([await hides(), app.user.user?.phoneAdd], 'the switch stays').toEqual([true, 1])
+  await openWay('phoneAdd', true)
+  await openWay('phoneAdd', false)
+  expect(await hides()).toBe(true)
   await app.disconnect()
-  expect(seen).toEqual([1, 0])
-}, 30_000)
+}, 60_000)
+
+it('asks whether it is done before it calls it refused', async () => {
+  const { phone, device, lose, read } = await pair(13700007011)
+  const app = await device.start()
+  const [user, groups] = [await import('./user'), await import('./group')]
+  const change = () => user.editPass('abcd1234', 'efgh5678')
+  expect(await lose('/user/password', change)).toBe('lost')
+  await change()
+  await expect(user.editPass('abcd1234', 'other123')).rejects.toThrow('密码')
+
+  const { data: group } = await groups.createGroup('散步', [2, 3])
+  expect(await lose('/group/transfer', () => groups.transfer(group, 2))).toBe('lost')
+  await groups.transfer(group, 2)
+  await expect(groups.transfer(group, 3)).rejects.toThrow('只有群主可以操作')
+  expect((await read(`/group/${group}`)).uid).toBe(2)
+
+  const notes = await import('./note')
+  const collect = () => notes.collect({ format: 0, content: '记住', extra: '' })
+  await lose('/note', collect)
+  await phone.post('/dev/fault', { path: '/note', mode: 'refuse', message: '请稍后再试' })
+  await expect(collect()).rejects.toThrow('请稍后再试')
+  await collect()
+  const [{ id }, ...others] = await read('/note/list')
+  expect(others, 'a refusal says nothing of the try before it').toEqual([])
+  await lose('/note', () => notes.delCollect(id), 'drop')
+  await phone.post('/dev/fault', { path: '/note', mode: 'refuse', message: '请稍后再试' })
+  await expect(notes.delCollect(id), 'it is still there').rejects.toThrow('请稍后再试')
+  await app.disconnect()
+}, 60_000)
+
+it.each([
+  ['a server that knows requests again', 13700007021, false],
+  ['a server that takes each request for a new one', 13700007023, true],
+])('pays once for what got no answer, and again only for who wants it again, with %s', async (_, number, isPlain) => {
+  const { phone, device, lose, read, purse } = await pair(number, isPlain)
+  const apis = async () => ({ ...await import('./pointsMall'), ...await import('./diamonds') })
+  const { get_encryption } = await import('@/common/account/encryption')
+  let app = await device.start()
+  let api = await apis()
+  const { content: [{ couponId, gfPrice }] } = await read('/coupon/getCouponList?type=1')
+  const priceOf = async (points: string) => (await read(`/kvt/getGfServiceRate?gfPrice=${points}`)).gfPriceEnd
+  const totalNum = await priceOf(gfPrice)
+  const buy = () => api.changeCouponDetails({ couponId: String(couponId), num: gfPrice, totalNum, payPassword: get_encryption(PAY_PASSWORD) })
+  const coupons = async () => (await phone.post('/coupon/userCouponList', { type: 0, isUse: 0 })).data.content.length
+  const answer = async (bought: Promise<unknown>, wanted: boolean) => {
+    await vi.waitFor(() => expect(app.dialogs).toHaveLength(1))
+    app.dialogs[0].close(wanted)
+    await bought
+  }
+  /** The log tells whole seconds; the app hears of the time with each answer. */
+  async function later() {
+    await phone.post('/dev/clock', { ms: 10_000 })
+    await api.getOwnCoupons(0, 0)
+  }
+  const before = await coupons()
+
+  await later()
+  await lose('/coupon/exchangeCoupon', buy)
+  await buy()
+  expect(await coupons()).toBe(before + 1)
+  await buy()
+  expect(await coupons(), 'a new wish').toBe(before + 2)
+
+  // Opened again the app can't know whether he has seen it.
+  await later()
+  await lose('/coupon/exchangeCoupon', buy)
+  await app.disconnect()
+  app = await device.start()
+  api = await apis()
+  await answer(buy(), false)
+  expect(await coupons()).toBe(before + 3)
+  await later()
+  await lose('/coupon/exchangeCoupon', buy, 'drop')
+  await app.disconnect()
+  app = await device.start()
+  api = await apis()
+  await buy()
+  expect(await coupons(), 'it had never arrived').toBe(before + 4)
+
+  const recharge = async (points: string) => api.userRecharge({ gfPrice: points, gfPricePay: await priceOf(points), payPassword: get_encryption(PAY_PASSWORD) }, (await purse()).diamonds)
+  const { diamonds } = await purse()
+  await later()
+  await lose('/imUserGiftInfo/userRecharge', () => recharge('2'))
+  await answer(recharge('10'), true)
+  expect((await purse()).diamonds).toBe(diamonds + 600)
+  await later()
+  await lose('/imUserGiftInfo/userRecharge', () => recharge('2'))
+  await answer(recharge('10'), false)
+  expect((await purse()).diamonds).toBe(diamonds + 700)
+  expect(Object.keys(device.read(`${device.user.id}_begun`) ?? {}), 'nothing is left').toEqual([])
+  await app.disconnect()
+}, 60_000)
+
+it('stores a review though somebody has written the same without a name', async () => {
+  const { bo, device, lose, read } = await pair(13700007031)
+  const app = await device.start()
+  const { addEvaluate } = await import('./merchant')
+  const review = { storeId: MERCHANT, title: '', content: '好吃', score: '5.0', contentFile: [], anonymity: 1 } as const
+  const alike = async () => (await read(`/storeEvaluate/list?storeId=${MERCHANT}&currentPage=0`)).content.filter(({ content }: { content: string }) => content === review.content).length
+  const before = await alike()
+  await lose('/storeEvaluate/addEvaluate', () => addEvaluate({ ...review, contentFile: [] }), 'drop')
+  await bo.post('/storeEvaluate/addEvaluate', review)
+  await addEvaluate({ ...review, contentFile: [] })
+  expect(await alike()).toBe(before + 2)
+  await app.disconnect()
+}, 60_000)

@@ -1,8 +1,11 @@
+import type { Earlier } from './once'
 import type { Position } from '@/platform/position'
 import type { JoiningForm, NewEvaluate, StoreSort } from '@/wire/merchant'
 import { list } from '@/common/read'
-import { banner, evaluatePage, storeApplication, storeMap, storePage, storeRecord, storeType } from '@/wire/merchant'
+import { useUser } from '@/store/user'
+import { banner, evaluatePage, STORE_STATE, storeApplication, storeMap, storePage, storeRecord, storeType } from '@/wire/merchant'
 import { ajax } from './client'
+import { findIn } from './once'
 
 const get = { method: 'GET', needToken: true } as const
 const post = { method: 'POST', isJson: true, needToken: true } as const
@@ -27,15 +30,22 @@ export const getOwnStore = (storeId: number | string) =>
   ajax({ ...get, url: '/store/getStoreInfo', params: { storeId }, reads: storeApplication })
 export const storeCityList = (at?: Position) =>
   ajax({ ...post, url: '/store/storeCityList', data: whereOf(at), reads: storeMap })
-/** With an `id` it changes that application. */
-export const storeEnter = (form: JoiningForm & { id?: number }) => ajax({ ...post, url: '/store/storeEnter', data: form })
 /** Whoever has none may get no list. */
 export const storeEnterList = () => ajax({ ...get, url: '/store/enterList', reads: list(storeApplication), mayBeEmpty: true })
-/** `number` names the step: out, in and out again are three, though the first answer got lost. */
-export const updateState = (id: number, state: number, number: string) => ajax({ ...post, url: '/store/updateState', data: { id, state }, number })
+const stateIs = async (id: number | undefined, state: number) => !!(await storeEnterList()).data?.some(one => one.id === id && one.state === state)
+/** With an `id` it changes that application. */
+export const storeEnter = (form: JoiningForm & { id?: number }) => ajax({ ...post, url: '/store/storeEnter', data: form, isDone: () => stateIs(form.id, STORE_STATE.waiting) })
+export const updateState = (id: number, state: number) => ajax({ ...post, url: '/store/updateState', data: { id, state }, isDone: () => stateIs(id, state) })
 /** `currentPage` from 0 */
 export const storeEvaluateList = (storeId: number | string, currentPage: number) =>
   ajax({ ...get, url: '/storeEvaluate/list', params: { storeId, currentPage }, reads: evaluatePage })
-export const addEvaluate = (review: NewEvaluate) => ajax({ ...post, url: '/storeEvaluate/addEvaluate', data: review })
+/** Nobody knows whose an anonymous review is: one with the same words is good enough for a question, no more. */
+async function ownReview({ storeId, anonymity }: NewEvaluate, earlier: Earlier) {
+  const { content } = (await storeEvaluateList(storeId, 0)).data
+  const own = content.filter(one => one.anonymity ? anonymity && !earlier.isMeant : one.userName === useUser().user?.name)
+  return findIn(own.map(({ content, createTime }) => ({ text: content, createTime })), earlier)
+}
+export const addEvaluate = (review: NewEvaluate) =>
+  ajax({ ...post, url: '/storeEvaluate/addEvaluate', data: review, makes: { what: `review of merchant ${review.storeId}`, mark: review.content, look: earlier => ownReview(review, earlier) } })
 export const storeTypeList = () => ajax({ ...get, url: '/storeType/list', reads: list(storeType), quiet: true })
 export const bannerList = (type: number) => ajax({ ...get, url: '/banner/list', params: { type }, reads: list(banner), quiet: true })

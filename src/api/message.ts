@@ -1,5 +1,6 @@
 import type { Id } from '@/common/ids'
 import type { ForwardRequest, Letter, Sent } from '@/wire/message'
+import { sameId } from '@/common/ids'
 import { flag, id, list, text } from '@/common/read'
 import { forwarded, offlineMessages, packets, readers, groupStatus as statusOfGroup } from '@/wire/message'
 import { ajax } from './client'
@@ -21,11 +22,6 @@ export const sendGroupMsg = (letter: Letter & { groupId: Id }, attempt: Attempt 
 
 export const messageForward = (request: ForwardRequest) => ajax({ reads: list(forwarded), url: '/message/forward', method: 'POST', data: request, isJson: true, needToken: true })
 
-export async function revokeMsg(id: Id, action: Id): Promise<void> {
-  if (id)
-    await ajax({ url: `/message/revoke/${id}`, method: 'DELETE', params: { action }, needToken: true, isGone: async () => true })
-}
-
 /** Read receipts: nobody waits for them or hears of their failure. */
 export const readeds = (receipt: { idList: Id[], uid: Id }) => post('/message/read', receipt, true)
 /** `content` maps each author to the ids of that author's messages. */
@@ -39,6 +35,14 @@ export const groupMessageNoRead = (groupId: Id, messageId: Id, currentPage: numb
 /** What the server keeps of a chat, newest first, from before `fromId` */
 export const getp2pMessage = (id: Id, fromId?: Id, quiet = false) => ajax({ reads: packets, url: '/message/lookup/p2p', params: { id, fromId }, needToken: true, quiet })
 export const getGroupMessage = (id: Id, fromId?: Id, quiet = false) => ajax({ reads: packets, url: '/message/lookup/group', params: { id, fromId }, needToken: true, quiet })
+
+/** Takes back a message of a chat. */
+export async function revokeMsg(id: Id, action: Id, chat: { type: string, id: Id }): Promise<void> {
+  const lookUp = chat.type === 'group' ? getGroupMessage : getp2pMessage
+  const isDone = async () => !(await lookUp(chat.id, Number(id) + 1, true)).data.some(packet => sameId(packet.id, id))
+  if (id)
+    await ajax({ url: `/message/revoke/${id}`, method: 'DELETE', params: { action }, needToken: true, isDone })
+}
 
 export const userIsForbidden = (fid: Id) => ajax({ reads: flag, url: '/user/userIsForbidden/', params: { fid }, needToken: true, quiet: true })
 

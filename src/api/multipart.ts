@@ -1,8 +1,6 @@
 export interface Reply {
   status: number
   text: string
-  /** The request had been sent before, and no answer came. */
-  isRepeated?: boolean
 }
 
 export interface Parcel {

@@ -1,10 +1,17 @@
 import type { Id } from '@/common/ids'
 import type { Favourite } from '@/wire/note'
+import { sameId } from '@/common/ids'
 import { list } from '@/common/read'
 import { favourite } from '@/wire/note'
 import { ajax } from './client'
+import { shown } from './once'
 
+/** What the user has kept. A list shows what came of each. */
+export async function findCollects() {
+  const favourites = await ajax({ reads: list(favourite), url: '/note/list', needToken: true })
+  shown('favourite')
+  return favourites
+}
 export const collect = (message: Pick<Favourite, 'format' | 'content' | 'extra'>) =>
-  ajax({ url: '/note/copy', method: 'POST', data: message, isJson: true, needToken: true })
-export const delCollect = (id: Id) => ajax({ url: `/note/${id}`, method: 'DELETE', needToken: true, isGone: async () => true })
-export const findCollects = () => ajax({ reads: list(favourite), url: '/note/list', needToken: true })
+  ajax({ url: '/note/copy', method: 'POST', data: message, isJson: true, needToken: true, makes: 'favourite' })
+export const delCollect = (id: Id) => ajax({ url: `/note/${id}`, method: 'DELETE', needToken: true, isDone: async () => !(await findCollects()).data.some(one => sameId(one.id, id)) })

@@ -1,5 +1,6 @@
 import { list, record } from '@/common/read'
 import { mallCoupon, userCoupon } from '@/wire/bank'
+import { paidWith } from './bills'
 import { ajax } from './client'
 
 /** What points buy: everything, or what is good for 1 trains, 2 planes, 3 hotels */
@@ -18,7 +19,7 @@ export interface Exchange {
 }
 
 export const changeCouponDetails = (exchange: Exchange) =>
-  ajax({ url: '/coupon/exchangeCoupon', method: 'POST', data: exchange, isJson: true, needToken: true, purchase: `coupon ${exchange.couponId}`, mayBeEmpty: true })
+  ajax({ url: '/coupon/exchangeCoupon', method: 'POST', data: exchange, isJson: true, needToken: true, makes: { what: `coupon ${exchange.couponId}`, content: '', ...paidWith(exchange.totalNum) }, mayBeEmpty: true })
 
 /** The user's own coupons. `type` 0: all; `isUse` 0 unused, 1 used, 2 expired */
 export const getOwnCoupons = (type: number, isUse: number) =>

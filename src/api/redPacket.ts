@@ -1,6 +1,8 @@
+import type { Making } from './once'
 import { id, list } from '@/common/read'
 import { redPacketDetail as detail, groupSize, packetState, redPacketDraws, unpostedPacket } from '@/wire/redPacket'
 import { ajax } from './client'
+import { findIn } from './once'
 
 export const groupMemberCount = (groupId: number) => ajax({ url: '/group/member/groupMemberCount', params: { groupId }, needToken: true, reads: groupSize })
 
@@ -16,14 +18,24 @@ export interface NewRedPacket {
   payPassword: string
 }
 
+/** What was paid for and stands in no chat yet; not every server tells. */
+export const unpostedPackets = () => ajax({ url: '/redPacket/unposted', needToken: true, quiet: true, reads: list(unpostedPacket) })
+
+const markOf = ({ businessId, remark }: { businessId: number, remark: string }) => `${remark} in ${businessId}`
 /** Answers the packet's id. */
 export function sendRedPacket(packet: NewRedPacket) {
   const { type, packetNum, gfPrice, businessId, remark } = packet
-  return ajax({ url: '/redPacket/sendRedPacket', method: 'POST', data: packet, isJson: true, needToken: true, purchase: `packet ${[type, packetNum, gfPrice, businessId, remark]}`, reads: id })
+  const makes: Making = {
+    what: 'red packet',
+    content: [type, packetNum, gfPrice, businessId, remark],
+    mark: markOf(packet),
+    async look(earlier) {
+      const found = findIn((await unpostedPackets()).data.map(one => ({ id: one.id, text: markOf(one) })), earlier)
+      return found && { data: found.id }
+    },
+  }
+  return ajax({ url: '/redPacket/sendRedPacket', method: 'POST', data: packet, isJson: true, needToken: true, makes, reads: id })
 }
-
-/** What was paid for and stands in no chat yet; not every server tells. */
-export const unpostedPackets = () => ajax({ url: '/redPacket/unposted', needToken: true, quiet: true, reads: list(unpostedPacket) })
 
 export const getRedIsOver = (redPacketId: number) => ajax({ url: '/redPacket/getRedIsOver', params: { redPacketId }, needToken: true, reads: packetState })
 export const getRedPacket = (redPacketId: number, businessId: number) =>

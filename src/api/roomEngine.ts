@@ -5,19 +5,19 @@ import { guestPage, roomEntrance, seatRequest, sentText } from '@/wire/roomEngin
 import { ajax } from './client'
 
 const post = (path: string, data: object) =>
-  ajax({ url: `/roomEngine/${path}`, method: 'POST', data, isJson: true, needToken: true, anew: true, mayBeEmpty: true })
+  ajax({ url: `/roomEngine/${path}`, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
 const get = <Of extends Reader>(path: string, reads: Of, params: Record<string, unknown>) =>
   ajax({ url: `/roomEngine/${path}`, params, needToken: true, reads })
 
 /** Succeeds for who is already inside. It is tried again until the user is in or has left: nobody reads of a failure. */
 export const enterRoom = (roomId: Id, isHiding?: boolean) =>
   ajax({ url: '/roomEngine/enter', params: { roomId, isHiding: isHiding === undefined ? undefined : Number(isHiding) }, needToken: true, quiet: true, reads: roomEntrance })
-/** Writes to everybody in the room. `text` is a `LiveGroupMessage`. Written again after a lost answer it is the same line. */
+/** Writes to everybody in the room. `text` is a `LiveGroupMessage`. */
 export const textMessage = (roomId: Id, text: string) =>
-  ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet: true, reads: sentText })
-/** A text that sets something in the room. The same may be meant anew after it was undone. */
+  ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet: true, makes: `line in room ${roomId}`, reads: sentText })
+/** A text that sets something in the room */
 export const orderMessage = (roomId: Id, text: string, quiet: boolean) =>
-  ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet, anew: true, reads: sentText })
+  ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet, reads: sentText })
 
 export const mobTakeSeat = (roomId: Id) => post('seat/apply', { roomId })
 export const takeUserOnSeatByAdmin = (roomId: Id, userId: Id) => post('seat/invite', { roomId, userId })

@@ -1,8 +1,6 @@
 import type { Reply } from './multipart'
 import { heardServerTime } from '@/common/time/serverTime'
 import { sendFiles } from './multipart'
-import { numberFor } from './once'
-import { isWord } from './word'
 
 /** What is sent, whichever server takes it */
 export interface Request {
@@ -14,14 +12,7 @@ export interface Request {
   header?: Record<string, string>
   /** A JSON body; a form otherwise */
   isJson?: boolean
-  /** Changes something though it is a GET: repeated after a lost answer, it is done once. */
-  once?: boolean
-  /**
-   * Sets how something is, or belongs to its moment: twice does no harm, but after it was undone it is meant anew, and
-   * must never be taken for the repetition of an earlier one. DELETE and PATCH are so by themselves.
-   */
-  anew?: boolean
-  /** Names it to the server in place of the number that it would get: it is kept by who asks. */
+  /** Names what it makes, sends or pays: asked again under the same one, the server does it once. See `once`. */
   number?: string
   /** A file to upload with `formData`, as the field `name` */
   file?: Blob
@@ -33,13 +24,12 @@ export interface Request {
   outlivesPage?: boolean
 }
 
-const SETTING = ['DELETE', 'PATCH', 'PUT']
 /** A large answer may travel for long on a slow line: it has failed when nothing moves for this time. */
 const STILL_MS = 60_000
 
-function addressOf({ url, params = {} }: Request): string {
+function addressOf({ url, params, number }: Request): string {
   const address = new URL(url)
-  for (const [key, value] of Object.entries(params)) {
+  for (const [key, value] of Object.entries({ ...params, requestId: number })) {
     if (value !== undefined && value !== null)
       address.searchParams.append(key, String(value))
   }
@@ -104,22 +94,5 @@ export async function send(request: Request): Promise<Reply> {
     const { header = {}, file, name = 'file', formData, progressBack, signal } = request
     return sendFiles(address, header, { fields: formData, files: [{ field: name, file }], progressBack, signal })
   }
-  if (method === 'GET' && !request.once)
-    return exchange(address, method, request)
-
-  const { number, isRepeated, answered, lost } = request.number
-    ? { number: request.number, answered() {}, lost() {} }
-    : numberFor(`${method} ${address} ${JSON.stringify(request.data ?? {})}`, request.anew ?? SETTING.includes(method))
-  try {
-    const reply = await exchange(`${address}${address.includes('?') ? '&' : '?'}requestId=${number}`, method, request)
-    if (isWord(reply))
-      answered()
-    else
-      lost()
-    return { ...reply, isRepeated }
-  }
-  catch (error) {
-    lost()
-    throw error
-  }
+  return exchange(address, method, request)
 }

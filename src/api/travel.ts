@@ -12,12 +12,9 @@ async function get<Of extends Reader>(path: string, reads: Of, params: Record<st
   return (await ajax({ url: `/qnlt/${path}`, params, reads, needToken: true })).data
 }
 
-/**
- * The server knows by itself what it has done already: by who sits on which train, by tickets and documents. So each
- * request is meant anew, or a ticket that was cancelled and is booked once more would be taken for the one before.
- */
+/** The server knows by itself what it has done already: by who sits on which train, by tickets and documents. */
 const post = async (path: string, data: object): Promise<void> =>
-  void await ajax({ url: `/qnlt/${path}`, method: 'POST', data, isJson: true, needToken: true, anew: true, mayBeEmpty: true })
+  void await ajax({ url: `/qnlt/${path}`, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
 
 export const getCityList = () => get('trainCityInfo/cityList', list(stationGroup))
 export const getHotCities = () => get('trainCityInfo/hotCity', list(hotCity))
@@ -45,7 +42,7 @@ export const serviceCharge = () => get('train/ServiceCharge', sum)
 
 /** Answers the number of the order. */
 export const createTrainOrder = async (data: TrainOrderRequest) =>
-  (await ajax({ url: '/qnlt/train/createTrainOrder', method: 'POST', data, isJson: true, needToken: true, anew: true, reads: key })).data
+  (await ajax({ url: '/qnlt/train/createTrainOrder', method: 'POST', data, isJson: true, needToken: true, reads: key })).data
 
 export const PAGE_OF_ORDERS = 20
 /** `type`: the tab; `currentPage` from 1 */
@@ -72,12 +69,9 @@ export const applyRefundTicket = (data: Refund) => post('train/applyRefundTicket
 export const changeApplyRefundTicket = (data: Refund & { chaNo: string }) => post('train/changeApplyRefundTicket', data)
 export const applyChangeTicket = (data: ChangeRequest) => post('train/applyChangeTicket', data)
 
-/**
- * `data` is what the chosen channel needs; where nothing is due the order is settled, and none comes: asked again, that
- * was done. A price may be that of another change by now.
- */
+/** `data` is what the chosen channel needs; where nothing is due the order is settled, and none comes. */
 export const createPayOrder = (data: TrainPayment): Promise<OrderReply> =>
-  ajax({ url: '/aliPay/createPayOrder', method: 'POST', data, isJson: true, needToken: true, anew: data.payAmount > 0, reads: longText })
+  ajax({ url: '/aliPay/createPayOrder', method: 'POST', data, isJson: true, needToken: true, makes: data.payAmount > 0 ? undefined : `settled order ${data.orderNo}`, reads: longText })
 
 export const getUserTrainPhone = () => get('user/getUserTrainPhone', trainAccountState)
 /** Both are encrypted. */

@@ -18,7 +18,7 @@ export const editMotto = (motto: string) => edit('/user/motto', { motto })
 export const editGender = (gender: number) => edit('/user/gender', { gender })
 
 /** Each turns one setting around; what it is then, the own record tells. */
-const turn = (url: string) => () => ajax({ url, needToken: true, once: true })
+const turn = (url: string) => () => ajax({ url, needToken: true, patient: true })
 export const setFriendVerify = turn('/friend/setFriendVerify')
 export const setPhoneAdd = turn('/friend/setPhoneAdd')
 export const setGroupAdd = turn('/friend/setGroupAdd')
@@ -36,7 +36,7 @@ export function getUserVipByUid(uid: number) {
 
 /** The id of the skin that the user chose; empty for none */
 export const getUserTheme = () => ajax({ reads: text, url: '/user/getUserTheme', needToken: true, quiet: true, mayBeEmpty: true })
-export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme', method: 'POST', data: { theme }, isJson: true, needToken: true, anew: true })
+export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme', method: 'POST', data: { theme }, isJson: true, needToken: true })
 
 export const getUserInfoRegister = () => ajax({ reads: registeredUser, url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })
 
@@ -46,7 +46,8 @@ export const userNewUserInfo = (fid: Id) => ajax({ reads: userProfile, url: '/us
 export async function editPass(oldPassword: string, newPassword: string): Promise<void> {
   const { telephone } = useUser().user!
   const [before, after] = [await transformOf(oldPassword, telephone), await transformOf(newPassword, telephone)]
-  await ajax({ url: '/user/password', method: 'PATCH', data: { oldPassword: before, newPassword: after }, needToken: true })
+  const isDone = () => ajax({ url: '/user/pwdVerify', method: 'POST', data: { password: after }, needToken: true, quiet: true }).then(() => true)
+  await ajax({ url: '/user/password', method: 'PATCH', data: { oldPassword: before, newPassword: after }, needToken: true, isDone })
 }
 
 /** Rejects when it isn't the signed-in user's password. */
@@ -67,14 +68,15 @@ export const aliVerifyCaptcha = (captchaVerifyParam: string) =>
 /** The days on which the user came, one after the other */
 export const userSignInfo = () => ajax({ url: '/userSign/userSignInfo', reads: signInfo, needToken: true, quiet: true })
 
+const isBound = async () => !!(await kvtUser()).data.kvtUsername
 /** Binds the Quorvel account that goes by this name and password. */
 export async function kvtBind(kvtUsername: string, password: string): Promise<void> {
-  await ajax({ url: '/kvt/bind', method: 'POST', data: { kvtUsername, password: await transformOf(password, kvtUsername) }, isJson: true, needToken: true })
+  await ajax({ url: '/kvt/bind', method: 'POST', data: { kvtUsername, password: await transformOf(password, kvtUsername) }, isJson: true, needToken: true, isDone: isBound })
 }
 
 /** Binds the Quorvel account of the user's own number. */
 export async function telephoneBind(area_code: string, telephone: string, code: string): Promise<void> {
-  await ajax({ url: '/kvt/telephoneBind', method: 'POST', data: { area_code, telephone, password: '', code }, isJson: true, needToken: true })
+  await ajax({ url: '/kvt/telephoneBind', method: 'POST', data: { area_code, telephone, password: '', code }, isJson: true, needToken: true, isDone: isBound })
 }
 
 /** The newest first, `currentPage` from 1 */

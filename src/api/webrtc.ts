@@ -4,7 +4,7 @@ import type { CallCode, CallMemberMap, Description } from '@/wire/webrtc'
 import { ajax } from './client'
 
 const post = (path: string, data: object, isJson: boolean, more: Pick<AjaxOptions, 'quiet' | 'patient' | 'number'>): Promise<unknown> =>
-  ajax({ url: `/webrtc/${path}`, method: 'POST', data, isJson, needToken: true, outlivesPage: !isJson, anew: true, ...more })
+  ajax({ url: `/webrtc/${path}`, method: 'POST', data, isJson, needToken: true, outlivesPage: !isJson, ...more })
 
 /** The user asked for it and reads why it didn't happen. */
 const ask = (path: string, data: object, isJson = false) => post(path, data, isJson, {})

@@ -8,7 +8,6 @@ import { POINTS } from '@/wire/bank'
 import { LIVE_CHANGE } from '@/wire/liveHall'
 import { provePayPassword } from '../../bank/payPassword'
 import { movePoints } from '../../bank/points'
-import { purchase } from '../../bank/purchases'
 import { now } from '../../clock'
 import { avatarOf } from '../../files/addresses'
 import { earningsOf, figuresSince, withdraw } from '../../live/income'
@@ -49,13 +48,13 @@ export function anchors(route: Routes) {
       monthDayInfo: figuresSince(actor.id, today - 29 * DAY_MS),
     }
   })
-  route.post('/imUserAccount/imGfWithdraw', (call): void => purchase(call, () => {
+  route.once.post('/imUserAccount/imGfWithdraw', (call): void => {
     const { actor, fields } = call
     provePayPassword(actor.id, fields.text('payPassword', ''))
     const amount = fields.number('withdrawAmount')
     withdraw(actor.id, amount)
     movePoints(actor.id, amount, { kind: POINTS.live, title: '直播收益提取' })
-  }))
+  })
   route.get('/imUserAccountLog/imAccountLogList', (call): Read<typeof liveBill> => ({ content: billOf(call) }))
 
   route.get('/imBlackUser/imBlackUserList', (call): ShutOutUser[] => shutOutsOf(call.actor.id).reverse().map(({ uid, by, time }) => ({

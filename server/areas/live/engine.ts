@@ -34,7 +34,7 @@ export function engine(route: Routes) {
     const { film } = roomOf(anchor)!
     return { ...seatsIn(house), ...figuresOf(house), requests: requestsFor(house, session.userId), ticket: '', film: film ? originOf(call) + film : '' }
   })
-  route.post('/roomEngine/text', (call): SentText => {
+  route.once.post('/roomEngine/text', (call): SentText => {
     const { house, person } = inside(call)
     return sendText(house, person, call.fields.text('text'))
   })

@@ -52,7 +52,7 @@ export function foreshow(route: Routes) {
     return next && shown(next.one, call.actor.id)
   })
 
-  route.post('/imRoomForeshow/addOrUpdateForeshow', (call) => {
+  route.once.post('/imRoomForeshow/addOrUpdateForeshow', (call) => {
     const { actor, fields } = call
     const [start, end] = [moment(call, 'openRoomTime'), moment(call, 'expirationTime')]
     if (end < start)

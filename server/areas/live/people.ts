@@ -93,7 +93,7 @@ function audience(route: Routes): void {
 function gifts(route: Routes): void {
   route.get('/imGift/list', (call): ImGift[] => GIFTS.map(gift => ({ ...gift, giftImg: `${originOf(call)}/static/live_broadcast/gift/gift-${gift.id}.svg` })))
   route.get('/imUserGiftInfo/userGradeIntegral', ({ actor }): GiftAccount => accountOf(actor.id))
-  route.post('/imUserGiftInfo/userGiveGift', (call): GiftAccount => {
+  route.once.post('/imUserGiftInfo/userGiveGift', (call): GiftAccount => {
     const { house, broadcast } = visited(call)
     const { actor, fields } = call
     const [giftId, giftNum] = [fields.number('giftId'), fields.number('giftNum')]

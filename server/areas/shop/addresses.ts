@@ -36,7 +36,7 @@ function settle(uid: number, chosen: number): void {
 export function deliveryAddresses(route: Routes) {
   route.get('/api/user/address/list', (call): ShopPage<DeliveryAddress> => pageOf(addressesOf(call.actor.id).sort((one, other) => one.id - other.id), call, written))
   route.get('/api/user/address/detail', (call): DeliveryAddress => written(ownAddressOf(call, call.fields.number('id'))))
-  route.post('/api/user/address/create', (call) => {
+  route.once.post('/api/user/address/create', (call) => {
     const { id: uid } = call.actor
     if (addressesOf(uid).length >= MOST)
       throw new Refusal(`最多保存${MOST}个收货地址`)

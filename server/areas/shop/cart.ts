@@ -82,7 +82,7 @@ export function cart(route: Routes) {
     }
     return { data, total: lines.length }
   })
-  route.post('/api/cart/cart/addToCart', put)
+  route.once.post('/api/cart/cart/addToCart', put)
   route.post('/api/cart/cart/updateItem', change)
   route.post('/api/cart/cart/removeItem', ({ actor, fields }) => {
     for (const id of fields.ids('cartIds')) {

@@ -159,9 +159,9 @@ const REMOVABLE: readonly number[] = [ORDER.cancelled, ORDER.received]
 export function shopOrders(route: Routes) {
   route.post('/api/order/list', listed)
   route.post('/api/order/detail', (call): ShopOrder => orderOf(call, ownOrder(call)))
-  route.post('/api/order/create', orderOne)
+  route.once.post('/api/order/create', orderOne)
   route.post('/api/order/cartOrder', (call): ShopOrderPreview[] => wantedLines(call).map(wanted => previewOf(call, wanted)))
-  route.post('/api/order/orderBatch', orderCart)
+  route.once.post('/api/order/orderBatch', orderCart)
 
   route.post('/api/order/cancel', (call): void => cancelOrder(ownOrder(call)))
   route.post('/api/order/delete', (call) => {

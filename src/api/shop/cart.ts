@@ -1,6 +1,7 @@
 import { entries, list, number, record } from '@/common/read'
 import { cartItem } from '@/wire/shop'
-import { set, shop } from './client'
+import { shown } from '../once'
+import { shop } from './client'
 
 export interface CartChoice {
   productId: number
@@ -20,9 +21,11 @@ export interface CartChange extends Pick<CartChoice, 'skuId' | 'quantity' | 'val
 const cartPage = record({ data: entries(list(cartItem)), total: number })
 
 export const cartGetCount = () => shop({ url: '/api/cart/cart/getCount', reads: number, quiet: true })
-export const cartList = (page: number, size: number) => shop({ url: '/api/cart/cart/list', method: 'post', data: { page, size }, reads: cartPage })
-export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data })
+export async function cartList(page: number, size: number) {
+  const lines = await shop({ url: '/api/cart/cart/list', method: 'post', data: { page, size }, reads: cartPage })
+  shown('cart')
+  return lines
+}
+export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data, makes: 'cart' })
 export const cartUpdateItem = (data: CartChange) => shop({ url: '/api/cart/cart/updateItem', method: 'post', data })
-/** Of the same specification more or fewer pieces */
-export const cartSetQuantity = (data: CartChange) => set('/api/cart/cart/updateItem', data)
 export const cartRemoveItem = (cartIds: number[]) => shop({ url: '/api/cart/cart/removeItem', method: 'post', data: { cartIds } })

@@ -1,7 +1,7 @@
 import type { Reply } from '../multipart'
+import type { Wish } from '../once'
 import type { Request } from '../send'
 import type { Read, Reader } from '@/common/read'
-import { uniqueName } from '@/common/ids'
 import { readJson } from '@/common/json'
 import { read } from '@/common/read'
 import { siteinfo } from '@/config/siteinfo'
@@ -9,7 +9,8 @@ import { raise } from '@/frame/news'
 import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/shell'
 import { useUser } from '@/store/user'
-import { ApiError, EXPIRED, MAINTENANCE, NO_CONNECTION, refusedWith } from '../client'
+import { ApiError, EXPIRED, isRefusal, MAINTENANCE, NO_CONNECTION, refusedWith } from '../client'
+import { once } from '../once'
 import { send } from '../send'
 import { isWord } from '../word'
 import { nextTicket, ticketOf } from './ticket'
@@ -21,7 +22,7 @@ export interface ShopEnvelope<T = unknown> {
   data: T
 }
 
-export interface ShopOptions extends Omit<Request, 'header' | 'isJson'> {
+export interface ShopOptions extends Omit<Request, 'header' | 'isJson' | 'number'>, Wish {
   /** A path of the shop server */
   url: string
   /** Describes `data`; without it nothing is read. */
@@ -63,37 +64,36 @@ export async function withTicket(work: (header: Record<string, string>) => Promi
   return second
 }
 
-/** Resolves when the shop agreed, with what it answered; rejects with an `ApiError` in every other case. */
-export function shop<Of extends Reader>(options: ShopOptions & { reads: Of, mayBeEmpty: true }): Promise<ShopEnvelope<Read<Of> | undefined>>
-export function shop<Of extends Reader>(options: ShopOptions & { reads: Of }): Promise<ShopEnvelope<Read<Of>>>
-export function shop(options: ShopOptions & { reads?: undefined }): Promise<ShopEnvelope<undefined>>
-export async function shop({ url, reads, mayBeEmpty, quiet, ...request }: ShopOptions): Promise<ShopEnvelope> {
+async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...options }: ShopOptions, number?: string): Promise<ShopEnvelope> {
   const user = useUser()
   const { token } = user
-  const fail = (error: ApiError): never => {
-    // What was asked for a user who has signed out meanwhile concerns nobody any more.
-    if (!quiet && user.token === token)
-      hint_text(error.message)
-    throw error
-  }
-
-  const reply = await withTicket(header => send({ ...request, url: siteinfo.baseUrlShop + url, header, isJson: true }))
-    .catch((error: unknown) => refusedWith(error, EXPIRED) ? Promise.reject(error) : fail(error instanceof ApiError ? error : new ApiError(NO_CONNECTION, 0)))
+  const reply = await withTicket(header => send({ ...options, url: siteinfo.baseUrlShop + url, header, isJson: true, number }))
+    .catch((error: unknown) => Promise.reject(user.token === token && error instanceof ApiError ? error : new ApiError(user.token === token ? NO_CONNECTION : '', 0)))
   if (user.token !== token)
     throw new ApiError('', 0)
 
   const body = readJson<{ code?: unknown, message?: string, data?: unknown }>(reply.text) ?? {}
   const message = typeof body.message === 'string' ? body.message : ''
-  if (isExpired(reply))
-    throw new ApiError(message, EXPIRED)
   if (reply.status < 200 || reply.status >= 300 || body.code !== 0)
-    return fail(new ApiError(message || MAINTENANCE, isWord(reply, body) ? Number(body.code) || reply.status : 0, body.data))
+    throw new ApiError(message || MAINTENANCE, isWord(reply, body) ? Number(body.code) || reply.status : 0, body.data)
   const data = reads && read(reads, body.data)
   if (reads && data === undefined && !mayBeEmpty)
-    return fail(new ApiError(MAINTENANCE, 0))
+    throw new ApiError(MAINTENANCE, 0)
   return { code: 0, message, data }
 }
 
-/** Sets how something is. Once more does no harm; but after it was undone it is meant anew, and never a repetition. */
-export const set = (url: string, data: object, params?: Record<string, unknown>) =>
-  shop({ url, method: 'post', data, params, number: uniqueName() })
+/** Resolves when the shop agreed, with what it answered; rejects with an `ApiError` in every other case. */
+export function shop<Of extends Reader>(options: ShopOptions & { reads: Of, mayBeEmpty: true }): Promise<ShopEnvelope<Read<Of> | undefined>>
+export function shop<Of extends Reader>(options: ShopOptions & { reads: Of }): Promise<ShopEnvelope<Read<Of>>>
+export function shop(options: ShopOptions & { reads?: undefined }): Promise<ShopEnvelope<undefined>>
+export async function shop(options: ShopOptions): Promise<ShopEnvelope> {
+  try {
+    return await once(options, { owner: useUser().user?.id, success: { code: 0, message: '', data: undefined }, ask: number => request(options, number), isRefusal })
+  }
+  catch (error) {
+    const isWanted = !options.quiet && !refusedWith(error, EXPIRED)
+    if (isWanted && error instanceof ApiError && error.message)
+      hint_text(error.message)
+    throw error
+  }
+}

@@ -1,7 +1,11 @@
+import type { Making } from '../once'
 import type { PageRequest } from '@/frame/pager'
+import type { CreatedOrder, ShopOrder } from '@/wire/shop'
 import { list } from '@/common/read'
-import { afterSale, createdOrder, orderPreview, shopOrder, shopPage } from '@/wire/shop'
-import { set, shop } from './client'
+import { afterSale, createdOrder, orderPreview, PAID, shopOrder, shopPage } from '@/wire/shop'
+import { isRefusal } from '../client'
+import { findIn, shown } from '../once'
+import { shop } from './client'
 import { asked, counted } from './pages'
 
 /** All, unpaid, to be sent, on their way, received */
@@ -30,22 +34,36 @@ interface Delivery {
   orderSource: string
 }
 
-export const orderList = (request: PageRequest, type: OrderTab, keyword?: string) =>
-  counted(shop({ url: '/api/order/list', method: 'post', data: { type, keyword, ...asked(request) }, reads: shopPage(shopOrder) }))
+export async function orderList(request: PageRequest, type: OrderTab, keyword?: string) {
+  const orders = await counted(shop({ url: '/api/order/list', method: 'post', data: { type, keyword, ...asked(request) }, reads: shopPage(shopOrder) }))
+  shown('order')
+  return orders
+}
+/** Of one product, or of the cart */
+const ordered = (product: number | undefined, answer: (orders: CreatedOrder[]) => object): Making => ({
+  what: 'order',
+  async look(earlier) {
+    // A number tells better, and one that isn't paid harms nobody.
+    const { content = [] } = earlier.isMeant ? {} : await orderList({ pageNum: 1, pageSize: 20 }, 1)
+    const fresh = content.filter(one => (product ?? one.productId) === one.productId && findIn([{ createTime: one.createTime }], earlier))
+    return fresh.length ? { data: answer(fresh) } : undefined
+  },
+})
 export const orderDetail = (orderId: number) => shop({ url: '/api/order/detail', method: 'post', data: { orderId }, reads: shopOrder })
-export const orderCreate = (data: OrderRequest & Delivery & SeenPrice) => shop({ url: '/api/order/create', method: 'post', data, reads: createdOrder })
+export const orderCreate = (data: OrderRequest & Delivery & SeenPrice) => shop({ url: '/api/order/create', method: 'post', data, makes: ordered(data.productId, ([order]) => order), reads: createdOrder })
 export const orderCartOrder = (ids: string[], userAddressId: string) =>
   shop({ url: '/api/order/cartOrder', method: 'post', data: { ids, userAddressId }, reads: list(orderPreview) })
 export const orderorderBatch = (data: Delivery & SeenPrice & { ids: string[] }) =>
-  shop({ url: '/api/order/orderBatch', method: 'post', data, reads: list(createdOrder) })
+  shop({ url: '/api/order/orderBatch', method: 'post', data, makes: ordered(undefined, orders => orders), reads: list(createdOrder) })
 
+const stands = async (orderId: number, isSo: (order: ShopOrder) => boolean) => isSo((await shop({ url: '/api/order/detail', method: 'post', data: { orderId }, reads: shopOrder, quiet: true })).data)
 const change = (url: string) => (orderId: number) => shop({ url, method: 'post', data: { orderId } })
 export const orderCancel = change('/api/order/cancel')
-export const orderDelete = change('/api/order/delete')
+export const orderDelete = (orderId: number) => shop({ url: '/api/order/delete', method: 'post', data: { orderId }, isDone: () => stands(orderId, () => false).catch(isRefusal) })
 export const orderReceived = change('/api/order/received')
-export const orderUrge = (orderId: number) => set('/api/order/urge', { orderId })
-export const orderCancelApply = (orderId: number) => set('/api/order/cancelApply', { orderId })
-export const orderUpdateAddress = (orderId: number, addressId: number) => set('/api/order/updateAddress', { orderId, addressId })
+export const orderUrge = (orderId: number) => shop({ url: '/api/order/urge', method: 'post', data: { orderId } })
+export const orderCancelApply = (orderId: number) => shop({ url: '/api/order/cancelApply', method: 'post', data: { orderId } })
+export const orderUpdateAddress = (orderId: number, addressId: number) => shop({ url: '/api/order/updateAddress', method: 'post', data: { orderId, addressId } })
 
 export interface ReturnRequest {
   orderId: number
@@ -57,8 +75,7 @@ export interface ReturnRequest {
   refundImg: string
 }
 
-/** `number` names the application: one that was taken back can be filed again with the same words. */
-export const orderReturn = (data: ReturnRequest, number: string) => shop({ url: '/api/order/return', method: 'post', data, number })
+export const orderReturn = (data: ReturnRequest) => shop({ url: '/api/order/return', method: 'post', data, isDone: () => stands(data.orderId, ({ payStatus }) => payStatus === PAID.afterSale) })
 export const orderGetAfterDetails = (orderId: number) => shop({ url: '/api/order/getAfterDetails', method: 'post', data: { orderId }, reads: afterSale, mayBeEmpty: true })
 export const orderComment = (data: { orderId: number, commentRank: number, content: string, contentImg: string[] }) =>
-  shop({ url: '/api/user/comment/evaluate', method: 'post', data })
+  shop({ url: '/api/user/comment/evaluate', method: 'post', data, isDone: () => stands(data.orderId, ({ commentStatus }) => commentStatus > 0) })

@@ -1,7 +1,7 @@
 import type { PageRequest } from '@/frame/pager'
 import { flag, list } from '@/common/read'
 import { followedShop, goodsDetail, goodsReview, product, reviewType, shopInfo, shopPage } from '@/wire/shop'
-import { set, shop } from './client'
+import { shop } from './client'
 import { asked, counted } from './pages'
 
 /** What is on sale. A list that isn't asked for these shows everything. */
@@ -19,8 +19,8 @@ export const productList = (request: PageRequest, filter: ProductFilter = {}) =>
 
 export const productDetail = (productId: number) => shop({ url: '/api/product/product/detail', params: { productId }, reads: goodsDetail })
 export const productIsCollect = (productId: number) => shop({ url: '/api/product/product/isCollect', params: { productId }, reads: flag, quiet: true })
-export const collectProductSave = (productId: number) => set('/api/user/collectProduct/save', { productId })
-export const collectProductCancel = (productId: number) => set('/api/user/collectProduct/cancel', { productId })
+export const collectProductSave = (productId: number) => shop({ url: '/api/user/collectProduct/save', method: 'post', data: { productId } })
+export const collectProductCancel = (productId: number) => shop({ url: '/api/user/collectProduct/cancel', method: 'post', data: { productId } })
 export const collectProductList = (request: PageRequest) =>
   counted(shop({ url: '/api/user/collectProduct/list', params: asked(request), reads: shopPage(product) }))
 
@@ -34,7 +34,7 @@ export const commentList = (request: PageRequest, about: { productId: number, ty
 
 export const shopProductShopInfo = (shopId: number) => shop({ url: '/api/shop/shop/productShopInfo', method: 'post', data: { shopId }, reads: shopInfo })
 export const shopIndexInfo = (shopId: number) => shop({ url: '/api/shop/shop/indexInfo', method: 'post', data: { shopId }, reads: shopInfo })
-export const fansFollow = (shopId: number) => set('/api/shop/fans/follow', { shopId })
-export const fansUnFollow = (shopId: number) => set('/api/shop/fans/unFollow', { shopId })
+export const fansFollow = (shopId: number) => shop({ url: '/api/shop/fans/follow', method: 'post', data: { shopId } })
+export const fansUnFollow = (shopId: number) => shop({ url: '/api/shop/fans/unFollow', method: 'post', data: { shopId } })
 export const fansFollowList = (request: PageRequest, keyword?: string) =>
   counted(shop({ url: '/api/shop/fans/followList', method: 'post', data: { ...asked(request), keyword }, reads: shopPage(followedShop) }))

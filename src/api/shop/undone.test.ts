@@ -26,7 +26,7 @@ it('does again what was undone, though the first answer was lost', async () => {
   const steps: [path: string, does: () => Promise<unknown>, undoes: () => Promise<unknown>, reads: () => Promise<unknown>, wanted: unknown][] = [
     ['shop/fans/follow', () => product.fansFollow(shopId), () => product.fansUnFollow(shopId), async () => (await product.shopIndexInfo(shopId)).data.follow, true],
     ['user/collectProduct/save', () => product.collectProductSave(productId), () => product.collectProductCancel(productId), async () => (await product.productIsCollect(productId)).data, true],
-    ['cart/cart/updateItem', () => cart.cartSetQuantity({ ...choice, cartId, quantity: 2 }), () => cart.cartSetQuantity({ ...choice, cartId, quantity: 1 }), async () => (await line()).quantity, 2],
+    ['cart/cart/updateItem', () => cart.cartUpdateItem({ ...choice, cartId, quantity: 2 }), () => cart.cartUpdateItem({ ...choice, cartId, quantity: 1 }), async () => (await line()).quantity, 2],
     ['order/updateAddress', () => order.orderUpdateAddress(orderId, work), () => order.orderUpdateAddress(orderId, home), async () => (await order.orderDetail(orderId)).data.address, '文三路2号'],
     ['user/address/changeDefault', () => address.changeDefault(work), () => address.changeDefault(home), async () => (await address.addressDetail(work)).data.isDefault, 1],
   ]

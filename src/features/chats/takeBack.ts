@@ -15,7 +15,7 @@ export async function removeMessages(rows: readonly MessageRow[], chat: ChatKey)
 /** Takes an own message back everywhere: only what the server has taken back is gone for the others. */
 export async function recallMessage({ messageId, sender }: MessageRow, chat: ChatKey, action: Id): Promise<void> {
   const db = database()
-  await revokeMsg(messageId, action)
+  await revokeMsg(messageId, action, chat)
   const changed = await updateRecall(messageId, chat.type === 'group' ? ACTION.groupRecalled : ACTION.recalled, sender, db)
   raise('updateMessageList', { ...chat, changed })
 }

@@ -1,13 +1,12 @@
 import type { ShallowRef } from 'vue'
 import type { DynamicCounts, DynamicPost, NewDynamic } from '@/wire/dynamics'
-import { dynamicOperateSeveral, momentNewCollectCollect, momentNewDelMomentNew, momentNewLikeGiveLike, momentNewMeList, publishDynamic, transpond } from '@/api/dynamics'
+import { dynamicOperateSeveral, momentNewCollectCollect, momentNewDelMomentNew, momentNewLikeGiveLike, publishDynamic, transpond } from '@/api/dynamics'
 import { sameId } from '@/common/ids'
 import { onNews, raise } from '@/frame/news'
 import { vibrateShort } from '@/platform/vibration'
 import { readVideo } from '@/wire/dynamics'
 import { FORMAT } from '@/wire/formats'
 import { forward } from '../forwarding/forward'
-import { publishOnce } from '../publishing/publishOnce'
 import { setFollowed } from './follow'
 
 declare module '@/frame/news' {
@@ -67,14 +66,12 @@ async function once(key: string, work: () => Promise<void>): Promise<void> {
 }
 
 export const like = ({ id, isLike }: DynamicPost) => once(`like ${id}`, async () => {
-  const likeNum = await momentNewLikeGiveLike(id)
-  raise('dynamicChanged', { id, likeNum, isLike: !isLike })
+  raise('dynamicChanged', { id, ...await momentNewLikeGiveLike(id, !isLike) })
   raise('refresh_user_dynamics')
 })
 
 export const collect = ({ id, isCollect }: DynamicPost) => once(`collect ${id}`, async () => {
-  const collectNum = await momentNewCollectCollect(id)
-  raise('dynamicChanged', { id, collectNum, isCollect: !isCollect })
+  raise('dynamicChanged', { id, ...await momentNewCollectCollect(id, !isCollect) })
   raise('refresh_user_dynamics')
 })
 
@@ -99,7 +96,7 @@ export async function forwardPost(post: DynamicPost): Promise<void> {
 }
 
 export async function publishPost(post: NewDynamic): Promise<void> {
-  await publishOnce('post', post, async () => ((await momentNewMeList(1)).content ?? []).slice(0, 1), () => publishDynamic(post))
+  await publishDynamic(post)
   raise('publish_updates')
   raise('refresh_user_dynamics')
 }

@@ -4,6 +4,7 @@ import { shallowReactive, watch } from 'vue'
 import { isUnanswered, NO_CONNECTION } from '@/api/client'
 import { userRecharge } from '@/api/diamonds'
 import { giftList, userGradeIntegral } from '@/api/live'
+import { shown } from '@/api/once'
 import { hint_text } from '@/frame/overlays'
 import { state } from '@/session/state'
 
@@ -21,7 +22,7 @@ export function setGiftAccount(account: GiftAccount): void {
 
 /** Turns points into diamonds. */
 export async function buyDiamonds(recharge: Recharge) {
-  const bought = await userRecharge(recharge)
+  const bought = await userRecharge(recharge, gifts.account?.integralBalance)
   setGiftAccount({ grade: 0, expNum: 0, nextExpNum: 0, ...gifts.account, ...bought.data })
   // The answer may be that of an earlier try, and the balance another one by now.
   isDoubtful = true
@@ -46,12 +47,13 @@ let [asked, answered] = [0, 0]
 /** Gives something for diamonds. When no answer comes, the account tells whether it was given: nobody has to try that out with a second gift. */
 export async function payDiamonds(price: number, give: () => Promise<GiftAccount>): Promise<void> {
   const turn = ++asked
-  const [before, paidBefore] = [gifts.account?.integralBalance ?? 0, paid]
+  const [before, paidBefore, wasDoubtful] = [gifts.account?.integralBalance ?? 0, paid, isDoubtful]
   const account = await give().catch(async (error) => {
     if (!isUnanswered(error))
       throw error
     isDoubtful = true
     const { data } = await userGradeIntegral()
+    shown('gift')
     const others = paid - paidBefore
     if (data.integralBalance <= before - others - price)
       return data
@@ -64,6 +66,11 @@ export async function payDiamonds(price: number, give: () => Promise<GiftAccount
     return
   answered = turn
   setGiftAccount(account)
+  if (wasDoubtful) {
+    // It may be the answer to the earlier try.
+    isDoubtful = true
+    loadGifts()
+  }
 }
 
 watch(() => state.phase, phase => phase === 'out' && (gifts.account = undefined))

@@ -1,7 +1,5 @@
-import { addEvaluate, storeEnter, storeEvaluateList } from '@/api/merchant'
+import { addEvaluate, storeEnter } from '@/api/merchant'
 import { raise } from '@/frame/news'
-import { useUser } from '@/store/user'
-import { publishOnce } from '../publishing/publishOnce'
 
 declare module '@/frame/news' {
   interface News {
@@ -14,12 +12,7 @@ declare module '@/frame/news' {
 
 /** Says how a visit to a merchant was. */
 export async function review(...[text]: Parameters<typeof addEvaluate>): Promise<void> {
-  async function latest() {
-    const { content: reviews } = (await storeEvaluateList(text.storeId, 0)).data
-    const own = reviews.filter(({ anonymity, userName }) => anonymity || userName === useUser().user?.name)
-    return own.map(({ content, createTime }) => ({ text: content, createTime }))
-  }
-  await publishOnce(`review ${text.storeId}`, { ...text, text: text.content }, latest, () => addEvaluate(text))
+  await addEvaluate(text)
   raise('evaluate_success')
 }
 

@@ -2,12 +2,10 @@ import type { StoredMoment } from '@/data/moments'
 import type { CommentRow } from '@/data/types'
 import { delFzCom, delPubFz, praiseFzCom, sendFzCom } from '@/api/moment'
 import { sameId } from '@/common/ids'
-import { deleteMoment, findMoment, insertComment, takeEntryBack } from '@/data/moments'
+import { deleteMoment, insertComment, takeEntryBack } from '@/data/moments'
 import { database } from '@/db/session'
 import { confirm } from '@/frame/overlays'
 import { COMMENT, LIKE, REPLY } from '@/wire/moment'
-import { publishOnce } from '../publishing/publishOnce'
-import { fetchMoment } from './fetchMoment'
 
 /** What is done with a moment. The store changes once the server has agreed, and with it every page that shows the moment. */
 
@@ -28,16 +26,8 @@ export async function toggleLike(moment: StoredMoment): Promise<void> {
 export async function writeComment(momentId: number, content: string, parentId?: number): Promise<void> {
   const db = database()
   const entry = parentId === undefined ? { momentId, content, type: COMMENT, uid: db.userId } : { momentId, content, type: REPLY, parentId }
-  async function latest() {
-    await fetchMoment(momentId)
-    const { commentList = [] } = await findMoment(momentId, db) ?? {}
-    const own = commentList.filter(({ uid, type }) => sameId(uid, db.userId) && type === entry.type)
-    return own.map(({ content, createTime }) => ({ text: content ?? '', createTime }))
-  }
-  await publishOnce(`comment ${momentId} ${parentId}`, { text: content }, latest, async () => {
-    const { data: id, timestamp: createTime } = await sendFzCom(entry)
-    await insertComment([{ ...entry, id, uid: db.userId, createTime }], db)
-  })
+  const { data: id, timestamp: createTime } = await sendFzCom(entry)
+  await insertComment([{ ...entry, id, uid: db.userId, createTime }], db)
 }
 
 export async function takeCommentBack({ id }: CommentRow): Promise<void> {

@@ -2,13 +2,12 @@ import type { PickedMedia } from '../media/picked'
 import type { MomentImage, MomentVideo } from './media'
 import type { Place } from '@/wire/map'
 import type { MomentVisibility, NewMoment } from '@/wire/moment'
-import { getselfFz, postPubFz } from '@/api/moment'
+import { postPubFz } from '@/api/moment'
 import { upload_file } from '@/api/upload'
 import { scaleImage } from '@/common/scaleImage'
 import { readDevice } from '@/platform/device'
 import { readPictureSize } from '@/platform/pictureSize'
 import { MOMENT_TYPE, SOME, SOME_NOT } from '@/wire/moment'
-import { publishOnce } from '../publishing/publishOnce'
 
 export interface MomentDraft {
   text: string
@@ -59,5 +58,5 @@ export async function publishMoment({ text, media, place, visibleType, chosen }:
     metadata: JSON.stringify({ device: (await readDevice()).deviceModel, location: {}, ...isPartial(visibleType) && { visibleList: chosen } }),
     ...place?.name && { lng, lat, address: place.address, addressName: place.name },
   }
-  await publishOnce('moment', moment, async () => (await getselfFz(0)).data, () => postPubFz(moment))
+  await postPubFz(moment)
 }

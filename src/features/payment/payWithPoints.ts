@@ -19,7 +19,7 @@ export interface Agreed {
 interface Purchase<Bought> extends PointsBill {
   /** Stands on the mask while the server is asked. */
   busy?: string
-  /** Its request names what is bought (`purchase` of `ajax`), so that a lost answer costs nobody twice. */
+  /** Its request names what is bought (`makes` of `ajax`), so that a lost answer costs nobody twice. */
   buy: (agreed: Agreed) => Promise<Bought>
 }
 

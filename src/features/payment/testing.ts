@@ -6,6 +6,7 @@ import type { PayChannel } from '@/wire/bank'
 import type { SocketPacket } from '@/wire/packet'
 import type { CurrentUser } from '@/wire/user'
 import { vi } from 'vitest'
+import { watch } from 'vue'
 import { solutionOf } from '../../../server/signIn/captcha'
 import { sentCodes } from '../../../server/signIn/codes'
 
@@ -58,6 +59,7 @@ const load = async () => ({
   waiting: await import('./waiting'),
   news: await import('@/frame/news'),
   encryption: await import('@/common/account/encryption'),
+  overlays: await import('@/frame/overlays'),
 })
 export type PayingApp = Awaited<ReturnType<typeof load>>
 
@@ -121,6 +123,9 @@ export class Payer {
     this.app = await load()
     this.app.pinia.setActivePinia(this.app.pinia.createPinia())
     this.app.waiting.followPayments()
+    // Asked whether he wants two, he wants one.
+    const { dialogs } = this.app.overlays
+    watch(() => dialogs.at(0), dialog => dialog?.close(false))
     this.app.news.onNews('paymentSettled', ({ mvrxOrderNo, isPaid }) => isPaid && this.shownPaid.add(mvrxOrderNo))
   }
 

@@ -1,4 +1,6 @@
+import type { CurrentUser } from '@/wire/user'
 import { uploadFile } from '@/api/file'
+import { turnTo } from '@/api/turnTo'
 import { editGender, editMotto, editName, setFriendVerify, setGroupAdd, setPhoneAdd } from '@/api/user'
 import { turns } from '@/common/flow/turns'
 import { siteinfo } from '@/config/siteinfo'
@@ -39,9 +41,20 @@ export const renewOwnRecord = () => inTurn(get_userInfo)
 
 /** The server only turns a setting around, and another device may have done so already. */
 export const openWay = (way: Way, open: boolean) => inTurn(async () => {
+  const isWanted = (record: CurrentUser) => (record[way] !== 1) === open
   const known = await get_userInfo(false)
-  if ((known[way] !== 1) === open)
+  if (isWanted(known))
     return
-  await WAYS[way]()
-  await get_userInfo().catch(() => changeOwnRecord({ [way]: open ? 0 : 1 }))
+  await turnTo(`way ${way}`, {
+    async turn() {
+      await WAYS[way]()
+      return get_userInfo().catch(() => {
+        const changed = { [way]: open ? 0 : 1 }
+        changeOwnRecord(changed)
+        return { ...known, ...changed }
+      })
+    },
+    look: () => get_userInfo(false),
+    isWanted,
+  })
 })

@@ -1,5 +1,5 @@
 import type { RedPacketContent, UnpostedPacket } from '@/wire/redPacket'
-import { forgetPurchases } from '@/api/purchase'
+import { shown } from '@/api/once'
 import { unpostedPackets } from '@/api/redPacket'
 import { serverNow } from '@/common/time/serverTime'
 import { getMsg } from '@/data/messages/history'
@@ -62,7 +62,7 @@ export async function postForgotten(): Promise<void> {
   const { data } = await unpostedPackets()
   if (open)
     return
-  forgetPurchases('packet ')
+  shown('red packet')
   for (const packet of data)
     await postPacket(packet)
 }

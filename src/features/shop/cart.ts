@@ -1,5 +1,5 @@
 import type { InCart } from '@/wire/shop'
-import { cartGetCount as askCount, cartList, cartRemoveItem, cartSetQuantity } from '@/api/shop/cart'
+import { cartGetCount as askCount, cartList, cartRemoveItem, cartUpdateItem } from '@/api/shop/cart'
 import { newest } from '@/common/flow/newest'
 import { useShop } from '@/store/shop'
 
@@ -40,7 +40,7 @@ function changed(lines: InCart[]): void {
 }
 
 export async function changeQuantity({ cartId, skuId, valueId }: InCart, quantity: number): Promise<void> {
-  await cartSetQuantity({ cartId, skuId, valueId, quantity })
+  await cartUpdateItem({ cartId, skuId, valueId, quantity })
   changed(useShop().cart.map(one => one.cartId === cartId ? { ...one, quantity } : one))
 }
 

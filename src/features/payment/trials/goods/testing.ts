@@ -41,7 +41,7 @@ export const trial: Trial = {
     if (Number(cash))
       await payer.payOrder(channel => app.goodsPayment.createGoodsPayment([orderId], cash, channel))
     if (choices.chance(0.2))
-      await app.order.orderReturn({ orderId, refundType: 2, refundAmount: price, refundReason: '不想要了', refundImg: '' }, `refund-${orderId}`)
+      await app.order.orderReturn({ orderId, refundType: 2, refundAmount: price, refundReason: '不想要了', refundImg: '' })
   },
   /** Points and money are both there, or both have come back. */
   check({ user }) {

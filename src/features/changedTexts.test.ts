@@ -1,4 +1,4 @@
-import type { TestServer } from '../../../server/testing'
+import type { TestServer } from '../../server/testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { Device, startServerForApps } from '@/messaging/testing'
 import { VISIBLE } from '@/wire/dynamics'
@@ -14,12 +14,12 @@ async function writer(number: number) {
   const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: String(number), name: '安娜', friends: [] })
   const phone = server.phone(token)
   const app = await new Device(user, token).start()
-  const { publishMoment } = await import('../moments/publish')
-  const { fetchMoment } = await import('../moments/fetchMoment')
-  const { writeComment } = await import('../moments/entries')
-  const { publishPost } = await import('../dynamics/posts')
-  const dynamics = await import('../dynamics/comments')
-  const { review } = await import('../merchants/writing')
+  const { publishMoment } = await import('./moments/publish')
+  const { fetchMoment } = await import('./moments/fetchMoment')
+  const { writeComment } = await import('./moments/entries')
+  const { publishPost } = await import('./dynamics/posts')
+  const dynamics = await import('./dynamics/comments')
+  const { review } = await import('./merchants/writing')
   const { dialogs } = await import('@/frame/overlays')
   const read = async (path: string) => (await phone.get(path)).data
   const texts = (list: { text?: string, content?: string }[]) => list.map(({ text, content }) => text ?? content)
