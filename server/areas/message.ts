@@ -70,8 +70,8 @@ export function message(route: Routes) {
   route.post('/message/group', (call): Extended<Sent> => answerWith(writeInto(call, call.fields.number('groupId'), letterIn(call))))
   route.post('/message/forward', (call): Forwarded[] => {
     const targets = call.fields.list<{ action: string, id: number | string, age?: number }>('receiver')
+    const { uuid, ...written } = letterIn(call)
     return targets.flatMap(({ action, id, age }) => {
-      const { uuid, ...written } = letterIn(call)
       // One name for the request makes one for each that gets it.
       const letter = { ...written, age: Number(age ?? 0), ...uuid && { uuid: `${uuid} ${action} ${id}` } }
       try {

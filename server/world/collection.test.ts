@@ -1,4 +1,4 @@
-import { appendFileSync, mkdtempSync, readFileSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, readFileSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it } from 'vitest'
@@ -7,6 +7,7 @@ import { clearWorld, closeWorld, collection, keepWorld, loadWorld } from './coll
 interface Note { id: number, owner: number, text: string }
 
 const notes = collection<Note>('notes')
+const letters = collection<{ id: number, owner: number, text: string, packet: { content: unknown } }>('letters')
 const notesOf = notes.index(note => note.owner)
 
 afterEach(closeWorld)
@@ -45,4 +46,29 @@ it('is the new world after a restart when the old one was emptied', async () => 
   clearWorld()
   loadWorld(folder)
   expect(notes.all()).toEqual([fresh])
+})
+
+it('writes a long text once, whoever holds it, and gives it back to each', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'world-'))
+  const size = () => statSync(join(folder, 'journal.jsonl')).size
+  clearWorld()
+  keepWorld(folder)
+  const [text, other] = ['海'.repeat(200_000), '山'.repeat(2000)]
+  for (let owner = 0; owner < 3000; owner++)
+    letters.add({ owner, text: other, packet: { content: text } })
+  const all = letters.all()
+  // What somebody else wrote can't stand for a text.
+  const odd = letters.add({ owner: 0, text: '1', packet: { content: 1 } })
+  letters.change(odd.id, { owner: 1 })
+  await Promise.resolve()
+  expect(size()).toBeLessThan(2_000_000)
+
+  for (const again of [closeWorld, () => keepWorld(folder)]) {
+    again()
+    closeWorld()
+    clearWorld()
+    loadWorld(folder)
+    expect(size()).toBeLessThan(2_000_000)
+    expect(letters.all()).toEqual([...all, { ...odd, owner: 1 }])
+  }
 })

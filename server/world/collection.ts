@@ -1,6 +1,8 @@
+import type { LongText, Place } from './sharedTexts'
 import { Buffer } from 'node:buffer'
 import { closeSync, existsSync, mkdirSync, openSync, readSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { putBack, SharedTexts, TEXTS } from './sharedTexts'
 
 /**
  * The world is a set of collections that live in memory. Each change is also a line of the world's journal,
@@ -11,23 +13,62 @@ export interface Stored { id: number }
 type New<T extends Stored> = Omit<T, 'id'> & { id?: number }
 /** A record, the number of one that went, or nothing: all of them went. */
 type Change = Stored | number | null
-type Line = [collection: string, change: Change]
+type Line = [collection: string, change: Change, long?: Place[]]
 
 const collections = new Map<string, Collection<any>>()
+const texts = new SharedTexts()
+
 let journal: number | undefined
 let home = ''
 /** What the journal has grown by since it was written anew, and how far it may */
 let grown = 0
 let room = 0
 const LEAST_ROOM = 64 * 1024 * 1024
+
 let lines: string[] = []
+
+/** Adds the line of a change, behind those of the long texts in it that the journal doesn't hold yet. */
+function addLines(add: (line: string) => void, name: string, change: Change): void {
+  if (change === null || typeof change === 'number')
+    return add(JSON.stringify([name, change] satisfies Line))
+  const { record, places, fresh } = texts.takeOut(change)
+  for (const text of fresh)
+    add(JSON.stringify([TEXTS, text] satisfies Line))
+  add(JSON.stringify([name, record, ...places.length ? [places] : []]))
+}
+
+/** So much is written at once: no text may grow without end. */
+const PORTION = 1024 * 1024
+
+class Writer {
+  size = 0
+  private written = 0
+  private portion: string[] = []
+
+  constructor(private readonly file: number) {}
+
+  add = (line: string): void => {
+    this.portion.push(line, '\n')
+    this.size += line.length + 1
+    if (this.size - this.written > PORTION)
+      this.finish()
+  }
+
+  finish(): void {
+    writeFileSync(this.file, this.portion.join(''))
+    this.written = this.size
+    this.portion = []
+  }
+}
+
+const addLine = (line: string): void => void lines.push(line)
 
 function write(name: string, change: Change): void {
   if (journal === undefined)
     return
   if (!lines.length)
     queueMicrotask(flush)
-  lines.push(JSON.stringify([name, change] satisfies Line))
+  addLines(addLine, name, change)
 }
 
 function flush(): void {
@@ -35,15 +76,13 @@ function flush(): void {
   lines = []
   if (!written.length || journal === undefined)
     return
-  const text = `${written.join('\n')}\n`
-  writeFileSync(journal, text)
-  grown += text.length
+  const writer = new Writer(journal)
+  written.forEach(writer.add)
+  writer.finish()
+  grown += writer.size
   if (grown > room)
     keepWorld(home)
 }
-
-/** So many records are written at once: no text may grow without end. */
-const PORTION = 500
 
 export class Collection<T extends Stored> {
   private readonly records = new Map<number, T>()
@@ -113,16 +152,9 @@ export class Collection<T extends Stored> {
       this.place(change)
   }
 
-  /** Writes every record, in portions. Answers how much it was. */
-  copyTo(file: number): number {
-    let size = 0
-    const changes = [this.last, ...this.records.values()]
-    for (let from = 0; from < changes.length; from += PORTION) {
-      const text = changes.slice(from, from + PORTION).map(change => `${JSON.stringify([this.name, change])}\n`).join('')
-      writeFileSync(file, text)
-      size += text.length
-    }
-    return size
+  copyTo({ add }: Writer): void {
+    addLines(add, this.name, this.last)
+    this.records.forEach(record => addLines(add, this.name, record))
   }
 
   clear(): void {
@@ -171,7 +203,7 @@ const LINE_END = 10
 const CHUNK = 1024 * 1024
 
 /** The whole lines of a file of any length; one that was cut off isn't told. */
-function* linesOf(path: string): Generator<string> {
+function* linesIn(path: string): Generator<string> {
   const file = openSync(path, 'r')
   const chunk = Buffer.alloc(CHUNK)
   let parts: Buffer[] = []
@@ -192,9 +224,13 @@ export function loadWorld(folder: string): boolean {
   if (!existsSync(fileOf(folder)))
     return false
   let isThere = false
-  for (const line of linesOf(fileOf(folder))) {
-    const [name, change] = JSON.parse(line) as Line
-    collections.get(name)?.replay(change)
+  const known = new Map<number, string>()
+  for (const line of linesIn(fileOf(folder))) {
+    const [name, change, places = []] = JSON.parse(line) as Line
+    if (name === TEXTS)
+      known.set((change as LongText).id, (change as LongText).text)
+    else
+      collections.get(name)?.replay(putBack(change, places, known))
     isThere = true
   }
   return isThere
@@ -206,14 +242,15 @@ export function keepWorld(folder: string): void {
   mkdirSync(folder, { recursive: true })
   const file = fileOf(folder)
   const fresh = openSync(`${file}.new`, 'w')
-  let size = 0
-  for (const one of collections.values())
-    size += one.copyTo(fresh)
+  texts.forget()
+  const writer = new Writer(fresh)
+  collections.forEach(one => one.copyTo(writer))
+  writer.finish()
   renameSync(`${file}.new`, file)
   journal = fresh
   home = folder
   grown = 0
-  room = Math.max(LEAST_ROOM, size)
+  room = Math.max(LEAST_ROOM, writer.size)
 }
 
 export function closeWorld(): void {
