@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { wholeText } from '@/common/foreign'
-import { readJson } from '@/common/json'
+import { isShallow, readJson } from '@/common/json'
 import { Refusal } from './refusal'
 
 const record = (value: unknown) => value !== null && typeof value === 'object' ? value : {}
@@ -60,17 +60,24 @@ export class Fields {
 
   /** A whole record, such as a packet; who takes it checks what it holds. */
   record<T extends object>(name: string): T {
-    return readJson<T>(this.given[name]) ?? this.missing(name)
+    return this.json<T>(name) ?? this.missing(name)
   }
 
   list<T = unknown>(name: string, otherwise?: T[]): T[] {
-    const value = readJson<T[]>(this.given[name])
-    return Array.isArray(value) ? value : this.missing(name, otherwise)
+    const value = this.json<T[]>(name)
+    if (!Array.isArray(value))
+      return this.missing(name, otherwise)
+    return value.includes(null as T) ? this.missing(name) : value
   }
 
   ids(name: string): number[] {
     const ids = this.list(name).map(Number)
     return ids.every(Number.isSafeInteger) ? [...new Set(ids)] : this.missing(name)
+  }
+
+  private json<T extends object>(name: string): T | undefined {
+    const value = readJson<T>(this.given[name])
+    return isShallow(value) ? value : this.missing(name)
   }
 
   private missing<T>(name: string, otherwise?: T): T {

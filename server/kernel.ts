@@ -13,6 +13,7 @@ import { sessionOf } from './world/sessions'
 
 const FAILED = 500
 const TOO_LARGE = 413
+const BAD = 400
 
 /** A request of somebody who needn't be signed in. */
 export interface Visit {
@@ -112,7 +113,8 @@ export function mount(server: FastifyInstance, areas: Area[], { success, meet }:
   server.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
     if (error instanceof Refusal)
       return reply.code(error.code === Refusal.EXPIRED ? 401 : 200).send({ code: error.code, message: error.message, data: error.data })
-    const status = error.statusCode ?? FAILED
+    // An address among what was given that nobody can read
+    const status = error instanceof URIError ? BAD : error.statusCode ?? FAILED
     if (status >= FAILED)
       console.error(request.method, request.routeOptions.url, error)
     return reply.code(status).send({ code: status, message: status === TOO_LARGE ? '文件过大' : status < FAILED ? '请求有误' : '' })

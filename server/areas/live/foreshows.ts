@@ -18,10 +18,13 @@ function shown(foreshow: Readonly<Foreshow>, viewer: number): ImRoomForeshow {
   return { ...foreshow, userName: nameOf(foreshow.userId), foreshowUserCount: waiting.length, isForeshow: waiting.some(({ uid }) => uid === viewer) ? 0 : 1 }
 }
 
+/** The end of the years of four digits */
+const LATEST = Date.UTC(9999, 0)
+
 /** A time as the app writes it, or any other that can be read */
 function moment({ fields }: Call, name: string): number {
   const time = readMoment(fields.text(name))
-  if (!Number.isFinite(time))
+  if (!(time >= 0 && time < LATEST))
     throw new Refusal(`参数有误：${name}`, 400)
   return time
 }

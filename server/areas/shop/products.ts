@@ -17,11 +17,11 @@ function found(keyword: string): (one: Readonly<Goods>) => boolean {
 
 const priceOf = ({ skus: [{ price, scorePrice }] }: Readonly<Goods>) => Number(price) + Number(scorePrice) / 10
 
-const ORDERS: Record<string, (one: Readonly<Goods>, other: Readonly<Goods>) => number> = {
+const ORDERS = new Map<string, (one: Readonly<Goods>, other: Readonly<Goods>) => number>(Object.entries({
   saleVolume: (one, other) => soldOf(other) - soldOf(one),
   productPrice: (one, other) => priceOf(one) - priceOf(other),
   createTime: (one, other) => other.createtime - one.createtime,
-}
+}))
 /** A mixed window: neighbours of one kind are spread, and the same ones stand in the same place tomorrow. */
 const mixed = (one: Readonly<Goods>, other: Readonly<Goods>) => (one.id * 73) % 397 - (other.id * 73) % 397 || one.id - other.id
 
@@ -31,7 +31,7 @@ function listed(call: Call): ShopPage<Product> {
   const onSale = fields.has('productStatus')
   const all = (shopId ? goodsOf(shopId) : goods.all())
     .filter(one => (!onSale || one.onSale) && found(fields.text('keyword', '').slice(0, 100))(one))
-    .sort(ORDERS[fields.text('sortField', '')] ?? mixed)
+    .sort(ORDERS.get(fields.text('sortField', '')) ?? mixed)
   return pageOf(fields.text('sortOrder', '') === 'desc' ? all.reverse() : all, call, one => productOf(call, one))
 }
 
