@@ -1,19 +1,10 @@
-import type { APIRequestContext, Page } from '@playwright/test'
+import type { APIRequestContext } from '@playwright/test'
+import { cashier, channel, PAY_PASSWORD, type } from './paying'
 import { appOf, ask, button, dev, field, follow, hint, newPerson, onPage, onTop, open, tab } from './people'
 import { codeFor } from './puzzle'
 import { expect, test } from './test'
 
-const PAY_PASSWORD = '123456'
-
-const cashier = (page: Page, name: string) => page.frameLocator('iframe[title="收银台"]').getByRole('button', { name, exact: true })
-const channel = (page: Page, name: string) => onTop(page).getByRole('radio', { name })
 const purse = (request: APIRequestContext, userId: number) => dev<{ points: string, diamonds: number, days: number }>(request, `purse?userId=${userId}`)
-
-async function type(page: Page, digits: string) {
-  const keypad = onTop(page).getByRole('group', { name: '数字键盘' })
-  for (const digit of digits)
-    await keypad.getByRole('button', { name: digit, exact: true }).click()
-}
 
 test('a membership is paid by card, and friends get theirs in one order', async ({ browser, request }) => {
   const me = await newPerson(request, '林夏', [], { points: 100 })

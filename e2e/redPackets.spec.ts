@@ -1,15 +1,8 @@
-import type { Page } from '@playwright/test'
+import { PAY_PASSWORD, type } from './paying'
 import { appOf, ask, button, dev, field, follow, hint, newPerson, onPage, onTop, open } from './people'
 import { expect, test } from './test'
 
-const PAY_PASSWORD = '123456'
 const DAY_MS = 24 * 3600_000
-
-async function type(page: Page, digits: string) {
-  const keypad = onTop(page).getByRole('group', { name: '数字键盘' })
-  for (const digit of digits)
-    await keypad.getByRole('button', { name: digit, exact: true }).click()
-}
 
 test('a red packet goes to the quick ones of a group, also when its answer was lost', async ({ browser, request }) => {
   // Five people want five apps.

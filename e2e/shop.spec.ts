@@ -1,5 +1,6 @@
 import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
+import { PAY_PASSWORD, payMoney, type } from './paying'
 import { appOf, button, dev, field, follow, hint, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
@@ -28,15 +29,7 @@ async function openGoods(page: Page, name: string) {
 
 async function payPoints(page: Page) {
   await expect(onTop(page).getByText('请输入WP二级密码')).toBeVisible()
-  for (const digit of '123456')
-    await button(page, digit).click()
-}
-
-/** Pays by the cashier that the browser plays */
-async function payMoney(page: Page) {
-  await onTop(page).getByRole('radio', { name: '支付宝支付' }).click()
-  await button(page, '立即支付').click()
-  await page.frameLocator('iframe[title="收银台"]').getByRole('button', { name: '确认付款' }).click()
+  await type(page, PAY_PASSWORD)
 }
 
 test('three cups are found, ordered once, paid, sent, received and praised', async ({ browser, request }) => {

@@ -1,11 +1,11 @@
 import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
 import type { FrequentPassenger, TrainListing } from '@/wire/trains'
+import { payMoney } from './paying'
 import { appOf, ask, button, dev, field, follow, hint, newPerson, onPage, onTop, open, panel } from './people'
 import { expect, test } from './test'
 
 const DAY_MS = 24 * 3600_000
-const cashier = (page: Page, name: string) => page.frameLocator('iframe[title="收银台"]').getByRole('button', { name, exact: true })
 const said = (page: Page, text: string | RegExp) => expect(onTop(page).getByText(text).first()).toBeVisible()
 const trains = (page: Page) => onTop(page).locator('main button.train')
 
@@ -22,12 +22,6 @@ async function beginInTheMorning(request: APIRequestContext) {
 
 const link = ({ user }: Person, request: APIRequestContext, passengers: string[]) =>
   dev<FrequentPassenger[]>(request, 'railway/link', { uid: user.id, passengers })
-
-async function pay(page: Page) {
-  await onTop(page).getByRole('radio', { name: '支付宝支付' }).click()
-  await button(page, '立即支付').click()
-  await cashier(page, '确认付款').click()
-}
 
 /** An order with its tickets, without the way through the pages */
 async function booked(request: APIRequestContext, me: Person, passengers: FrequentPassenger[]) {
@@ -142,7 +136,7 @@ test('two travel: station, day, passengers, seats, payment, and the other browse
   await follow(onTop(other).getByRole('button', { name: /杭州东/ }).first())
   await said(other, '待支付')
   await button(page, '立即支付').click()
-  await pay(page)
+  await payMoney(page)
   for (const one of [page, other])
     await said(one, '已为您订票成功')
 })
@@ -163,7 +157,7 @@ test('a ticket is changed for its difference, and given back', async ({ browser,
   await button(page, '提交改签').click()
   await said(page, '改签待确认')
   await button(page, '立即改签').click()
-  await pay(page)
+  await payMoney(page)
   await said(page, '您已改签成功')
   await said(page, '已改签')
   await expect(button(page, '改签')).toHaveCount(1)
@@ -219,7 +213,7 @@ test('there and back are one order; the ticket that is tapped goes back', async 
   await onPage(page, 'pages/ticket/detailReturn')
   await expect(onTop(page)).toContainText(total)
   await button(page, '立即支付').click()
-  await pay(page)
+  await payMoney(page)
   await said(page, '已为您订票成功')
   const [out, back] = ['去程', '返程'].map(name => onTop(page).getByRole('region', { name }))
   await back.getByRole('button', { name: '退票' }).click()

@@ -3,7 +3,7 @@ import type { Sum } from './sums'
 import type { OrderReply, PayChannel, PaymentState } from '@/wire/bank'
 import { randomBytes } from 'node:crypto'
 import Big from 'big.js'
-import { FAILED, PAID, RETURNED } from '@/wire/bank'
+import { FAILED, PAID, PAY_WITHIN_MS, RETURNED } from '@/wire/bank'
 import { ACTION } from '@/wire/packets'
 import { channel as line } from '../channel'
 import { due, now } from '../clock'
@@ -99,7 +99,6 @@ export interface Opened {
   info: string
 }
 
-const LIFE_MS = 30 * 60_000
 const REAL: PayChannel[] = ['alipay', 'wxpay', 'fastpay']
 
 const listeners = new Map<string, Listener<any>>()
@@ -153,7 +152,7 @@ export function paymentsFor<About>(area: string, listener: Listener<About>) {
     isPaid: (uid: number, about: About): boolean =>
       paymentsOf(uid).some(one => one.area === area && one.state === 'paid' && isSame(one.about, about)),
     open(offer: Offer<About>): Opened {
-      const { uid, sum, title, kind, about, channel, orderType = 0, shown, until = now() + LIFE_MS } = offer
+      const { uid, sum, title, kind, about, channel, orderType = 0, shown, until = now() + PAY_WITHIN_MS } = offer
       const number = offer.number ?? ((offer.continues && openFor(area, offer)) || orderNumber())
       if (!REAL.includes(channel as PayChannel))
         throw new Refusal('支付方式不可用')

@@ -16,6 +16,9 @@ export const FAILED = 3
 /** Where a payment is made; the server opens other channels for each. */
 export const SPECIES = { none: 0, train: 1, hotel: 2, membership: 3, goods: 4, idleGoods: 5 } as const
 
+/** So long an order can be paid, where nothing else ends its time earlier. */
+export const PAY_WITHIN_MS = 30 * 60_000
+
 export const CHANNELS = ['alipay', 'jlAlipay', 'wxpay', 'fastpay'] as const
 export type PayChannel = typeof CHANNELS[number]
 

@@ -149,8 +149,6 @@ export type ShopOrder = Read<typeof shopOrder>
 
 export const ORDER = { unpaid: 0, paid: 1, shipped: 2, cancelled: 3, received: 5 } as const
 export const PAID = { no: 0, yes: 2, afterSale: 3, refunded: 4 } as const
-/** So long after `createTime` an order can be paid. */
-export const PAY_WITHIN_MS = 30 * 60_000
 /** So long the seller has to answer who wants his money back; then it is given. */
 export const ANSWER_WITHIN_MS = 24 * 3600_000
 
