@@ -21,7 +21,7 @@ async function beginInTheMorning(request: APIRequestContext) {
 }
 
 const link = ({ user }: Person, request: APIRequestContext, passengers: string[]) =>
-  dev<FrequentPassenger[]>(request, 'railway/link', { uid: user.id, passengers })
+  dev<FrequentPassenger[]>(request, 'trains/link', { uid: user.id, passengers })
 
 /** An order with its tickets, without the way through the pages */
 async function booked(request: APIRequestContext, me: Person, passengers: FrequentPassenger[]) {
@@ -97,9 +97,9 @@ test('two travel: station, day, passengers, seats, payment, and the other browse
   await said(page, '330106199003071234')
   await add('安娜', '33010619910307123X', '13911112222')
   await onPage(page, 'pages/ticket/code')
-  const [{ code }] = (await dev(request, 'railway')).checks
+  const [{ code }] = (await dev(request, 'trains')).checks
   await said(page, `请通过短信发送${code}至12306`)
-  await dev(request, 'railway/sms', { code })
+  await dev(request, 'trains/sms', { code })
   await panel(page, 'back')
   await button(page, '确定').click()
   await onPage(page, 'pages/ticket/users')

@@ -1,14 +1,14 @@
-import type { Ride, TrainOrderRecord } from '../world/trainOrders'
+import type { Ride, TrainOrderRecord } from '../world/trains'
 import type { SeatRequest } from '@/wire/trains'
 import { chinaDay, DAY_MS } from '@/common/time/china'
 import { ORDER, SEAT } from '@/wire/trains'
 import { now } from '../clock'
-import { book } from '../railway/booking'
-import { withTickets } from '../railway/order'
-import { addAccount } from '../railway/passengers'
-import { TICKET } from '../railway/states'
-import { trainsBetween } from '../railway/timetable'
-import { trainOrderByNumber, trainOrders } from '../world/trainOrders'
+import { book } from '../trains/booking'
+import { withTickets } from '../trains/order'
+import { addAccount } from '../trains/passengers'
+import { TICKET } from '../trains/states'
+import { trainsBetween } from '../trains/timetable'
+import { trainOrderByNumber, trainOrders } from '../world/trains'
 
 /** Who travels often, so that the pages have something to show */
 const TRAVELLER = 1

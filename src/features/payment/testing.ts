@@ -51,7 +51,7 @@ const load = async () => ({
   goodsPayment: await import('@/api/goodsPayment'),
   address: await import('@/api/shop/address'),
   order: await import('@/api/shop/order'),
-  travel: await import('@/api/travel'),
+  trains: await import('@/api/trains'),
   redPacket: await import('@/api/redPacket'),
   message: await import('@/api/message'),
   goPay: await import('./goPay'),

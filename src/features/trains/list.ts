@@ -1,7 +1,7 @@
-import type { TrainQuery } from '@/api/travel'
+import type { TrainQuery } from '@/api/trains'
 import type { TrainListing } from '@/wire/trains'
 import { ref, shallowRef } from 'vue'
-import { queryLeftTicket } from '@/api/travel'
+import { queryLeftTicket } from '@/api/trains'
 
 /** Trains of a day. Only the answer to the newest question counts: an older one would show another day's trains. */
 export function useTrainList(query: () => TrainQuery) {

@@ -1,7 +1,7 @@
 import type { PayOutcome } from '../payment/pay'
 import type { PayChannel } from '@/wire/bank'
 import type { TrainPayment } from '@/wire/trains'
-import { createPayOrder } from '@/api/travel'
+import { createPayOrder } from '@/api/trains'
 import { whileLoading } from '@/frame/overlays'
 import { SPECIES } from '@/wire/bank'
 import { PAY_FOR } from '@/wire/trains'

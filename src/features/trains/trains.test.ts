@@ -1,7 +1,7 @@
 import type { TrainListing } from '@/wire/trains'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
-import { queryLeftTicket } from '@/api/travel'
+import { queryLeftTicket } from '@/api/trains'
 import { read } from '@/common/read'
 import { totalOf } from '@/wire/trainRules'
 import { trainListing, trainOrder } from '@/wire/trains'
@@ -10,7 +10,7 @@ import { useSeatChoice } from './seats'
 import { dueOf, stateOf } from './state'
 import { journeyText, leftText, leftTickets, runText } from './times'
 
-vi.mock('@/api/travel', () => ({ queryLeftTicket: vi.fn() }))
+vi.mock('@/api/trains', () => ({ queryLeftTicket: vi.fn() }))
 
 beforeEach(() => void vi.mocked(queryLeftTicket).mockReset())
 

@@ -3,8 +3,8 @@ import { expect, vi } from 'vitest'
 import { chinaDay, DAY_MS } from '@/common/time/china'
 import { ORDER, PAY_FOR, SEAT } from '@/wire/trains'
 import { payments } from '../../../../../server/bank/payments'
-import { addAccount, passengersOf } from '../../../../../server/railway/passengers'
-import { railSettings, trainOrdersOf } from '../../../../../server/world/trainOrders'
+import { addAccount, passengersOf } from '../../../../../server/trains/passengers'
+import { railSettings, trainOrdersOf } from '../../../../../server/world/trains'
 
 /** The railway answers at once, and every payer travels alone. */
 function passengerOf({ user: { id } }: Payer): number {
@@ -15,10 +15,10 @@ function passengerOf({ user: { id } }: Payer): number {
 
 export const trial: Trial = {
   async pay(payer) {
-    const { app: { travel }, choices } = payer
+    const { app, choices } = payer
     const fromDate = chinaDay(Date.now() + choices.oneOf([3, 5, 7, 9, 11]) * DAY_MS)
-    const trains = await travel.queryLeftTicket({ fromStation: '上海', toStation: '北京', fromDate, trainType: 'G' })
-    const orderNo = await travel.createTrainOrder({
+    const trains = await app.trains.queryLeftTicket({ fromStation: '上海', toStation: '北京', fromDate, trainType: 'G' })
+    const orderNo = await app.trains.createTrainOrder({
       ...choices.oneOf(trains!),
       isReturnParam: 0,
       contactName: '付款人',
@@ -30,12 +30,12 @@ export const trial: Trial = {
       chooseSleeper: '000',
     })
     const order = await vi.waitFor(async () => {
-      const now = await travel.getOrderDetail(orderNo)
+      const now = await app.trains.getOrderDetail(orderNo)
       expect(now.orderStatus).not.toBe(ORDER.holding)
       return now
     }, { timeout: 5000 })
     if (order.orderStatus === ORDER.unpaid)
-      await payer.payOrder(paymentType => travel.createPayOrder({ paymentType, mvrxOrderNo: order.customerOrderNo, orderNo, payAmount: Number(order.totalAmount), orderType: PAY_FOR.order }))
+      await payer.payOrder(paymentType => app.trains.createPayOrder({ paymentType, mvrxOrderNo: order.customerOrderNo, orderNo, payAmount: Number(order.totalAmount), orderType: PAY_FOR.order }))
   },
   check({ user }) {
     const orders = trainOrdersOf(user.id)

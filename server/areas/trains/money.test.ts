@@ -1,0 +1,136 @@
+import type { Phone, TestServer } from '../../testing'
+import type { FrequentPassenger, TrainListing, TrainOrder } from '@/wire/trains'
+import Big from 'big.js'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { chinaDay, DAY_MS } from '@/common/time/china'
+import { PAID } from '@/wire/bank'
+import { CHANGE, ORDER, SEAT } from '@/wire/trains'
+import { moneyLinesOf, receiveMoney } from '../../bank/payments'
+import { startTestServer } from '../../testing'
+
+const USER = 21
+const STEPS = 300
+
+let server: TestServer
+let me: Phone
+let passengers: FrequentPassenger[]
+beforeAll(async () => {
+  server = await startTestServer()
+  const { data } = await server.phone().post('/dev/signIn', { userId: USER })
+  me = server.phone(data.token)
+  passengers = (await me.post('/dev/trains/link', { uid: USER, passengers: ['林夏', '安娜', '贝宁'] })).data
+})
+afterAll(() => server.end())
+
+/** The same chances at every run */
+function chances(seed: number) {
+  const next = () => {
+    seed = Math.imul(seed ^ seed >>> 15, 0x2C1B3C6D) + 0x9E3779B9 | 0
+    return ((seed ^ seed >>> 13) >>> 0) / 2 ** 32
+  }
+  return { next, pick: <T>(list: readonly T[]): T => list[Math.floor(next() * list.length)] }
+}
+
+/** What somebody has paid for an order, beside what he has got back */
+const keptFor = (numbers: string[]) => moneyLinesOf(USER)
+  .filter(({ number, type }) => numbers.includes(number) && type <= 2)
+  .reduce((sum, line) => line.type === PAID ? sum.plus(line.sum) : sum.minus(line.sum), new Big(0))
+
+it.each([1, 2, 3])('keeps money only for tickets that are there, whatever gets lost, comes twice or too late (%i)', async (seed) => {
+  const { next, pick } = chances(seed * 7919)
+  const numbers = new Set<string>()
+  /** Cashiers that somebody has opened, and may pay at any time */
+  const tills: string[] = []
+  let asked = 0
+
+  /** An answer may get lost: then the same is asked once more, or even by an app that has forgotten its number. */
+  const post = async (path: string, body: object) => {
+    const address = `${path}?requestId=${seed}-${++asked}`
+    const reply = await me.post(address, body)
+    return next() < 0.3 ? me.post(next() < 0.5 ? address : path, body) : reply
+  }
+  const orderOf = async (number: string): Promise<TrainOrder> => (await me.get(`/qnlt/train/getOrderDetail?orderNo=${number}`)).data
+  const anyOrder = async (): Promise<TrainOrder | undefined> => numbers.size ? orderOf(pick([...numbers])) : undefined
+  const trains = async () => {
+    const day = chinaDay((await me.get('/dev/clock')).data + DAY_MS * (1 + Math.floor(next() * 12)))
+    const { data } = await me.get<TrainListing[]>(`/qnlt/train/queryLeftTicket?${new URLSearchParams({ fromStation: '上海', toStation: '北京', fromDate: day, trainType: 'G' })}`)
+    return data
+  }
+  const seats = async (people: { id: number }[]) => ({ ...pick(await trains()), isReturnParam: 0, isChooseSeats: false, seatType: pick([SEAT.second, SEAT.first]), passengerIds: people.map(({ id }) => id), chooseSeats: '', chooseSleeper: '000' })
+
+  const firstOf = async (isWanted: (order: TrainOrder) => boolean) => (await Promise.all([...numbers].map(orderOf))).find(isWanted)
+  const payOne = async () => {
+    const order = await firstOf(({ changePay }) => changePay === CHANGE.unconfirmed) ?? await anyOrder()
+    const isChange = order?.changePay === CHANGE.unconfirmed
+    const { data } = order ? await post('/aliPay/createPayOrder', { paymentType: pick(['alipay', 'alipay', 'wxpay']), orderNo: order.orderNo, mvrxOrderNo: order.customerOrderNo, payAmount: Number(isChange ? order.changePayAmount : order.totalAmount), orderType: isChange ? 2 : 1 }) : { data: '' }
+    const secret = /order=(\w+)/.exec(data ?? '')?.[1]
+    if (!secret)
+      return
+    tills.push(secret)
+    if (next() < 0.7)
+      receiveMoney(secret)
+  }
+
+  const doings = [
+    async () => {
+      const people = passengers.filter(() => next() < 0.6)
+      const { data } = await post('/qnlt/train/createTrainOrder', { ...await seats(people), contactName: '林夏', contactMobile: '13800000000' })
+      if (data)
+        numbers.add(data)
+    },
+    payOne,
+    payOne,
+    async () => tills.length && receiveMoney(pick(tills)),
+    async () => next() < 0.5 && post('/qnlt/train/cancelOrder', { orderNo: pick([...numbers]) ?? '' }),
+    async () => {
+      const order = await anyOrder()
+      const ticket = order && pick(order.trainTickets)
+      if (ticket)
+        await post('/qnlt/train/applyRefundTicket', { mvrxOrderSn: order.customerOrderNo, passengerIds: [ticket.passengerId], ticketNos: [ticket.ticketNo] })
+    },
+    async () => {
+      const order = await firstOf(({ orderStatus, changePay }) => orderStatus === ORDER.booked && changePay === CHANGE.none)
+      const ticket = order && pick(order.trainTickets)
+      if (ticket)
+        await post('/qnlt/train/applyChangeTicket', { ...await seats([{ id: ticket.passengerId }]), mvrxOrderNo: order.customerOrderNo, ticketNos: [ticket.ticketNo] })
+    },
+    async () => {
+      const change = (await anyOrder())?.trainChaOrder.at(-1)
+      if (change)
+        await post('/qnlt/train/cancelChange', { chaNo: change.chaNo })
+    },
+    async () => me.post('/dev/trains', { fails: pick(['', '', '', 'hold', 'issue', 'refund']) }),
+    async () => me.post('/dev/clock', { ms: pick([3000, 3000, 3000, 60_000, 11 * 60_000]) }),
+    async () => me.post('/dev/clock', { ms: 3000 }),
+  ]
+  for (let step = 0; step < STEPS; step++)
+    await pick(doings)()
+
+  // Whatever is under way comes to its end, and who paid late has paid by now.
+  await me.post('/dev/trains', { fails: '' })
+  await me.post('/dev/clock', { ms: 12 * 60_000 })
+  tills.forEach(secret => receiveMoney(secret))
+  await me.post('/dev/clock', { ms: 12 * 60_000 })
+
+  const ends = new Set<number>()
+  for (const orderNo of numbers) {
+    const { orderStatus, customerOrderNo, trainTickets, trainChaOrder, serviceFeeAmount } = await orderOf(orderNo)
+    ends.add(orderStatus)
+    const tickets = [...trainTickets, ...trainChaOrder.flatMap(one => one.trainTickets)]
+    const kept = keptFor([customerOrderNo, ...trainChaOrder.map(({ chaNo }) => chaNo)])
+    const faresOf = (...states: string[]) => tickets.filter(({ ticketStatusName }) => states.includes(ticketStatusName))
+      .reduce((sum, { ticketPrice }) => sum.plus(ticketPrice!), new Big(0))
+    if (orderStatus === ORDER.booked || orderStatus === ORDER.returned) {
+      // Fares of tickets that are there and the service stay paid, and of those that went back a fifth at most.
+      const least = faresOf('出票成功', '改签成功', '改签失败', '退票失败').plus(serviceFeeAmount!)
+      const fees = faresOf('已退票').times(0.2)
+      expect(kept.gte(least) && kept.lte(least.plus(fees)), `${orderNo}: ${kept} for ${least} to ${least.plus(fees)}`).toBe(true)
+    }
+    else {
+      expect(String(kept), `${orderNo} ${orderStatus}`).toBe('0')
+    }
+  }
+  // The run has seen both: journeys and orders that came to nothing.
+  expect([...ends].some(status => status === ORDER.booked || status === ORDER.returned)).toBe(true)
+  expect(ends.size).toBeGreaterThan(1)
+}, 60_000)

@@ -1,0 +1,30 @@
+import type { Routes } from '../../kernel'
+import type { FrequentPassenger, TrainAccountState } from '@/wire/trains'
+import { unseal } from '../../signIn/sealed'
+import { accountOf, link, passengersOf, removePassenger, savePassenger } from '../../trains/passengers'
+
+export function railPassengers({ get, post }: Routes) {
+  get('/qnlt/user/getUserTrainPhone', ({ actor }): TrainAccountState => {
+    const trainAccount = accountOf(actor.id)
+    return { flag: trainAccount !== undefined, trainAccount: trainAccount ?? '' }
+  })
+  /** The password is only looked at: nobody keeps it. */
+  post('/qnlt/user/validateTrainAccount', ({ fields, actor }): void =>
+    link(actor.id, unseal(fields.text('trainAccount')), unseal(fields.text('trainPassword'))))
+
+  get('/qnlt/user/getFrequentPassengers', ({ actor }): FrequentPassenger[] => passengersOf(actor.id))
+  post('/qnlt/user/editFrequentPassenger', ({ fields, actor }): void => savePassenger(actor.id, {
+    id: fields.has('id') ? fields.number('id') : null,
+    passengerType: fields.number('passengerType'),
+    name: fields.line('name'),
+    cardNo: fields.line('cardNo').toUpperCase(),
+    serialNumber: fields.number('serialNumber', 0),
+    mobile: fields.line('mobile'),
+    cardType: fields.number('cardType'),
+  }))
+  post('/qnlt/user/deleteFrequentPassenger', ({ fields, actor }): void => removePassenger(actor.id, {
+    name: fields.line('name'),
+    cardType: fields.number('cardType'),
+    cardNo: fields.line('cardNo').toUpperCase(),
+  }))
+}
