@@ -14,10 +14,10 @@ export async function serveSources(port: number) {
   return {
     close: () => server.close(),
 
-    /** A page without an app on it */
-    async open(page: Page): Promise<void> {
+    /** A page without an app on it; at an app's address it shares what that one keeps. */
+    async open(page: Page, at = address): Promise<void> {
       await page.route('**/plain', route => route.fulfill({ contentType: 'text/html', body: '<title>Plain</title>' }))
-      await page.goto(`${address}plain`)
+      await page.goto(new URL('/plain', at).href)
     },
 
     /** Calls what a module exports, inside the page. */

@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test'
 import { contract } from '../src/db/contract'
-import { appOf, dev, newPerson } from './people'
+import { chat, chatWith, say } from './chats'
+import { damage } from './damage'
+import { appOf, ask, dev, newFriends, newPerson } from './people'
 import { serveSources } from './sources'
 import { expect, test } from './test'
 
@@ -76,4 +78,36 @@ test('each account keeps its own chats, over second deliveries, reloads and the 
   await expect(page.getByText('空无一人，快找个人聊聊吧~')).toBeVisible()
   await signIn(me)
   await expect(chat).toContainText(['[3条]安娜：你好'])
+})
+
+test('a database that has lost its beginning is read through that of a new one', async ({ page }) => {
+  await sources.open(page)
+  // The mark of a database, and the list of its tables
+  for (const lost of [16, 2000])
+    expect(await sources.run(page, 'e2e/storePage.ts', 'loseBeginning', lost)).toEqual(['明早七点出发', '还没发出'])
+})
+
+test('whoever\'s database is damaged gets in, reads so, and finds the chats that the server keeps', async ({ browser, request }) => {
+  const [anna, bo] = await newFriends(request, '安娜', '博文')
+  const groupId = await ask(request, anna, 'POST', '/group', { name: '散步', idList: [bo.user.id] })
+  await ask(request, bo, 'POST', '/message', { uid: anna.user.id, content: '明早七点出发', format: 0 })
+  await ask(request, bo, 'POST', '/message/group', { groupId, content: '@安娜 走起', format: 0 })
+  const page = await appOf(browser, anna, chatWith(bo))
+  await say(page, '好的')
+  await expect.poll(() => ask(request, bo, 'GET', `/message/lookup/p2p?id=${anna.user.id}`)).toHaveLength(2)
+
+  await sources.open(page, page.url())
+  await page.evaluate(damage, { userId: anna.user.id, bytes: 100_000 })
+  await ask(request, bo, 'POST', '/message', { uid: anna.user.id, content: '带伞', format: 0 })
+  await page.goto('/')
+  const told = page.getByRole('dialog').filter({ hasText: '本机的聊天记录有损坏或丢失' })
+  await told.getByRole('button', { name: '确定' }).click()
+  const chats = page.getByRole('tabpanel', { name: '消息' }).getByRole('listitem')
+  await expect(chats).toContainText(['[1条]博文：带伞', /散步.*安娜 走起/])
+  await expect(chats.filter({ hasText: '有人@我' })).toHaveCount(0)
+  await chats.first().getByRole('button').click()
+  await expect(chat(page).getByRole('article')).toContainText(['明早七点出发', '好的', '带伞'])
+  await page.reload()
+  await expect(chat(page).getByRole('article')).toHaveCount(3)
+  await expect(told).toHaveCount(0)
 })

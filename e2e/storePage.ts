@@ -1,5 +1,9 @@
 import { open } from '../src/db/browser'
 import { contract } from '../src/db/contract'
+import { MessageTable } from '../src/db/messageTables'
+import { insert } from '../src/db/records'
+import { openWhole } from '../src/db/upkeep/openWhole'
+import { damage } from './damage'
 
 /** Runs in the page that `store.spec.ts` opens. */
 export function keepContract(name: string): Promise<void> {
@@ -33,4 +37,20 @@ export async function addNote(): Promise<number | string> {
   catch (error) {
     return (error as Error).name
   }
+}
+
+let lastUser = 20
+
+/** What can still be read of a database that has lost its first bytes */
+export async function loseBeginning(bytes: number): Promise<string[]> {
+  const userId = ++lastUser
+  const db = await openWhole(userId, open)
+  const row = { type: 'chat', action: '0', receiver: 8, format: 0 }
+  await insert(MessageTable, [{ ...row, messageId: 1, name: '', sender: 8, content: '明早七点出发' }, { ...row, messageId: 2, name: '', sender: userId, content: '还没发出', loading: 1 }], db)
+  await db.close()
+  await damage({ userId, bytes })
+  const mended = await openWhole(userId, open)
+  const rows = await mended.all<{ content: string }>('SELECT content FROM Messages ORDER BY id')
+  await mended.close()
+  return rows.map(({ content }) => content)
 }

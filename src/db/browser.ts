@@ -1,7 +1,7 @@
 import type { Changes, Database } from './engine'
 import type { Answer, Question, Work } from './worker'
 import { openDatabase } from './connection'
-import { DatabaseBusy } from './engine'
+import { DatabaseBusy, fileOf } from './engine'
 import { takeWorker } from './engineWorker'
 
 /** Asks the worker by the names of its work; answers may come in any order. */
@@ -32,19 +32,19 @@ function talkTo(worker: Worker) {
 }
 
 /** Removes a closed database for good. */
-export async function erase(userId: number): Promise<void> {
+export async function erase(userId: number, aside = 0): Promise<void> {
   const databases = await (await navigator.storage.getDirectory()).getDirectoryHandle('databases')
-  await databases.removeEntry(String(userId), { recursive: true })
+  await databases.removeEntry(fileOf(userId, aside), { recursive: true })
 }
 
-/** SQLite in a worker, on the browser's private file system. */
-export async function open(userId: number): Promise<Database> {
+/** SQLite in a worker, on the browser's private file system. A file that lacks a sound first page is read through the given one. */
+export async function open(userId: number, aside = 0, firstPage?: string): Promise<Database> {
   // What is acknowledged stands only here: the browser mustn't clear it when space gets short.
   navigator.storage?.persist?.().catch(() => {})
   const worker = takeWorker()
   const ask = talkTo(worker)
   try {
-    await ask('open', userId)
+    await ask('open', fileOf(userId, aside), firstPage)
   }
   catch (error) {
     worker.terminate()

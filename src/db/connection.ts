@@ -1,7 +1,11 @@
 import type { Changes, Database, Driver, SqlValue, Statement } from './engine'
+import { shallowRef } from 'vue'
 import { turns } from '@/common/flow/turns'
-import { DatabaseClosed, namedError } from './engine'
+import { DatabaseClosed, DatabaseDamaged, namedError } from './engine'
 import { tablesIn, tablesOf, tellWritten } from './written'
+
+/** Whose database has turned out to be damaged */
+export const damaged = shallowRef<number>()
 
 /** Runs statements and notes the tables that they changed. */
 function noting(driver: Driver, note: (tables: string[]) => void) {
@@ -28,7 +32,10 @@ export function openDatabase(userId: number, driver: Driver): Database {
   const ask = <T>(work: () => Promise<T>): Promise<T> => closed
     ? Promise.reject(new DatabaseClosed())
     : inTurn(work).catch((error) => {
-        throw namedError(error)
+        const named = namedError(error)
+        if (named instanceof DatabaseDamaged)
+          damaged.value = userId
+        throw named
       })
   const { write, read } = noting(driver, tellWritten)
 

@@ -1,5 +1,4 @@
-import type { Database } from './engine'
-import type { OpenDatabase } from './session'
+import type { Database, OpenDatabase } from './engine'
 import { onWritten } from './written'
 
 const pause = () => new Promise(resolve => setTimeout(resolve, 20))

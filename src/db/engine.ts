@@ -47,11 +47,29 @@ export class DatabaseFull extends Error {
   override name = 'DatabaseFull'
 }
 
-/** Engines and plug-ins tell of a full disk only in their texts. */
+/** The file is no database any more, or parts of it can't be read. */
+export class DatabaseDamaged extends Error {
+  override name = 'DatabaseDamaged'
+}
+
+/** Engines and plug-ins tell of a full disk or a damaged file only in their texts. */
 export function namedError(error: unknown): unknown {
   const text = String(error)
-  return !(error instanceof DatabaseFull) && /disk is full|SQLITE_FULL|QuotaExceeded/.test(text) ? new DatabaseFull(text) : error
+  if (error instanceof DatabaseFull || error instanceof DatabaseDamaged)
+    return error
+  if (/disk is full|SQLITE_FULL|QuotaExceeded/.test(text))
+    return new DatabaseFull(text)
+  return /not a database|image is malformed|SQLITE_(?:NOTADB|CORRUPT)/.test(text) ? new DatabaseDamaged(text) : error
 }
+
+/**
+ * Opens the user's file; `aside` counts those before it that were damaged. One that has lost its beginning is read
+ * through the first page of a sound one, where the device can do that.
+ */
+export type OpenDatabase = (userId: number, aside?: number, firstPage?: string) => Promise<Database>
+
+/** The name of that file */
+export const fileOf = (userId: number, aside: number): string => aside ? `${userId}_${aside}` : String(userId)
 
 /** What a device provides: statements that run in the order in which they are given. */
 export interface Driver {

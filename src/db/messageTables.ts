@@ -8,6 +8,9 @@ import { localId, number, serverId, someNumber, someString, string } from './def
 /** The chat that a message belongs to: a group, or the two who talk. Both directions of a talk have the same sum of ids. */
 export const CHAT_OF_MESSAGE = `CASE type WHEN 'group' THEN sender ELSE sender + receiver END`
 
+/** What the user has written and the server doesn't have; the user's id is to be bound. */
+export const UNSENT = `(loading = 1 OR fail > 0) AND CASE type WHEN 'group' THEN extra ELSE sender END = ?`
+
 export const MessageTable = {
   name: 'Messages',
   columns: {

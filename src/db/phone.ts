@@ -1,13 +1,14 @@
 import type { Database, Statement } from './engine'
 import { CapacitorSQLite, SQLiteConnection } from '@capacitor-community/sqlite'
 import { openDatabase } from './connection'
+import { fileOf } from './engine'
 
 const connections = new SQLiteConnection(CapacitorSQLite)
 
 /** The plug-in writes rows given together into the statement's text; one by one it binds them. */
 const oneByOne = ({ sql, values = [], rows = [values] }: Statement) => rows.map(row => ({ statement: sql, values: row }))
 
-const nameOf = (userId: number) => `xxx_${userId}`
+const nameOf = (userId: number, aside: number) => `xxx_${fileOf(userId, aside)}`
 
 /** A connection left behind would keep its database from being opened until the app restarts. */
 const close = (name: string) => connections.closeConnection(name, false)
@@ -27,15 +28,15 @@ async function connect(name: string) {
 }
 
 /** Removes a closed database for good; the plug-in wants it open for that. */
-export async function erase(userId: number): Promise<void> {
-  const name = nameOf(userId)
+export async function erase(userId: number, aside = 0): Promise<void> {
+  const name = nameOf(userId, aside)
   const file = await connect(name)
   await file.delete().finally(() => close(name))
 }
 
 /** SQLite of the phone's own, through the plug-in. */
-export async function open(userId: number): Promise<Database> {
-  const name = nameOf(userId)
+export async function open(userId: number, aside = 0): Promise<Database> {
+  const name = nameOf(userId, aside)
   const file = await connect(name)
 
   return openDatabase(userId, {

@@ -1,12 +1,9 @@
-import type { Database } from './engine'
+import type { Database, OpenDatabase } from './engine'
 import { shallowRef } from 'vue'
 import { turns } from '@/common/flow/turns'
 import { onPhone } from '@/platform/shell'
-import { removeItem } from '@/store/cache'
 import { DatabaseClosed, namedError } from './engine'
-import { prepareTables } from './upkeep/prepareTables'
-
-export type OpenDatabase = (userId: number) => Promise<Database>
+import { filesOf, openWhole } from './upkeep/openWhole'
 
 /** The signed-in user's database; nothing before it is open. Pages wait for it, and read anew when another takes its place. */
 export const current = shallowRef<Database>()
@@ -16,26 +13,12 @@ export const cannotOpen = shallowRef(false)
 const inTurn = turns()
 
 const here = () => onPhone ? import('./phone') : import('./browser')
-const openHere: OpenDatabase = async userId => (await here()).open(userId)
+const openHere: OpenDatabase = async (...file) => (await here()).open(...file)
 
 async function closeCurrent(): Promise<void> {
   const database = current.value
   current.value = undefined
   await database?.close()
-}
-
-async function openWhole(userId: number, open: OpenDatabase): Promise<Database> {
-  const database = await open(userId)
-  try {
-    // A browser that needs room may clear the file and leave the mark that it holds the contacts.
-    if (await prepareTables(database))
-      removeItem(`${userId}_FILLED`)
-    return database
-  }
-  catch (error) {
-    await database.close()
-    throw error
-  }
 }
 
 /**
@@ -64,12 +47,14 @@ export function terminate(): Promise<void> {
   return inTurn(closeCurrent)
 }
 
-/** Closes the database of an account that has ended, and removes it from the device. */
+/** Closes the database of an account that has ended, and removes it from the device, with what was put aside. */
 export function eraseDb(userId: number): Promise<void> {
   return inTurn(async () => {
     if (current.value?.userId === userId)
       await closeCurrent()
-    await (await here()).erase(userId)
+    const { erase } = await here()
+    const files = Array.from({ length: filesOf(userId).aside + 1 }, (_, aside) => erase(userId, aside))
+    await Promise.all(files)
   })
 }
 

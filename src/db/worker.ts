@@ -1,3 +1,4 @@
+import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import type { Statement } from './engine'
 import type { SqliteFile } from './sqlite'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
@@ -45,8 +46,8 @@ const takeLock = (name: string) => new Promise<void>((resolve, reject) => {
 })
 
 /** Held until this worker closes the file or ends. */
-async function lock(userId: number): Promise<void> {
-  const name = `database of ${userId}`
+async function lock(place: string): Promise<void> {
+  const name = `database of ${place}`
   for (;;) {
     try {
       return await takeLock(name)
@@ -60,11 +61,11 @@ async function lock(userId: number): Promise<void> {
   }
 }
 
-async function openPool(userId: number) {
+async function openPool(place: string) {
   const sqlite3 = await engine
   const options = {
-    name: `user-${userId}`,
-    directory: `/databases/${userId}`,
+    name: `user-${place}`,
+    directory: `/databases/${place}`,
     // Without this a file that can't be opened is deleted.
     preserveOnInitFailure: true,
     forceReinitIfPreviouslyFailed: true,
@@ -83,16 +84,46 @@ async function openPool(userId: number) {
   }
 }
 
+const MENDED = '/mended.db'
+/** The first bytes make a file a database; the rest of its first page knows the tables. */
+const HEADER = 100
+const PAGES_AT = 28
+const FREE_PAGES_AT = 32
+
+/** Reads a copy of a file that has lost its beginning, with that of a sound one in its place. */
+async function openMended(sqlite3: Sqlite3Static, pool: SAHPoolUtil, name: string, firstPage: string): Promise<SqliteFile> {
+  const bytes = pool.exportFile(name)
+  const sound = Uint8Array.from(firstPage.match(/../g)!, byte => Number.parseInt(byte, 16))
+  const header = new DataView(sound.buffer)
+  header.setUint32(PAGES_AT, Math.floor(bytes.length / sound.length))
+  header.setBigUint64(FREE_PAGES_AT, 0n)
+  for (const part of [sound.subarray(0, HEADER), sound]) {
+    bytes.set(part)
+    await pool.importDb(MENDED, bytes)
+    const sqlite = openSqlite(sqlite3, new pool.OpfsSAHPoolDb(MENDED))
+    try {
+      sqlite.all('SELECT id FROM Messages LIMIT 1', [])
+      return sqlite
+    }
+    catch {
+      sqlite.close()
+    }
+  }
+  throw new Error('Nothing of the file can be read')
+}
+
 const work = {
-  async open(userId: number) {
-    await lock(userId)
-    const { sqlite3, pool } = await openPool(userId)
-    const sqlite = openSqlite(sqlite3, new pool.OpfsSAHPoolDb(`/xxx_${userId}.db`))
+  async open(place: string, firstPage?: string) {
+    await lock(place)
+    const { sqlite3, pool } = await openPool(place)
+    const name = `/xxx_${place}.db`
+    const sqlite = firstPage ? await openMended(sqlite3, pool, name, firstPage) : openSqlite(sqlite3, new pool.OpfsSAHPoolDb(name))
     sqlite.batch(SETTINGS.map(setting => ({ sql: `PRAGMA ${setting}` })), false)
     file = {
       ...sqlite,
       close() {
         sqlite.close()
+        pool.unlink(MENDED)
         pool.pauseVfs()
         release()
       },

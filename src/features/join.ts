@@ -1,6 +1,7 @@
 import type { GoodsContext } from './chats/goods'
 import type { Relay, relays } from '@/messaging/relays'
 import { watch } from 'vue'
+import { missingLists } from '@/data/missingLists'
 import { current } from '@/db/session'
 import { onNews } from '@/frame/news'
 import { inOrder } from '@/messaging/lane'
@@ -35,6 +36,11 @@ watch(() => state.phase, (phase) => {
   if (phase === 'ready' && user && getItem(`${user.id}_CALL_NOTES`)?.length)
     inOrder(async () => (await import('./calls/records')).keepNotedCalls()).catch(error => console.error('calls', error))
 }, { immediate: true })
+
+/** A damaged file has been replaced. */
+const fetchLost = async () => (await import('./chats/fetchLost')).fetchLost().catch(error => console.debug('lost chats', error))
+watch(() => state.phase === 'ready' && !missingLists.value, ready => ready && fetchLost(), { immediate: true })
+onNews('channelStands', () => state.phase === 'ready' && !missingLists.value && fetchLost())
 
 keepIndex()
 followPayments()

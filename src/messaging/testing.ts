@@ -1,7 +1,6 @@
 import type { TestServer } from '../../server/testing'
 import type { openDatabase as OpenDriver } from '@/db/connection'
-import type { Driver } from '@/db/engine'
-import type { OpenDatabase } from '@/db/session'
+import type { Driver, OpenDatabase } from '@/db/engine'
 import type { CurrentUser } from '@/wire/user'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { vi } from 'vitest'

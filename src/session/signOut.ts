@@ -145,8 +145,8 @@ export async function cancelAccount(): Promise<void> {
     forgetAccount(id)
     await remove_user()
   })
-  removeItemsOf(id)
   await quietly('database', () => eraseDb(id))
+  removeItemsOf(id)
   await quietly('files', clearFiles)
   await quietly('outbox', async () => void await eraseIndexed(outboxOf(id)))
 }

@@ -1,6 +1,9 @@
+import { watch } from 'vue'
 import { missingLists } from '@/data/missingLists'
+import { damaged } from '@/db/connection'
 import { DatabaseBusy, DatabaseFull } from '@/db/engine'
 import { current } from '@/db/session'
+import { markDamaged } from '@/db/upkeep/openWhole'
 import { onNews } from '@/frame/news'
 import { confirm, hint_text, showLoading } from '@/frame/overlays'
 import { pages } from '@/frame/stack'
@@ -39,6 +42,16 @@ async function openStore(): Promise<boolean> {
         return false
     }
   }
+}
+
+/** The next start replaces the file, with all that can still be read. */
+async function offerMending(): Promise<void> {
+  const userId = damaged.value
+  if (!userId || userId !== current.value?.userId)
+    return
+  markDamaged(userId)
+  if (await confirm('本机的聊天记录有损坏，重新打开应用后会自动修复。', { title: '温馨提示', confirmText: '立即修复', cancelText: '稍后' }))
+    location.reload()
 }
 
 const TRY_AGAIN_MS = 10_000
@@ -122,5 +135,6 @@ export async function init(): Promise<void> {
   // Another tab has signed out, or somebody else in: what is stored doesn't belong to the user of this one any more.
   onOtherTab('accessToken', () => useUser().token && location.reload())
   onReplaced(offerReload)
+  watch([damaged, current], offerMending, { immediate: true })
   await ISLOGIN()
 }

@@ -11,7 +11,7 @@ import { ACTION } from '@/wire/packets'
 const ACTIONS: Partial<Record<ChatKind, string>> = { chat: ACTION.message, group: ACTION.groupMessage, official: ACTION.officialMessage }
 const NOTICES: Partial<Record<ChatKind, string>> = { system: '系统通知', service: '服务通知', interaction: '互动通知' }
 
-export type LatestMessage = Pick<NewMessage, 'type' | 'action' | 'sender' | 'receiver' | 'extra' | 'content' | 'messageId' | 'timestamp' | 'age'>
+export type LatestMessage = Pick<NewMessage, 'type' | 'action' | 'sender' | 'receiver' | 'extra' | 'content' | 'messageId' | 'timestamp' | 'age'> & Partial<Pick<NewMessage, 'unread'>>
 
 export interface NewChat {
   chat: ChatKey

@@ -48,7 +48,7 @@ function byChat(messages: LatestMessage[], me: number): Map<string, Touched> {
     touched.set(key, entry)
     if (isNewer(message, entry.latest))
       entry.latest = message
-    if (!isOwn(message) && !sameChat(open, chat))
+    if (message.unread !== 0 && !isOwn(message) && !sameChat(open, chat))
       entry.unseen.push(message)
   }
   return touched

@@ -4,7 +4,7 @@ import type { Clause, Where } from '@/db/conditions'
 import type { Database } from '@/db/engine'
 import dayjs from 'dayjs'
 import { containing, CONTAINS, whereClause } from '@/db/conditions'
-import { MessageTable } from '@/db/messageTables'
+import { MessageTable, UNSENT } from '@/db/messageTables'
 import { database } from '@/db/session'
 import { FORMAT } from '@/wire/formats'
 import { inSql } from '@/wire/packets'
@@ -109,9 +109,8 @@ export function findMessages(keyword: string, db = database()): Promise<MessageW
   return getMessages({ sql: ` WHERE format = ${FORMAT.text} AND Messages.content ${CONTAINS}`, values: [containing(keyword)] }, db)
 }
 
-/** What the user has written and the server doesn't have */
 export function findUnsent(db = database()): Promise<Pick<MessageRow, 'format' | 'content'>[]> {
-  return db.all(`SELECT format, content FROM Messages WHERE (loading = 1 OR fail > 0) AND CASE type WHEN 'group' THEN extra ELSE sender END = ?`, [db.userId])
+  return db.all(`SELECT format, content FROM Messages WHERE ${UNSENT}`, [db.userId])
 }
 
 /** What the user has written lately and no answer has come for, newest first; as much as is worth a look */

@@ -1,0 +1,63 @@
+import type { Database } from '../engine'
+import { expect, it, vi } from 'vitest'
+import { ownMessage } from '@/data/messages/messageRow'
+import { insertMessage } from '@/data/messages/messages'
+import { storeMessages } from '@/data/messages/receive'
+import { signInForTest } from '@/data/testAccount'
+import { getItem, setItem } from '@/store/cache'
+import { damaged } from '../connection'
+import { open } from '../memory'
+import { initDb, terminate } from '../session'
+import { markDamaged } from './openWhole'
+
+const ME = 960
+const FRIEND = 8
+const COUNT = 3000
+
+const contents = async (db: Database) => new Set((await db.all<{ content: string }>('SELECT content FROM Messages')).map(({ content }) => content))
+
+/** Writes nonsense over the pages that hold these, as a failing disk does. */
+const ruin = (db: Database, pages: string) => db.all(`UPDATE sqlite_dbpage SET data = randomblob(length(data)) WHERE pgno IN (${pages})`)
+
+it('saves what can be read of a damaged file, puts it aside, and begins a new one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const db = await signInForTest(ME, '林夏')
+  setItem(`${ME}_FILLED`, true)
+  const packet = (id: number) => ({ id, action: '0', sender: FRIEND, receiver: ME, content: `第${id}句`, format: 0, timestamp: id })
+  await storeMessages(Array.from({ length: COUNT }, (_, index) => packet(index + 1)))
+  await insertMessage(ownMessage({ action: '0', sender: ME, receiver: FRIEND, extra: ME, content: '还没发出', format: 0, uuid: 'unsent', timestamp: COUNT + 1, loading: 1 }))
+  const pages = await db.all<{ pageno: number, ncell: number }>(`SELECT pageno, ncell FROM dbstat WHERE name = 'Messages' AND pagetype = 'leaf' ORDER BY pageno`)
+  const bad = [pages[5], pages[6], pages[15]]
+  await ruin(db, bad.map(({ pageno }) => pageno).join())
+  await terminate()
+
+  const reopened = await initDb(ME, open)
+  await expect(contents(reopened)).rejects.toMatchObject({ name: 'DatabaseDamaged' })
+  expect(damaged.value).toBe(ME)
+  markDamaged(ME)
+  await terminate()
+
+  const mended = await initDb(ME, open)
+  const kept = await contents(mended)
+  expect(kept).toContain('还没发出')
+  expect(kept.size).toBe(COUNT + 1 - bad.reduce((sum, { ncell }) => sum + ncell, 0))
+  expect(getItem(`${ME}_FILES`)).toEqual({ aside: 1, lost: true })
+  expect(getItem(`${ME}_FILLED`)).toBeUndefined()
+  expect(damaged.value).toBeUndefined()
+
+  // From now on it is the user's file.
+  await mended.run('DELETE FROM Messages')
+  await terminate()
+  expect(await contents(await initDb(ME, open))).toEqual(new Set())
+})
+
+it('lets its user in when nothing of the file is a database any more', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const user = ME + 1
+  const db = await signInForTest(user, '林夏')
+  await ruin(db, '1')
+  await terminate()
+  const fresh = await initDb(user, open)
+  expect(await contents(fresh)).toEqual(new Set())
+  expect(getItem(`${user}_FILES`)).toEqual({ aside: 1, lost: true })
+})
