@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
-import { atRest, button, dev, field, follow, hint, newFriends, newPerson, onPage, onTop, panel, requestsTo } from './people'
+import { appOf, atRest, button, dev, field, follow, hint, newFriends, newPerson, onPage, onTop, panel, requestsTo } from './people'
 import { codeFor } from './puzzle'
 import { expect, test } from './test'
 
@@ -265,7 +265,7 @@ test('a sign-in that fails leaves the button free and nothing behind, and so doe
   await button(page, '登录').click()
   await expect(page.getByText('验证失败，请重新登录。')).toBeVisible()
   await expect(button(page, '登录')).toBeEnabled()
-  expect(await page.evaluate(() => localStorage.getItem('accessToken'))).toBeNull()
+  expect(await page.evaluate(() => [localStorage.getItem('accessToken'), localStorage.getItem('userAll')])).toEqual([null, null])
   await button(page, '登录').click()
   await chatTab(page)
 
@@ -290,4 +290,18 @@ test('a banned user is told so and has to leave', async ({ page, request }) => {
   await expect(dialog).toContainText('已被系统禁用')
   await dialog.getByRole('button').click()
   await expect(button(page, '登录')).toBeVisible()
+})
+
+test('whoever signs out where the database doesn\'t open leaves no account open to the next', async ({ browser, request }) => {
+  const page = await appOf(browser, await newPerson(request, '林夏'))
+  const known = (tab = page) => tab.evaluate(() => localStorage.getItem('userAll'))
+  await expect.poll(() => known()).toContain('林夏')
+  const second = await page.context().newPage()
+  await second.goto('/')
+  const dialog = second.getByRole('alertdialog').filter({ hasText: '另一个页面' })
+  await dialog.getByRole('button', { name: '退出登录' }).click()
+  await expect(button(second, '注册')).toBeVisible()
+  await expect(button(page, '注册')).toBeVisible()
+  expect(await known(second)).toBe('[]')
+  expect(await requestsTo(request, '/user/logout')).toHaveLength(1)
 })

@@ -64,9 +64,10 @@ async function enter(token: string, account: CurrentUser, notice = '初始化本
     await closeServices()
     user.SET_TOKEN(token)
     user.SET_USER(account)
-    setUserAll({ ...account, token })
     await openStore(account)
     await loadAccountData(account.id).catch(error => mayDoWithout(error, account) || giveUp(error))
+    // Whoever gets in by halves isn't offered to the next one.
+    setUserAll({ ...account, token })
     state.phase = 'ready'
     services.connect()
     fetchTheRest()

@@ -9,13 +9,14 @@ import { confirm, hint_text, showLoading } from '@/frame/overlays'
 import { pages } from '@/frame/stack'
 import { onReplaced } from '@/platform/replaced'
 import { onOtherTab, onStorageFull } from '@/platform/storage'
+import { forgetAccount, setUserAll } from '@/store/token'
 import { useUser } from '@/store/user'
 import { freshen, isFilled, loadAccountData } from './accountData'
 import { isOpenToAll, RouteGuard } from './guard'
 import { endOpenTokens } from './openTokens'
 import { inTurn } from './queue'
 import { services } from './services'
-import { remove_user } from './signOut'
+import { logout, remove_user } from './signOut'
 import { state, whileFetching } from './state'
 import { offerReload } from './versionCheck'
 
@@ -88,6 +89,20 @@ async function fetchLists(quiet: boolean): Promise<void> {
   }
 }
 
+/** The same as the button in the settings, whatever the server says: nobody else gets in without a password. */
+async function leave(): Promise<void> {
+  const { user } = useUser()
+  try {
+    await logout()
+  }
+  catch (error) {
+    console.error('sign-out', error)
+    if (user)
+      forgetAccount(user.id)
+    await remove_user()
+  }
+}
+
 /** Brings a stored sign-in back to life, or leads to the welcome page. */
 export async function ISLOGIN(): Promise<void> {
   const user = useUser()
@@ -100,12 +115,14 @@ export async function ISLOGIN(): Promise<void> {
     return
   }
   if (!await openStore())
-    return remove_user()
+    return leave()
   if (!isFilled(user.user!.id))
     await finishFirstSignIn().finally(showLoading('初始化本地数据库'))
   // The server may have refused the token meanwhile.
   if (!user.token)
     return
+  // The database may have opened only now, after a sign-in that ended with a reload.
+  setUserAll({ ...user.user!, token: user.token })
   state.phase = 'ready'
   services.connect()
   whileFetching(services.catchUp()).catch(error => console.error('catch up', error))
