@@ -104,12 +104,14 @@ export function useHistory(peer: Id, action: Id) {
     parts.value = within.reduce(putIn, parts.value)
   }
 
+  const showStored = (rows: MessageWithFile[]) => show(rows.map(cutOff))
+
   /** Looks for what was stored since the last look, however old it is. Answers whether it could all be shown. */
   async function lookForNew() {
     await loading
     const rows = await getArrivals(peer, action, lastRead, FLOOD)
     if (rows.length < FLOOD)
-      show(rows)
+      showStored(rows)
     else
       live.value = false
     lastRead = rows.reduce((highest, { id }) => Math.max(highest, id), lastRead)
@@ -125,7 +127,7 @@ export function useHistory(peer: Id, action: Id) {
     const missing = shown.filter(isMissing)
     if (missing.length)
       rows.push(...await getMsgs({ id: { in: missing.map(({ id }) => id) } }))
-    show(rows.filter(row => shown.some(({ id }) => id === row.id)))
+    showStored(rows.filter(row => shown.some(({ id }) => id === row.id)))
     parts.value = takeOut(parts.value, row => row.id > 0 && isMissing(row))
   }
 
@@ -157,7 +159,7 @@ export function useHistory(peer: Id, action: Id) {
   async function showKept(id: number) {
     await loading
     if (live.value)
-      show(await getMsgs({ id }))
+      showStored(await getMsgs({ id }))
     else
       await toNewest()
   }
