@@ -1,5 +1,8 @@
+import type { Id } from '@/common/ids'
 import type { MessageRow } from '@/data/types'
 import type { Database } from '@/db/engine'
+import type { ApiEnvelope } from '@/wire/envelope'
+import type { SocketPacket } from '@/wire/packet'
 import { getGroupMessage, getp2pMessage } from '@/api/message'
 import { sameId } from '@/common/ids'
 import { chatOf } from '@/data/chats/chatKind'
@@ -16,19 +19,46 @@ export interface Taken {
   timestamp: number
 }
 
-type Written = Pick<MessageRow, 'uuid' | 'type' | 'sender' | 'receiver' | 'content' | 'format'>
+type Written = Pick<MessageRow, 'uuid' | 'type' | 'sender' | 'receiver' | 'content' | 'format' | 'timestamp'>
+
+type Page = Promise<ApiEnvelope<SocketPacket[]>>
+
+/** Asks for each page once: several messages may be looked for in one chat. */
+function historyPages(): (row: Written, fromId?: Id) => Page {
+  const pages = new Map<string, Page>()
+  return ({ type, sender, receiver }, fromId) => {
+    const [ask, peer] = type === 'group' ? [getGroupMessage, sender] as const : [getp2pMessage, receiver] as const
+    const key = `${type} ${peer} ${fromId}`
+    const page = pages.get(key) ?? ask(peer, fromId, true)
+    pages.set(key, page)
+    return page
+  }
+}
+
+/** Whoever has missed more than so many pages finds the message by sending it again. */
+const MOST_PAGES = 50
+/** Clocks differ. */
+const EARLIER_MS = 60_000
 
 /**
  * What got no answer may have arrived all the same, and not every server knows a message by its name. Answers the one
- * among the chat's latest that says the same and isn't known here; when `surely`, only one with that name.
+ * that says the same, was said since, and isn't known here; when `surely`, only one with that name.
  */
-export async function findArrived({ uuid, type, sender, receiver, content, format }: Written, db: Database, surely = false): Promise<Taken | undefined> {
-  const { data } = await (type === 'group' ? getGroupMessage(sender, undefined, true) : getp2pMessage(receiver, undefined, true))
-  const alike = data.filter(one => sameId(type === 'group' ? one.extra : one.sender, db.userId)
-    && (one.uuid ? one.uuid === uuid : !surely && one.content === content && sameId(one.format, format)))
-  const known = new Set((await getMsgs({ messageId: { in: alike.map(({ id }) => id!) } }, db)).map(({ messageId }) => messageId))
-  const found = alike.find(({ id }) => !known.has(Number(id)))
-  return found && { messageId: Number(found.id), timestamp: Number(found.timestamp) }
+export async function findArrived(row: Written, db: Database, surely = false, pageOf = historyPages()): Promise<Taken | undefined> {
+  const { uuid, type, content, format, timestamp } = row
+  let last: SocketPacket | undefined
+  for (let count = 0; count < MOST_PAGES && (!last || Number(last.timestamp) > timestamp - EARLIER_MS); count++) {
+    const { data } = await pageOf(row, last?.id ?? undefined)
+    const alike = data.filter(one => sameId(type === 'group' ? one.extra : one.sender, db.userId)
+      && (one.uuid ? one.uuid === uuid : !surely && one.content === content && sameId(one.format, format)))
+    const known = new Set((await getMsgs({ messageId: { in: alike.map(({ id }) => id!) } }, db)).map(({ messageId }) => messageId))
+    const found = alike.find(({ id }) => !known.has(Number(id)))
+    if (found)
+      return { messageId: Number(found.id), timestamp: Number(found.timestamp) }
+    last = data.at(-1)
+    if (!last)
+      return
+  }
 }
 
 const LATELY_MS = 24 * 3600_000
@@ -41,8 +71,9 @@ const LOOK_AGAIN_MS = 15_000
 export async function recogniseArrived(): Promise<void> {
   const db = database()
   const rows = (await findUnanswered(LATELY_MS, db)).filter(row => !isUnderWay(row))
+  const pageOf = historyPages()
   for (const row of rows) {
-    const taken = await findArrived(row, db, true)
+    const taken = await findArrived(row, db, true, pageOf)
     // The user may have sent it again meanwhile.
     if (!taken || isUnderWay(row))
       continue
