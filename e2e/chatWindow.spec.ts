@@ -280,7 +280,35 @@ test('a message of nothing but lines and blanks harms nobody, and a draft outliv
   await write(mine, '草稿')
   await mine.waitForFunction(() => JSON.stringify(localStorage).includes('草稿'))
   await mine.reload()
-  await expect(mine.getByRole('textbox', { name: '消息' })).toContainText('草稿')
+  await expect(sentence(mine)).toContainText('草稿')
+
+  // The back key closes the tools, the arrow leaves.
+  await sentence(mine).fill('')
+  const tools = mine.getByRole('button', { name: '更多', exact: true })
+  await tools.click()
+  await panel(mine, 'back')
+  await expect(tools).toHaveAttribute('aria-expanded', 'false')
+  await tools.click()
+  await expect(tools).toHaveAttribute('aria-expanded', 'true')
   await mine.getByRole('button', { name: '返回' }).click()
   await expect(mine.getByRole('tabpanel', { name: '消息' }).getByRole('listitem')).toHaveCount(1)
+})
+
+test('a text that the end of the app overtakes stands in the chat or in the field, never in both', async ({ browser, request }) => {
+  const [me, other] = await newFriends(request, '陈雨', '林晓峰')
+  const mine = await appOf(browser, me, chatWith(other))
+  await say(mine, '已经存好的')
+  await expect(message(mine, '已经存好的')).toBeVisible()
+  const uuid = await mine.waitForFunction(() => !Object.keys(localStorage).some(key => key.endsWith('_LEAVING') && localStorage[key] !== '{}')).then(async () =>
+    (await ask(request, me, 'GET', `/message/lookup/p2p?id=${other.user.id}`))[0].uuid)
+  // As the app leaves it when it ends before it has noted that one is stored, and before it has stored the other
+  await mine.evaluate(([user, peer, uuid]) => {
+    const chat = `chat ${peer}`
+    localStorage[`${user}_LEAVING`] = JSON.stringify({ [uuid]: { chat, text: '已经存好的' }, lost: { chat, text: '没来得及的' } })
+  }, [me.user.id, other.user.id, uuid] as const)
+  await mine.reload()
+  await expect(sentence(mine)).toHaveText('没来得及的')
+  await expect(message(mine, '已经存好的')).toHaveCount(1)
+  await mine.reload()
+  await expect(sentence(mine)).toHaveText('没来得及的')
 })

@@ -42,8 +42,8 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
 
   const post = (row: PostedMessage) => postMessage(row).catch(error => console.error('sending', error))
 
-  /** Shows the message as soon as it is kept; its way to the server nobody waits for. */
-  async function send(format: number, content: string, isStored = () => {}) {
+  /** Resolves once the message is kept. It is shown then, and its way to the server nobody waits for. */
+  async function send(format: number, content: string, uuid = uniqueName()) {
     const row = ownMessage({
       action,
       sender: isGroup ? peer : me.id,
@@ -52,7 +52,7 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
       content,
       format,
       title: titleOfNext(),
-      uuid: uniqueName(),
+      uuid,
       timestamp: timeOfNext(),
       loading: 1,
     }, quoted.value)
@@ -65,11 +65,11 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
       robot.value ??= spokenTo
       throw error
     })
-    isStored()
     history.showWritten(row)
     post({ ...row, id })
     setItem('isBlackTipShow', false)
-    await history.showKept(id)
+    // Whatever ends the window now, such as a sign-in elsewhere: the text doesn't come back into the field.
+    history.showKept(id).catch(error => console.debug('sent', error))
   }
 
   function resend(row: MessageWithFile) {
