@@ -100,7 +100,7 @@ test('whoever\'s database is damaged gets in, reads so, and finds the chats that
   await page.evaluate(damage, { userId: anna.user.id, bytes: 100_000 })
   await ask(request, bo, 'POST', '/message', { uid: anna.user.id, content: '带伞', format: 0 })
   await page.goto('/')
-  const told = page.getByRole('dialog').filter({ hasText: '本机的聊天记录有损坏或丢失' })
+  const told = page.getByRole('alertdialog').filter({ hasText: '本机的聊天记录有损坏或丢失' })
   await told.getByRole('button', { name: '确定' }).click()
   const chats = page.getByRole('tabpanel', { name: '消息' }).getByRole('listitem')
   await expect(chats).toContainText(['[1条]博文：带伞', /散步.*安娜 走起/])

@@ -1,6 +1,6 @@
 import type { InjectionKey, Ref } from 'vue'
 import type { Query } from './address'
-import type { Hook, OpenPage } from './stack'
+import type { BackHandler, Hook, OpenPage } from './stack'
 import { inject, onScopeDispose } from 'vue'
 import { untilOnTop } from './fromHere'
 import { back, inFront, isDrawn, mayLeave, run, topPage } from './stack'
@@ -63,7 +63,7 @@ export function usePage<Handover = unknown, Answer = unknown>() {
     onReachBottom: on('reachBottom'),
     onPullDown: on('pullDown'),
     /** Asked before the user's step back; answering false keeps the page. */
-    onBack(handler: () => boolean | void) {
+    onBack(handler: BackHandler) {
       page.backHandlers.push(handler)
       onScopeDispose(() => page.backHandlers.splice(page.backHandlers.indexOf(handler), 1))
     },

@@ -5,7 +5,8 @@ import { get_page_url, get_url_obj } from './address'
 import { ENTRY_PAGE, findRoute } from './routes'
 
 export type Hook = 'show' | 'hide' | 'ready' | 'unload' | 'reachBottom' | 'pullDown'
-type BackHandler = () => boolean | void
+/** False keeps the page. The arrow in the title is the one step back that can't be meant for anything else. */
+export type BackHandler = (byArrow: boolean) => boolean | void
 
 export interface OpenPage {
   key: number
@@ -201,10 +202,10 @@ export function closePage(page: OpenPage): void {
   settle()
 }
 
-/** The back key, the browser's back button and the arrow ask the page first; it may refuse. */
-export function mayLeave(): boolean {
+/** The back key, the browser's back button and the arrow in the title ask the page first; it may refuse. */
+export function mayLeave(byArrow = false): boolean {
   const top = topPage()
-  return !top || [...top.backHandlers].reverse().every(handler => handler() !== false)
+  return !top || [...top.backHandlers].reverse().every(handler => handler(byArrow) !== false)
 }
 
 /** What the app opens with: a tab, or the page that the address names with `below` under it. */
