@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { contract } from '../src/db/contract'
 import { chat, chatWith, say } from './chats'
 import { damage } from './damage'
-import { appOf, ask, dev, newFriends, newPerson } from './people'
+import { appOf, ask, dev, newFriends, newPerson, requestsTo } from './people'
 import { serveSources } from './sources'
 import { expect, test } from './test'
 
@@ -95,6 +95,7 @@ test('whoever\'s database is damaged gets in, reads so, and finds the chats that
   const page = await appOf(browser, anna, chatWith(bo))
   await say(page, '好的')
   await expect.poll(() => ask(request, bo, 'GET', `/message/lookup/p2p?id=${anna.user.id}`)).toHaveLength(2)
+  await expect.poll(() => requestsTo(request, '/message/receive/all')).toContainEqual(expect.objectContaining({ answered: true }))
 
   await sources.open(page, page.url())
   await page.evaluate(damage, { userId: anna.user.id, bytes: 100_000 })
