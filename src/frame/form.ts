@@ -23,8 +23,8 @@ export function useForm<Name extends string>(fields: Record<Name, string>, rules
 
   for (const name of Object.keys(fields) as Name[])
     watch(() => fields[name], () => check(name))
-  // Other rules start anew.
-  watch(rules, () => Object.keys(errors).forEach(name => errors[name] = ''))
+  // Other rules start anew, also where the page has emptied a field for them.
+  watch(rules, () => Object.keys(errors).forEach(name => errors[name] = ''), { flush: 'post' })
 
   return {
     errors,
