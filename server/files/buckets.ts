@@ -5,7 +5,7 @@ import { FACE_POINTS } from '@/wire/upload'
 import { tellFriends } from '../messaging/friendNews'
 import { tellMembers } from '../messaging/groupNews'
 import { isDrawn } from '../pictures/drawn'
-import { leads, robots } from '../world/groups'
+import { leads, membershipsOf, robots } from '../world/groups'
 import { findFile } from './store'
 
 interface Bucket {
@@ -27,7 +27,15 @@ const fresh = (bucket: string): [string, Bucket] => [bucket, {
 
 /** Where files go that the app names */
 export const buckets = new Map<string, Bucket>([
-  ['user-icon', { ...own, mostPoints: FACE_POINTS, tell: name => tellFriends(Number(name), ACTION.pictureChanged) }],
+  ['user-icon', {
+    ...own,
+    mostPoints: FACE_POINTS,
+    tell(name) {
+      tellFriends(Number(name), ACTION.pictureChanged)
+      // Groups without a picture of their own show the faces of their members.
+      membershipsOf(Number(name)).filter(({ groupId }) => !findFile('group-icon', String(groupId))).forEach(({ groupId }) => tellMembers(groupId, ACTION.groupPictureChanged))
+    },
+  }],
   ['user-banner', own],
   ['moment-wallpaper', own],
   ['group-icon', {

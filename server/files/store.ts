@@ -2,7 +2,7 @@ import type { MultipartFile } from '@fastify/multipart'
 import type { Stored } from '../world/collection'
 import type { User } from '../world/people'
 import { randomUUID } from 'node:crypto'
-import { createWriteStream, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { createWriteStream, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { siteinfo } from '@/config/siteinfo'
@@ -46,6 +46,12 @@ export function clearFiles(): void {
 }
 
 export const filesFolder = () => folder
+
+/** A stored picture as an address that holds it whole, for drawings */
+export function pictureInside(bucket: string, name: string): string | undefined {
+  const file = findFile(bucket, name)
+  return file && `data:${file.type};base64,${readFileSync(join(folder, String(file.id)), 'base64')}`
+}
 
 /** A file that has arrived whole but has no name yet */
 export interface Arrived {

@@ -1,5 +1,6 @@
 import type { Picture } from './raster'
 import type { SceneName } from './scenes'
+import { pictureInside } from '../files/store'
 import { emoticonItems, emoticonItemsOf } from '../world/emoticons'
 import { followedPlaces } from '../world/followedPlaces'
 import { membersOf, robots } from '../world/groups'
@@ -19,7 +20,7 @@ function emoticonOf(item: number): string | undefined {
   return drawing && drawEmoticon(FIGURES[drawing[0]], drawing[1])
 }
 
-const sitter = (uid: number) => ({ seed: users.get(uid)?.portrait ?? uid, gender: users.get(uid)?.gender ?? 1 })
+const sitter = (uid: number) => ({ seed: users.get(uid)?.portrait ?? uid, gender: users.get(uid)?.gender ?? 1, sent: pictureInside('user-icon', String(uid)) })
 
 /** What stands where nobody has sent a picture, by the bucket and the id in it */
 const drawings: Record<string, (id: number) => string | undefined> = {

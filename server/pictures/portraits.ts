@@ -44,7 +44,12 @@ export const drawPortrait = (seed: number, gender: number) => picture(face(seed,
 /** A plain figure for everybody else */
 export const drawFigure = () => picture(`<rect width="100" height="100" fill="#E3E8EC"/><circle cx="50" cy="40" r="17" fill="#fff"/><path d="M18 92c0-20 14-30 32-30s32 10 32 30z" fill="#fff"/>`)
 
-export interface Sitter { seed: number, gender: number }
+export interface Sitter {
+  seed: number
+  gender: number
+  /** The picture that he has sent, as the address that holds it */
+  sent?: string
+}
 
 /** Up to nine members side by side, rows filled from below */
 export function drawGroup(sitters: Sitter[]): string {
@@ -53,13 +58,13 @@ export function drawGroup(sitters: Sitter[]): string {
   const [gap, size] = [4, (100 - 4 * (columns + 1)) / columns]
   const rows = Math.ceil(shown.length / columns)
   const first = shown.length - (rows - 1) * columns
-  const tiles = shown.map(({ seed, gender }, at) => {
+  const tiles = shown.map(({ seed, gender, sent }, at) => {
     const row = at < first ? 0 : Math.floor((at - first) / columns) + 1
     const inRow = row === 0 ? first : columns
     const column = row === 0 ? at : (at - first) % columns
     const x = (100 - inRow * (size + gap) + gap) / 2 + column * (size + gap)
     const y = (100 - rows * (size + gap) + gap) / 2 + row * (size + gap)
-    return `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="0 0 100 100">${face(seed, gender)}</svg>`
+    return `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="0 0 100 100">${sent ? `<image href="${sent}" width="100" height="100" preserveAspectRatio="xMidYMid slice"/>` : face(seed, gender)}</svg>`
   })
   return picture(`<rect width="100" height="100" fill="#E6EAED"/>${tiles.join('')}`)
 }

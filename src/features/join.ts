@@ -37,6 +37,8 @@ watch(() => state.phase, (phase) => {
     inOrder(async () => (await import('./calls/records')).keepNotedCalls()).catch(error => console.error('calls', error))
 }, { immediate: true })
 
+onNews('newFace', async uid => (await import('./groups/mosaic')).redrawGroupsWith(uid).catch(error => console.debug('group pictures', error)))
+
 /** A damaged file has been replaced. */
 const fetchLost = async () => (await import('./chats/fetchLost')).fetchLost().catch(error => console.debug('lost chats', error))
 watch(() => state.phase === 'ready' && !missingLists.value, ready => ready && fetchLost(), { immediate: true })

@@ -1,3 +1,4 @@
+import type { Id } from '@/common/ids'
 import mitt from 'mitt'
 import { getCurrentInstance, onScopeDispose } from 'vue'
 
@@ -16,6 +17,8 @@ export interface News {
   tabDoubleTap: number
   /** The server refuses the token that a request was sent with. */
   tokenRefused: string
+  /** Somebody, by the id, has another picture. */
+  newFace: Id
   /** The number on the app's icon. */
   setAppBadge: number
 }

@@ -1,7 +1,19 @@
 import type { Id } from '@/common/ids'
 import { uploadFile } from '@/api/file'
+import { sameId } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
-import { getAvatar, renewGroupAvatar } from '@/store/avatars'
+import { getAvatar, getGroupAvatar, renewGroupAvatar } from '@/store/avatars'
+import { getItem, setItem } from '@/store/cache'
+import { useUser } from '@/store/user'
+
+declare module '@/store/cache' {
+  interface Stored {
+    /** Group pictures that this device has drawn: out of whose faces, and what came of it */
+    [drawn: `${Id}_DRAWN`]: Record<string, { members: Id[], print: string }>
+  }
+}
+
+const placeOfDrawn = () => `${useUser().user!.id}_DRAWN` as const
 
 const SIDE = 300
 const MOST = 9
@@ -42,7 +54,7 @@ export async function saveGroupPicture(groupId: Id, picture: Blob): Promise<void
   renewGroupAvatar(groupId)
 }
 
-/** Draws a new group's picture out of its members' faces, once. */
+/** Draws a group's picture out of its members' faces. */
 export async function drawGroupPicture(groupId: Id, members: Id[]): Promise<void> {
   const canvas = document.createElement('canvas')
   canvas.width = canvas.height = SIDE
@@ -53,4 +65,23 @@ export async function drawGroupPicture(groupId: Id, members: Id[]): Promise<void
   tilesFor(faces.length).forEach(({ x, y, size }, place) => pen.drawImage(faces[place], x * SIDE, y * SIDE, size * SIDE, size * SIDE))
   const picture = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/png'))
   await saveGroupPicture(groupId, picture!)
+  const place = placeOfDrawn()
+  setItem(place, { ...getItem(place), [groupId]: { members: members.slice(0, MOST), print: await printOf(groupId) } })
+}
+
+/** Tells the picture that the server has of a group from every other. */
+async function printOf(groupId: Id): Promise<string> {
+  const reply = await fetch(getGroupAvatar(groupId), { cache: 'reload' })
+  const hash = await crypto.subtle.digest('SHA-256', await reply.arrayBuffer())
+  return btoa(String.fromCharCode(...new Uint8Array(hash)))
+}
+
+/** Somebody has a new face: groups that show it are drawn again, unless somebody has chosen another picture for them. */
+export async function redrawGroupsWith(uid: Id): Promise<void> {
+  const place = placeOfDrawn()
+  const showing = Object.entries(getItem(place) ?? {}).filter(([, { members }]) => members.some(id => sameId(id, uid)))
+  for (const [groupId, { members, print }] of showing) {
+    if (await printOf(groupId) === print)
+      await drawGroupPicture(groupId, members)
+  }
 }

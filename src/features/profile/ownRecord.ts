@@ -4,6 +4,7 @@ import { turnTo } from '@/api/turnTo'
 import { editGender, editMotto, editName, setFriendVerify, setGroupAdd, setPhoneAdd } from '@/api/user'
 import { turns } from '@/common/flow/turns'
 import { siteinfo } from '@/config/siteinfo'
+import { raise } from '@/frame/news'
 import { changeOwnRecord, get_userInfo } from '@/session/records'
 import { renewAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
@@ -29,6 +30,7 @@ export async function saveAvatar(picture: Blob): Promise<void> {
   const { id } = useUser().user!
   await uploadFile(siteinfo.userIconBucket, picture, String(id))
   renewAvatar(id)
+  raise('newFace', id)
 }
 
 /** Ways to become a friend of the user; in the record 1 closes one. */

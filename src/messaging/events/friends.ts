@@ -35,7 +35,10 @@ export async function recalled(packet: SocketPacket): Promise<void> {
     changedIn(peerOf(packet), changed)
 }
 
-export const changedPicture = ({ sender }: SocketPacket): void => renewAvatar(sender)
+export function changedPicture({ sender }: SocketPacket): void {
+  renewAvatar(sender)
+  raise('newFace', sender)
+}
 
 /** A friend has changed the name or the motto. */
 export async function renamed({ sender, action, content }: SocketPacket): Promise<void> {
