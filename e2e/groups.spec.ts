@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
+import { readFileSync } from 'node:fs'
 import { chat, chatWith, holdPicture, message, say, sendPicture, sentence } from './chats'
 import { appOf, ask, button, field, follow, hint, newFriends, newPerson, onPage, onTop, panel, requestsTo } from './people'
 import { expect, test } from './test'
@@ -27,8 +28,13 @@ test('a group of three begins everywhere at once, and whoever leads it decides f
   await chats(annas).filter({ hasText: '、陈雨' }).getByRole('button').click()
   await chats(bos).filter({ hasText: '、陈雨' }).getByRole('button').click()
   const group = Number(new URL(mine.url().replace('#/', '')).searchParams.get('id'))
-  // Its picture was drawn out of the faces, once, and is kept.
-  await expect.poll(async () => (await requestsTo(request, '/file/upload')).length).toBe(2)
+  // Its picture was drawn out of the faces, once, and is kept until one of them changes.
+  const uploads = async () => (await requestsTo(request, '/file/upload')).length
+  await expect.poll(uploads).toBe(2)
+  const face = { name: 'face.webp', mimeType: 'image/webp', buffer: readFileSync('docs/mivora.webp') }
+  await mine.waitForFunction(() => Object.keys(localStorage).some(key => key.endsWith('_DRAWN')))
+  await request.post(`/file/user-icon/${anna.user.id}`, { headers: { 'access-token': anna.token }, multipart: { file: face } })
+  await expect.poll(uploads).toBe(4)
 
   await test.step('the owner names it', async () => {
     await button(mine, '聊天信息').click()

@@ -45,6 +45,16 @@ it('takes pictures only from those whose they are', async () => {
   expect((await read(data.url)).text).toBe('new')
 })
 
+it('shows new faces in groups that have no picture of their own, and says so', async () => {
+  const drawn = async () => (await fetch(`${server.origin()}/file/group-icon/5`)).headers.get('etag')
+  const before = await drawn()
+  const sent = await (await fetch(`${server.origin()}/file/user-icon/3`)).blob()
+  await chen.post('/file/user-icon/1', form(sent))
+  expect(await drawn()).not.toBe(before)
+  const told = (await lin.get('/message/lookup/offlineNew')).data.actionMessageList
+  expect(told).toContainEqual(expect.objectContaining({ action: '306', sender: '5' }))
+})
+
 /** A picture of a few bytes that fills so many points */
 function bomb(width: number, height: number): Buffer<ArrayBuffer> {
   const head = Buffer.from('89504e470d0a1a0a0000000d49484452000000000000000008060000000000000000000000', 'hex')
