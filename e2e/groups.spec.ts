@@ -1,7 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
-import { readFileSync } from 'node:fs'
 import { chat, chatWith, holdPicture, message, say, sendPicture, sentence } from './chats'
 import { appOf, ask, button, field, follow, hint, newFriends, newPerson, onPage, onTop, panel, requestsTo } from './people'
 import { expect, test } from './test'
@@ -31,9 +30,10 @@ test('a group of three begins everywhere at once, and whoever leads it decides f
   // Its picture was drawn out of the faces, once, and is kept until one of them changes.
   const uploads = async () => (await requestsTo(request, '/file/upload')).length
   await expect.poll(uploads).toBe(2)
-  const face = { name: 'face.webp', mimeType: 'image/webp', buffer: readFileSync('docs/mivora.webp') }
+  const face = { name: 'face.png', mimeType: 'image/png', buffer: await (await request.get('/file/user-icon/1')).body() }
   await mine.waitForFunction(() => Object.keys(localStorage).some(key => key.endsWith('_DRAWN')))
-  await request.post(`/file/user-icon/${anna.user.id}`, { headers: { 'access-token': anna.token }, multipart: { file: face } })
+  const sent = await request.post(`/file/user-icon/${anna.user.id}`, { headers: { 'access-token': anna.token }, multipart: { file: face } })
+  expect(await sent.json()).toMatchObject({ code: 200 })
   await expect.poll(uploads).toBe(4)
 
   await test.step('the owner names it', async () => {

@@ -11,7 +11,7 @@ import { storeMessages } from '@/data/messages/receive'
 import { database } from '@/db/session'
 import { filesOf } from '@/db/upkeep/openWhole'
 import { tell } from '@/frame/overlays'
-import { catchUp, hasCaughtUp } from '@/messaging/catchUp'
+import { catchUp } from '@/messaging/catchUp'
 import { inOrder } from '@/messaging/lane'
 import { isPacket, readPacket } from '@/messaging/readPacket'
 import { setItem } from '@/store/cache'
@@ -56,8 +56,7 @@ export async function fetchLost(): Promise<void> {
   tell('本机的聊天记录有损坏或丢失。能读取的内容已经保留，其余的正在从服务器恢复。', { title: '温馨提示' })
   try {
     // Otherwise what nobody has read yet would count as read.
-    if (!hasCaughtUp())
-      await catchUp()
+    await catchUp()
     const before = serverNow()
     const peers = await peersOf(db)
     const next = async () => {

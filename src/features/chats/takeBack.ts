@@ -1,5 +1,6 @@
 import type { Id } from '@/common/ids'
 import type { ChatKey, MessageRow } from '@/data/types'
+import { isUnanswered } from '@/api/client'
 import { revokeMsg } from '@/api/message'
 import { deleteMessages, updateRecall } from '@/data/messages/messages'
 import { database } from '@/db/session'
@@ -15,7 +16,9 @@ export async function removeMessages(rows: readonly MessageRow[], chat: ChatKey)
 /** Takes an own message back everywhere: only what the server has taken back is gone for the others. */
 export async function recallMessage({ messageId, sender }: MessageRow, chat: ChatKey, action: Id): Promise<void> {
   const db = database()
-  await revokeMsg(messageId, action, chat)
+  const take = () => revokeMsg(messageId, action, chat)
+  // The others may have lost it all the same: the second answer tells.
+  await take().catch(error => isUnanswered(error) ? take() : Promise.reject(error))
   const changed = await updateRecall(messageId, chat.type === 'group' ? ACTION.groupRecalled : ACTION.recalled, sender, db)
   raise('updateMessageList', { ...chat, changed })
 }
