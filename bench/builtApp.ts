@@ -12,6 +12,8 @@ export interface Person {
 }
 
 export interface BuiltApp {
+  /** Where the server answers */
+  baseURL: string
   /** A request of the development panel */
   dev: <Answer>(path: string, body: object) => Promise<Answer>
   /** A browser in which that person is signed in */
@@ -67,7 +69,7 @@ export async function withBuiltApp<Measured>(measure: (app: BuiltApp) => Promise
   }
 
   try {
-    return await measure({ dev, browserOf, browserWith, addPage: (name, html) => writeFileSync(`${folder}/dist/${name}`, html) })
+    return await measure({ baseURL, dev, browserOf, browserWith, addPage: (name, html) => writeFileSync(`${folder}/dist/${name}`, html) })
   }
   finally {
     await Promise.all(browsers.map(browser => browser.close()))

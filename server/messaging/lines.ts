@@ -4,7 +4,7 @@ import type { Session } from '../world/sessions'
 import type { Said } from '@/wire/channel'
 import { BOUND, REFUSED } from '@/wire/channel'
 import { sessionOf } from '../world/sessions'
-import { confirm, ringing } from './queues'
+import { confirm, urgent } from './queues'
 import { serveLine } from './serveLine'
 
 /** An app that is there says so every half minute; one in the back has slower clocks. */
@@ -52,8 +52,7 @@ function bind(socket: WebSocket, token: string): Line | undefined {
   hangUp(session)
   const line = { session, socket, tag: '' }
   lines.set(session.id, line)
-  // Who comes to answer a call doesn't read all that was written before.
-  ringing(session).forEach(packet => tell(socket, packet))
+  urgent(session).forEach(packet => tell(socket, packet))
   return line
 }
 

@@ -224,5 +224,11 @@ it('has one connection for a device, and tells there at once what is new, and wh
   await line('nonsense', { toString: 1 })
   await write(friend, me.id, { content: '晚' })
   await expect.poll(() => heard.filter(what => what.startsWith('second'))).toEqual(['second 200', 'second 900', 'second 晚'])
+  // Before a long backlog is read, the latest of it is there.
+  await me.post('/dev/fill', { userId: me.id, messages: 300 })
+  await write(friend, me.id, { content: '刚才' })
+  await line('third', me.token)
+  await expect.poll(() => heard.at(-1)).toBe('third 刚才')
+  expect(heard.filter(what => what.startsWith('third')).length).toBeLessThan(30)
   expect(heard).toEqual(expect.arrayContaining(['stranger 401', 'stranger closed', 'first closed', 'nonsense closed']))
 })

@@ -1,7 +1,7 @@
 import type { Mailbox, Waiting } from '../world/mailboxes'
 import type { Packet } from '../world/messages'
 import type { Session } from '../world/sessions'
-import { packetIs } from '@/wire/packets'
+import { kindOf, packetIs } from '@/wire/packets'
 import { now } from '../clock'
 import { rings } from '../world/calls'
 import { findMailbox, findWaiting, mailboxes, mailboxesOf, waiting, waitingCopies, waitingIn } from '../world/mailboxes'
@@ -66,9 +66,16 @@ function asOfNow(one: Readonly<Waiting>): Readonly<Waiting> {
 
 const stillRings = ({ packet }: Readonly<Waiting>) => isInvitation(packet) && rings(packet.id!)
 
-/** The calls that an installation may still answer */
-export const ringing = (installation: Installation): Packet[] =>
-  waitingIn(mailboxOf(installation).id).filter(stillRings).map(({ packet }) => packet)
+/** A shorter backlog is read in a moment, also on a slow line. */
+const LONG = 200
+const LATEST = 20
+
+/** What can't wait for a backlog to be read: calls that may still be answered, and before a long one what was said last */
+export function urgent(installation: Installation): Packet[] {
+  const queue = waitingIn(mailboxOf(installation).id)
+  const latest = queue.length > LONG ? queue.filter(({ packet }) => kindOf(packet)?.to === 'chats').slice(-LATEST) : []
+  return [...queue.filter(stillRings), ...latest].map(({ packet }) => packet)
+}
 
 /** Where a piece of the backlog begins, and how much it may hold */
 export interface Piece {

@@ -7,7 +7,7 @@ import { kindOf } from '@/wire/packets'
 import { say } from './connection'
 
 /** So long a packet waits for the server's yes. Without an answer it is taken all the same. */
-const PATIENCE_MS = 400
+const PATIENCE_MS = 200
 const AGAIN_MS = 15_000
 
 const keyOf = ({ id, action }: SocketPacket) => `${id} ${action}`

@@ -34,6 +34,8 @@ async function upToDate(person: Person, app: App) {
     const { data: { until } } = await person.phone.get('/message/lookup/offlineNew')
     expect(until).toBe(0)
   }, 5000)
+  // Events wait for a backlog that is still on its way.
+  await app.catchUp().catch(() => {})
   await app.idle()
 }
 
@@ -159,7 +161,7 @@ it('keeps for later what the server refuses to confirm, and what can\'t be handl
   expect(await lines(app, 'chat', friend.id)).toEqual(['在吗'])
 
   const stranger = await newPerson('路人')
-  await me.phone.post('/dev/fault', { path: `/user/${stranger.id}`, mode: 'refuse', code: 502 })
+  await me.phone.post('/dev/fault', { path: `/user/${stranger.id}`, mode: 'drop' })
   await stranger.phone.post('/friend/apply/0', { id: me.id, message: '你好' })
   await upToDate(me, app)
   expect(app.root.book_num).toBe(0)
@@ -201,6 +203,40 @@ it('brings nothing back that the user has deleted', async () => {
   await upToDate(me, again)
   expect(await again.db.all('SELECT content FROM Messages')).toEqual([])
   expect(again.root.index_num).toBe(0)
+})
+
+it('shows nobody a deleted message again when it comes a second time', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const app = await me.device.start()
+  await upToDate(me, app)
+  const shown: unknown[] = []
+  app.onNews('messageComes', ({ content }) => shown.push(content))
+  const send = (content: string, more: object) => me.phone.post('/dev/packet', { userId: me.id, packet: { action: '0', sender: friend.id, receiver: me.id, format: 0, title: '', content, ...more } })
+  await send('删掉我', { id: 701 })
+  await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['删掉我']))
+  await app.db.run('DELETE FROM Messages')
+  await send('删掉我', { id: 701 })
+  await send('早就删掉的', { id: 702, timestamp: Date.now() - 3600_000 })
+  await send('新的', { id: 703 })
+  await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['早就删掉的', '新的']))
+  expect(shown).toEqual(['删掉我', '新的'])
+})
+
+it('dates a backlog by the server, though the phone is slow and no answer tells the time', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const ahead = Date.now() + 3 * 3600_000
+  const times = [ahead - 7200_000, ahead - 3600_000, ahead]
+  for (const timestamp of times)
+    await me.phone.post('/dev/packet', { userId: me.id, packet: { action: '0', sender: friend.id, receiver: me.id, format: 0, title: '', content: '在吗', timestamp } })
+  vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
+    const reply = await fetchNow(address, options)
+    return new Response(reply.body, { status: reply.status })
+  })
+  const app = await me.device.start()
+  await upToDate(me, app)
+  expect(await app.db.all('SELECT timestamp FROM Messages ORDER BY timestamp')).toEqual(times.map(timestamp => ({ timestamp })))
 })
 
 it('marks a message as read though its reader was quicker than the server\'s answer', async () => {

@@ -1,4 +1,5 @@
 import type { SocketPacket } from '@/wire/packet'
+import { serverNow } from '@/common/time/serverTime'
 import { dropPackets, unhandled } from '@/data/messages/inbox'
 import { raise } from '@/frame/news'
 import { acknowledge } from './acknowledge'
@@ -10,6 +11,7 @@ import { handleNew, isAhead, writeDown } from './unfinished'
 
 /** So many are confirmed side by side. */
 const PORTION = 50
+const NEW_MS = 60_000
 
 interface Queue {
   arrived: SocketPacket[]
@@ -21,7 +23,8 @@ const events: Queue = { arrived: [], inTurn: inOrder }
 
 /** Takes a packet that changes the local store. Those that come together are handled together. */
 export function takeIn(packet: SocketPacket): void {
-  if (hasNotice(packet))
+  // What is older may have been deleted here before the server heard that it had come.
+  if (hasNotice(packet) && serverNow() - Number(packet.timestamp) < NEW_MS)
     raise('messageComes', packet)
   recallsIn([packet]).forEach(recall => raise('messageGoes', recall))
   const queue = isAhead(packet) ? messages : events

@@ -5,7 +5,7 @@ import type { SocketPacket } from './packet'
  * it receives packets. All that it has to say to others goes to the server's endpoints.
  */
 export type Said
-  /** The token names the user and the device. What comes from then on is told at once; what came before waits in the backlog. */
+  /** The token names the user and the device. What comes from then on is told at once; what came before waits in the backlog, all but the most urgent. */
   = | { say: 'bind', token: string }
     | { say: 'beat' }
   /** Confirms a packet that the channel itself confirms. */

@@ -52,6 +52,9 @@ async function tell(packet: SocketPacket): Promise<void> {
     return
   }
   const chat = `${notice.payload.type} ${notice.payload.id}`
+  // What was missed comes after what is new.
+  if (told.get(chat)?.some(other => Number(other.packet.timestamp) > Number(packet.timestamp)))
+    return
   told.set(chat, [...told.get(chat) ?? [], { packet, notice }].slice(-REMEMBERED))
   await showNotice(notice)
 }
