@@ -1,13 +1,12 @@
 import type { Broadcast } from '../world/live'
 import type { LiveFigures } from '@/wire/liveHall'
 import Big from 'big.js'
+import { DIAMONDS_A_POINT } from '@/wire/live'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { broadcastsOf, visitsOf } from '../world/live'
 import { incomeLines, liveAccounts } from '../world/liveIncome'
 import { fansOf } from '../world/relations'
-
-const DIAMONDS_A_POINT = 50
 
 export const earningsOf = (uid: number): string => liveAccounts.get(uid)?.points ?? '0.00'
 

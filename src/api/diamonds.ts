@@ -1,5 +1,6 @@
 import type { Earlier } from './once'
 import { number, record } from '@/common/read'
+import { DIAMONDS_A_POINT } from '@/wire/live'
 import { ajax } from './client'
 import { userGradeIntegral } from './live'
 import { isKnownBy } from './once'
@@ -10,8 +11,6 @@ export interface Recharge {
   gfPricePay: string
   payPassword: string
 }
-
-export const DIAMONDS_PER_POINT = 50
 
 /** The balance shows whether an earlier top-up has come: by as much, or by anything, which is good enough for a question. */
 async function look(earlier: Earlier, bought: number) {
@@ -31,7 +30,7 @@ export const userRecharge = (recharge: Recharge, balance?: number) => ajax({
     what: 'diamonds',
     content: recharge.gfPrice,
     mark: String(balance),
-    look: balance === undefined ? undefined : earlier => look(earlier, Math.round(Number(recharge.gfPrice) * DIAMONDS_PER_POINT)),
+    look: balance === undefined ? undefined : earlier => look(earlier, Math.round(Number(recharge.gfPrice) * DIAMONDS_A_POINT)),
   },
   reads: record({ integralBalance: number }),
 })

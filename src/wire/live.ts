@@ -12,6 +12,9 @@ export const SEATS = { [ROOM.video]: 7, [ROOM.voice]: 9 } as const
 export const MOST_MANAGERS = 10
 /** All rooms, those with a picture, with voices only, with a password, and of the same city */
 export const CATEGORY = { all: 0, daily: 1, voice: 2, password: 3, city: 4 } as const
+/** What a point becomes in gifts, and what an anchor gets a point for */
+export const DIAMONDS_A_POINT = 50
+export const MOST_POINTS_FOR_DIAMONDS = 5000
 /** The codes with which a room refuses */
 export const ROOM_OVER = 500
 export const SHUT_OUT = 600

@@ -1,6 +1,6 @@
 import type { LiveDevices } from './devices'
 import type { Room, RoomEnd } from './room'
-import type { Stay } from './stay'
+import type { Stay } from './stay/stay'
 import type { Line } from '@/features/media/line'
 import type { OpenPage } from '@/frame/stack'
 import { computed, inject, shallowRef, watch } from 'vue'
@@ -17,7 +17,7 @@ import { state as session } from '@/session/state'
 import { useUser } from '@/store/user'
 import { ROOM } from '@/wire/live'
 import { endBroadcast } from './ending'
-import { stayIn } from './stay'
+import { stayIn } from './stay/stay'
 
 export interface Entrance {
   /** A super user whom nobody sees */
@@ -69,7 +69,7 @@ async function resume(room: Present): Promise<void> {
 /** Whoever is heard by a whole room takes no call beside it: callers find the line busy, at the latest after a call that was there before. */
 function holdLine(room: Present): void {
   let line: Line | undefined
-  const unfollow = watch(() => [isOpen(room), room.isAnchor || room.state.ownSeat === 2, useUser().onLine], ([goesOn, isHeardByAll]) => {
+  const unfollow = watch(() => [isOpen(room), room.isAnchor || room.state.ownSeat === 'taken', useUser().onLine], ([goesOn, isHeardByAll]) => {
     if (goesOn && isHeardByAll) {
       line ??= takeLine()
     }

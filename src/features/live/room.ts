@@ -34,7 +34,6 @@ export interface RoomSeat {
   index: number
   userId: number
   userName: string
-  avatarUrl: string
   isSuper: boolean
   /** Anchor or managers have closed the microphone. */
   isBanned: boolean
@@ -47,7 +46,6 @@ export interface SeatApplication {
   requestId: string
   userId: number
   userName: string
-  avatarUrl: string
 }
 
 /** The user is asked to take a seat. */
@@ -60,7 +58,6 @@ export interface SeatInvitation {
 export interface RoomGuest {
   userId: number
   userName: string
-  avatarUrl: string
 }
 
 /** Why a visit has ended */
@@ -72,13 +69,15 @@ export type RoomEnd
   /** The anchor has ended it while the user was in it. */
     | { by: 'dismissed' }
   /** It had ended before the user came in. */
-    | { by: 'over', anchor?: { name: string, avatar: string } }
+    | { by: 'over' }
   /** Taken out of the room, or on the anchor's black list */
     | { by: 'kickedOut' | 'shielding' }
   /** A password is asked first: such a room is entered by its own page. */
     | { by: 'password' }
   /** The server let nobody in, or the connection is gone for good. */
     | { by: 'failure' }
+
+export type OwnSeat = 'none' | 'asked' | 'taken'
 
 export interface RoomState {
   /** 'ended': the room is over or closed to the user; 'left': the user isn't in it any more */
@@ -110,8 +109,7 @@ export interface RoomState {
   canSendDanmaku: boolean
 
   seats: readonly RoomSeat[]
-  /** 0 none, 1 asked for, 2 taken */
-  ownSeat: 0 | 1 | 2
+  ownSeat: OwnSeat
   ownMicrophone: 'banned' | 'muted' | 'open'
   applications: readonly SeatApplication[]
   /** Applications that nobody has looked at */

@@ -1,4 +1,4 @@
-import type { Room } from './room'
+import type { Room } from '../room'
 import type { Talk } from './talk'
 import type { Visit } from './visit'
 import type { SocketPacket } from '@/wire/packet'
@@ -11,7 +11,7 @@ import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
 import { audienceNews, giftNews, likeNews, managerNews, welcomeNews } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
-import { gifts, payDiamonds } from './gifts'
+import { gifts, payDiamonds } from '../gifts'
 
 const GREETED_FROM = 20
 const DIAMONDS_MS = 5000
@@ -145,3 +145,5 @@ export function givingIn(visit: Visit, talk: Talk) {
     },
   }
 }
+
+export type Giving = ReturnType<typeof givingIn>

@@ -1,10 +1,9 @@
-import type { Room, RoomSeat } from './room'
+import type { Room, RoomSeat } from '../room'
 import type { Talk } from './talk'
 import type { Visit } from './visit'
 import type { EngineHeard, RoomEntrance, SeatList } from '@/wire/roomEngine'
 import * as engine from '@/api/roomEngine'
 import { toast } from '@/frame/overlays'
-import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { SAYS } from '@/wire/roomEngine'
 import { microphoneIn } from './microphone'
@@ -17,10 +16,8 @@ export function seatsIn(visit: Visit, talk: Talk) {
   const requests = requestsIn(visit)
   let number = -1
 
-  const people = <Person extends { userId: number }>(person: Person) => ({ ...person, avatarUrl: getAvatar(person.userId) })
-
   function rise() {
-    state.ownSeat = 0
+    state.ownSeat = 'none'
     microphone.rise()
   }
 
@@ -30,18 +27,18 @@ export function seatsIn(visit: Visit, talk: Talk) {
     number = next
     const anchor = seats.find(({ userId }) => userId === id)
     state.isAnchorMuted = !!anchor && (anchor.isMuted || anchor.isBanned)
-    state.seats = seats.filter(({ userId }) => userId !== id).map((seat): RoomSeat => ({ ...people(seat), isBanMute: seat.isBanned || seat.isMuted }))
+    state.seats = seats.filter(({ userId }) => userId !== id).map((seat): RoomSeat => ({ ...seat, isBanMute: seat.isBanned || seat.isMuted }))
     const own = seats.find(({ userId }) => userId === me.id)
-    if (own && !isAnchor && state.ownSeat !== 2) {
+    if (own && !isAnchor && state.ownSeat !== 'taken') {
       // Only a tap opens a microphone. Nor does it open in a call: the room would hear it.
       const opens = requests.seated() && !useUser().onLine
-      state.ownSeat = 2
+      state.ownSeat = 'taken'
       microphone.sit(own, opens)
     }
     else if (own) {
       microphone.sit(own)
     }
-    else if (state.ownSeat === 2) {
+    else if (state.ownSeat === 'taken') {
       rise()
     }
   }
@@ -55,7 +52,7 @@ export function seatsIn(visit: Visit, talk: Talk) {
     }),
     async guests(next) {
       const { data: { userInfoList, nextSequence } } = await engine.getUserList(id, next)
-      return { people: userInfoList.map(people), next: nextSequence || undefined }
+      return { people: userInfoList, next: nextSequence || undefined }
     },
     async takeOff(userId) {
       await engine.kickUserOffSeatByAdmin(id, userId)
@@ -70,10 +67,10 @@ export function seatsIn(visit: Visit, talk: Talk) {
     whenCalm: requests.whenCalm,
     /** How the server has it, after coming in or a break */
     take(entrance: RoomEntrance) {
-      const hadSeat = state.ownSeat === 2
+      const hadSeat = state.ownSeat === 'taken'
       takeList(entrance)
       requests.take(entrance.requests)
-      if (hadSeat && state.ownSeat !== 2)
+      if (hadSeat && state.ownSeat !== 'taken')
         toast('连接中断，您已下麦')
     },
     hear(heard: EngineHeard) {
@@ -85,3 +82,5 @@ export function seatsIn(visit: Visit, talk: Talk) {
     },
   }
 }
+
+export type Seats = ReturnType<typeof seatsIn>

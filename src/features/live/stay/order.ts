@@ -1,13 +1,14 @@
-import type { Room } from './room'
+import type { Room } from '../room'
 import type { Talk } from './talk'
 import type { Visit } from './visit'
 import type { RoomExtend } from '@/wire/live'
+import { watch } from 'vue'
 import * as api from '@/api/live'
 import { turns } from '@/common/flow/turns'
 import { readJson } from '@/common/json'
 import { read } from '@/common/read'
 import { getAvatar } from '@/store/avatars'
-import { roomExtend } from '@/wire/live'
+import { roomExtend, STREAM } from '@/wire/live'
 import { FORBIDDEN_S, SAYS } from '@/wire/roomEngine'
 
 /** Who may do what in a room, and what the anchor sets for everybody in it */
@@ -55,6 +56,13 @@ export function orderIn(visit: Visit, talk: Talk) {
     },
   } satisfies Partial<Room>
 
+  /** Whoever comes in later reads of it by the record. */
+  const note = (change: Partial<RoomExtend>) => extension && extend(change).catch(error => console.debug('extension', error))
+  if (isAnchor) {
+    watch(() => devices.media.isSharing, isSharing => note({ streamType: isSharing ? STREAM.screen : STREAM.camera }))
+    watch(() => devices.media.isMicrophoneOn, isOn => note({ isBanMute: !isOn }))
+  }
+
   return {
     work,
     /** What the room's record says beside its fields */
@@ -62,10 +70,7 @@ export function orderIn(visit: Visit, talk: Talk) {
       extension = read(roomExtend, readJson(text))
       return extension
     },
-    /** Whoever comes in later reads of it by the record. */
-    note(change: Partial<RoomExtend>) {
-      if (isAnchor && extension)
-        extend(change).catch(error => console.debug('extension', error))
-    },
   }
 }
+
+export type Order = ReturnType<typeof orderIn>

@@ -1,4 +1,4 @@
-import type { Room, RoomLine } from './room'
+import type { Room, RoomLine } from '../room'
 import type { Visit } from './visit'
 import type { LiveGroupMessage } from '@/wire/roomEngine'
 import { ApiError } from '@/api/client'

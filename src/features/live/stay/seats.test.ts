@@ -16,7 +16,6 @@ const mayRecord = vi.hoisted(() => vi.fn(async () => true))
 vi.mock('@/frame/permissions', () => ({ CARD: {}, storage_space_text: mayRecord }))
 vi.mock('@/frame/overlays', () => ({ toast() {} }))
 vi.mock('@/features/dynamics/follow', () => ({ setFollowed: async () => {} }))
-vi.mock('@/store/avatars', () => ({ getAvatar: () => '' }))
 
 setActivePinia(createPinia())
 const [ANCHOR, ME] = [1, 2]
@@ -28,7 +27,7 @@ function guest() {
     setMicrophone: async (on: boolean) => void Object.assign(media, { sound: media.sound ?? (on ? {} : undefined), isMicrophoneOn: on }),
     closeMicrophone: () => void Object.assign(media, { sound: undefined, isMicrophoneOn: false }),
   }
-  const state = { seats: [], ownSeat: 0, isFollowing: true, applications: [] } as unknown as Visit['state']
+  const state = { seats: [], ownSeat: 'none', isFollowing: true, applications: [] } as unknown as Visit['state']
   const visit = { id: ANCHOR, me: { id: ME, name: '博文' }, isAnchor: false, state, devices, isOpen: () => true } as unknown as Visit
   const order = vi.fn(async () => {})
   const seats = seatsIn(visit, { order } as unknown as Talk)
@@ -55,7 +54,7 @@ it('opens and closes the microphone with the seat, also when the answer gets los
   vi.mocked(engine.leaveSeat).mockRejectedValueOnce(lost())
   await expect(seats.work.leaveSeat()).rejects.toThrow()
   // Still on the seat, but nobody is heard who wanted to go.
-  expect([state.ownSeat, state.ownMicrophone, media.isMicrophoneOn]).toEqual([2, 'muted', false])
+  expect([state.ownSeat, state.ownMicrophone, media.isMicrophoneOn]).toEqual(['taken', 'muted', false])
 
   vi.mocked(engine.leaveSeat).mockImplementationOnce(async () => {
     sits(ANCHOR)
@@ -103,14 +102,14 @@ it('takes over how things stand after a break', async () => {
   const own: SeatRequest = { requestId: 'own', requestAction: 4, userId: ME, userName: '博文' }
   await seats.work.apply()
   comesBack([own], ANCHOR)
-  expect(state.ownSeat).toBe(1)
+  expect(state.ownSeat).toBe('asked')
   comesBack([], ANCHOR)
-  expect(state.ownSeat).toBe(0)
+  expect(state.ownSeat).toBe('none')
   expect(await seats.work.apply()).toBe('asked')
   sits(ANCHOR, ME)
   await vi.waitFor(() => expect(media.isMicrophoneOn).toBe(true))
   comesBack([{ requestId: 'two', requestAction: 5, userId: ANCHOR, userName: '' }], ANCHOR)
-  expect([state.ownSeat, media.sound, state.invitation?.requestId]).toEqual([0, undefined, 'two'])
+  expect([state.ownSeat, media.sound, state.invitation?.requestId]).toEqual(['none', undefined, 'two'])
 })
 
 it('counts only applications that still stand and that nobody has looked at', async () => {
@@ -133,7 +132,7 @@ it('lets no room hear what is said in a call', async () => {
   // The anchor agrees while his guest is on the phone.
   sits(ANCHOR, ME)
   await vi.waitFor(() => expect(state.ownMicrophone).toBe('muted'))
-  expect([state.ownSeat, media.sound]).toEqual([2, undefined])
+  expect([state.ownSeat, media.sound]).toEqual(['taken', undefined])
   sits(ANCHOR)
   expect(await seats.work.apply()).toBe('refused')
   useUser().onLine = false

@@ -1,4 +1,4 @@
-import type { Room, SeatApplication } from './room'
+import type { Room, SeatApplication } from '../room'
 import type { Visit } from './visit'
 import type { EngineHeard, RoomEntrance, SeatRequest } from '@/wire/roomEngine'
 import { isUnanswered } from '@/api/client'
@@ -8,7 +8,6 @@ import { setFollowed } from '@/features/dynamics/follow'
 import { isLineFree } from '@/features/media/line'
 import { toast } from '@/frame/overlays'
 import { CARD, storage_space_text } from '@/frame/permissions'
-import { getAvatar } from '@/store/avatars'
 
 type Settled = Extract<EngineHeard, { hear: 'settled' }>
 
@@ -22,7 +21,7 @@ export function requestsIn(visit: Visit) {
   /** Grows with whatever is heard or asked here: an answer that was on its way by then is out of date. */
   let news = 0
 
-  const asApplication = ({ requestId, userId, userName }: SeatRequest): SeatApplication => ({ requestId, userId, userName, avatarUrl: getAvatar(userId) })
+  const asApplication = ({ requestId, userId, userName }: SeatRequest): SeatApplication => ({ requestId, userId, userName })
 
   function showApplications(applications: readonly SeatApplication[]) {
     state.applications = applications
@@ -53,8 +52,8 @@ export function requestsIn(visit: Visit) {
     if (requestAction === 4) {
       if (result === 'accepted')
         return toast('已同意上麦')
-      if (state.ownSeat === 1)
-        state.ownSeat = 0
+      if (state.ownSeat === 'asked')
+        state.ownSeat = 'none'
     }
     if (result === 'cancelled')
       toast('请求已取消')
@@ -71,15 +70,15 @@ export function requestsIn(visit: Visit) {
       return 'refused'
     await engine.mobTakeSeat(id)
     news++
-    if (state.ownSeat === 0)
-      state.ownSeat = 1
+    if (state.ownSeat === 'none')
+      state.ownSeat = 'asked'
     toast('申请连线成功，待主播同意')
     return 'asked'
   }
 
   const work = {
     async apply() {
-      if (state.ownSeat) {
+      if (state.ownSeat !== 'none') {
         toast('您已申请连麦')
         return 'waiting'
       }
@@ -147,7 +146,7 @@ export function requestsIn(visit: Visit) {
     work,
     /** The user sits: nothing is asked any more. Answers whether he wanted to. */
     seated(): boolean {
-      const isWanted = state.ownSeat === 1 || accepted !== undefined
+      const isWanted = state.ownSeat === 'asked' || accepted !== undefined
       accepted = undefined
       state.invitation = undefined
       return isWanted
@@ -173,8 +172,8 @@ export function requestsIn(visit: Visit) {
     },
     take(requests: readonly SeatRequest[]) {
       const applications = requests.filter(({ requestAction }) => requestAction === 4)
-      if (state.ownSeat !== 2)
-        state.ownSeat = applications.some(({ userId }) => sameId(userId, me.id)) ? 1 : 0
+      if (state.ownSeat !== 'taken')
+        state.ownSeat = applications.some(({ userId }) => sameId(userId, me.id)) ? 'asked' : 'none'
       showApplications(applications.map(asApplication))
       showInvitation(requests.find(({ requestAction }) => requestAction === 5))
     },
