@@ -57,11 +57,6 @@ test('an anchor prepares a room, is found and seen, shares the screen, and comes
   await button(hers, '视频').click()
   await onTop(hers).getByRole('button', { name: '修改标题' }).click()
   await field(hers, '请输入直播标题').fill('一起看海')
-  // The finger finds the words where they are seen.
-  const words = (await button(hers, '更换封面').boundingBox())!
-  const [chooser] = await Promise.all([hers.waitForEvent('filechooser'), hers.mouse.click(words.x + words.width / 2, words.y + words.height / 2)])
-  await chooser.setFiles({ name: 'sea.png', mimeType: 'image/png', buffer: await hers.screenshot() })
-  await expect(onTop(hers).locator('.cover img')).toHaveAttribute('src', /^blob:/)
   await button(hers, '位置：开启位置').click()
   await expect(button(hers, '位置：杭州市')).toBeVisible()
   await button(hers, '所有人可见').click()
@@ -131,6 +126,12 @@ test('who turns back while the room begins isn\'t on air, and his camera is off'
   const openDevices = await watchDevices(hers)
   await open(hers, '/pages/live/index')
   await moves(picture(hers))
+  // The finger finds the words for another cover where they are seen; no test may scroll them into sight.
+  const chooser = hers.waitForEvent('filechooser')
+  const words = (await button(hers, '更换封面').boundingBox())!
+  await hers.mouse.click(words.x + words.width / 2, words.y + words.height / 2)
+  await (await chooser).setFiles({ name: 'sea.png', mimeType: 'image/png', buffer: await hers.screenshot() })
+  await expect(onTop(hers).locator('.cover img')).toHaveAttribute('src', /^blob:/)
   // Covered by another page, as by that of a call, it leaves the camera alone.
   await open(hers, '/pages/member/setting')
   await expect.poll(openDevices).toEqual([])
