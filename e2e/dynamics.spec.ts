@@ -183,9 +183,11 @@ test('a post is written for some, found by them, handed on and deleted', async (
   await expect(post(mine)).not.toContainText('只给朋友看')
 })
 
-test('pictures with a place, and a video for some, reach those they are meant for', async ({ browser, request }) => {
+test('pictures with a place, and a video for some, reach those they are meant for', async ({ browser, request, baseURL }) => {
+  test.slow()
   const [me, friend, another] = await newFriends(request, '陈雨', '林晓峰', '安娜')
-  const [mine, theirs, hers] = await Promise.all([appOf(browser, me), appOf(browser, friend), appOf(browser, another)])
+  // Two people on one machine have the app at its two addresses.
+  const [mine, theirs, hers] = await Promise.all([appOf(browser, me), appOf(browser, friend, baseURL!.replace('localhost', '127.0.0.1')), appOf(browser, another)])
   const pick = async (name: string, files: string | { name: string, mimeType: string, buffer: Buffer }[]) => {
     const chooser = mine.waitForEvent('filechooser')
     await button(mine, name).click()
@@ -216,11 +218,8 @@ test('pictures with a place, and a video for some, reach those they are meant fo
 
   await test.step('pictures with a place', async () => {
     await follow(button(mine, '发布'))
-    await pick('上传照片', ['red', 'blue'].map(colour => ({
-      name: `${colour}.svg`,
-      mimeType: 'image/svg+xml',
-      buffer: Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="300" height="400"><rect width="300" height="400" fill="${colour}"/></svg>`),
-    })))
+    const pictures = [await mine.screenshot(), await theirs.screenshot()]
+    await pick('上传照片', pictures.map((buffer, at) => ({ name: `${at}.png`, mimeType: 'image/png', buffer })))
     await expect(button(mine, '查看图片2')).toBeVisible()
     await follow(onTop(mine).getByRole('button', { name: /分享位置/ }))
     await onPage(mine, 'pages/map/nearby')
@@ -231,6 +230,7 @@ test('pictures with a place, and a video for some, reach those they are meant fo
     await published()
     await ofFriends(theirs)
     await expect(post(theirs)).toContainText('1/2')
+    await expect.poll(() => post(theirs).locator('img').first().evaluate((picture: HTMLImageElement) => [picture.naturalWidth, new URL(picture.src).hostname])).toEqual([390, '127.0.0.1'])
     // The place brings it into the feed of its city.
     await onTop(theirs).getByRole('tab').nth(1).click()
     await expect(post(theirs)).toContainText('1/2')

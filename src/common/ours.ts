@@ -15,11 +15,21 @@ export function isOurServer(address: string): boolean {
   return !!origin && origin === originOf(siteinfo.baseUrl)
 }
 
+/** As it is kept and sent: what lies on our main server has no host, for others may reach it by another name. */
+export const withoutHost = (address: string): string => isOurServer(address) ? address.slice(originOf(address)!.length) : address
+
+/** Two people on one machine call its server by two names. */
+const LOCAL = /^http:\/\/(?:localhost|127\.0\.0\.1)(?=:|$)/
+const isSameMachine = (origin: string, own: string) => LOCAL.test(own) && LOCAL.test(origin) && own.replace(LOCAL, '') === origin.replace(LOCAL, '')
+
 /** The address of a picture that others have named, or nothing: any server but our own would learn who looks at it. */
 export function ourPicture(address: unknown): string {
   if (typeof address !== 'string')
     return ''
   const whole = /^\/(?!\/)/.test(address) ? siteinfo.baseUrl + address : address
   const origin = originOf(whole)
+  const own = originOf(siteinfo.baseUrl)
+  if (origin && own && isSameMachine(origin, own))
+    return own + whole.slice(origin.length)
   return origin && [siteinfo.baseUrl, ...siteinfo.fileHosts].some(own => originOf(own) === origin) ? whole : ''
 }

@@ -5,6 +5,7 @@ import type { ImRoomInfo } from '@/wire/live'
 import type { PlaceAddress } from '@/wire/map'
 import { addRoomInfo } from '@/api/live'
 import { upload_file } from '@/api/upload'
+import { withoutHost } from '@/common/ours'
 import { serverNow } from '@/common/time/serverTime'
 import { fromHere } from '@/frame/fromHere'
 import { whileLoading } from '@/frame/overlays'
@@ -33,7 +34,7 @@ export function roomMaker(devices: LiveDevices) {
 
   async function addressOf(file: LocalFile): Promise<string> {
     if (sent?.file !== file)
-      sent = { file, url: (await upload_file([file], 'live'))[0].url }
+      sent = { file, url: withoutHost((await upload_file([file], 'live'))[0].url) }
     return sent.url
   }
 
