@@ -20,6 +20,8 @@ it('gives the app\'s sources away, and nothing that lies beside them', async () 
   const { port } = server.server.address() as { port: number }
   const ask = (path: string) => fetch(`http://localhost:${port}${path}`, { headers: { accept: '*/*' } })
   expect([(await ask('/')).status, (await ask('/src/config/siteinfo.ts')).status]).toEqual([200, 200])
+  // Where the app's own poster leads
+  expect(new URL((await ask('/share/')).url).pathname).toBe('/')
   for (const path of [`/@fs${world}/journal.jsonl`, '/.env.local', '/.env.local?import&raw', '/server/settings.ts', '/package.json?raw'])
     expect([path, (await ask(path)).status]).toEqual([path, 403])
 })

@@ -4,15 +4,15 @@ const CHANNELS = { alipay: '支付宝', wxpay: '微信支付', fastpay: 'Orvane�
 const FIELDS = { points: '工分', diamonds: '钻石', days: '会员天数' }
 
 export async function draw(section, { ask, element, say }) {
-  const people = await ask('people')
-  const who = element('select', { ariaLabel: '谁的钱包' }, ...people.map(({ id, name }) => element('option', { value: id, textContent: name })))
+  const people = await ask('purses')
+  const who = element('select', { ariaLabel: '谁的钱包' }, ...people.map(({ id, name, telephone }) => element('option', { value: id, textContent: `${name}  ${telephone.slice(-4)}` })))
   const fields = Object.entries(FIELDS).map(([name, text]) => element('input', { name, className: 'short', type: 'number', step: 'any', min: 0, ariaLabel: text, title: text }))
   const state = element('p')
 
   async function show() {
     const purse = await ask(`purse?userId=${who.value}`)
     fields.forEach(field => field.value = purse[field.name])
-    state.textContent = purse.isBound ? '工分、钻石、会员天数。二级密码 123456；尾号 0000 的银行卡付款会失败。' : '还没有绑定Quorvel账号，保存时会开一个。'
+    state.textContent = purse.isBound ? '工分、钻石、会员天数。二级密码 123456；尾号 0000 的银行卡付款会失败。' : '还没有Quorvel账号，红包、工分等功能要用到它。点保存就会开一个。'
   }
   who.onchange = show
   const form = element('form', { onsubmit: async (event) => {

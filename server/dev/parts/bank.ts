@@ -14,6 +14,8 @@ const TITLE = '开发面板'
 
 /** Gives anybody an account, and sets what stands on it. */
 export function bank({ open }: Routes) {
+  // Who has registered just now is looked for first.
+  open.get('/dev/purses', () => users.all().filter(({ telephone }) => telephone).map(({ id, name, telephone }) => ({ id, name, telephone })).reverse())
   open.get('/dev/purse', ({ fields }) => {
     const uid = fields.number('userId')
     const account = boundPartner('kvt', uid)
