@@ -1,6 +1,6 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
+import type { Buffer } from 'node:buffer'
 import type { Person } from './people'
-import { Buffer } from 'node:buffer'
 import { appOf, ask, button, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo, tab } from './people'
 import { expect, test } from './test'
 

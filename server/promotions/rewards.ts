@@ -10,8 +10,8 @@ import { boundPartner } from '../world/partners'
 import { rewards } from '../world/rewards'
 import { wheels } from '../world/wheels'
 import { rewardWatched } from './advertisements'
-import { signDay, watchTask } from './tasks'
-import { rewardSpins } from './wheel'
+import { isTaskLeft, signDay, watchTask } from './tasks'
+import { mayWatch, rewardSpins } from './wheel'
 
 function mustBeOwn(isOwn: boolean): void {
   if (!isOwn)
@@ -33,7 +33,12 @@ const wheelFor = ({ id }: Readonly<User>, { extra }: AdReward) => {
   return wheel?.uid === id ? wheel : undefined
 }
 rewardWatched('wheel', {
-  allows: (actor, reward) => mustBeOwn(!!wheelFor(actor, reward)),
+  allows(actor, reward) {
+    const wheel = wheelFor(actor, reward)
+    if (!wheel)
+      throw new Refusal('奖励已失效')
+    mayWatch(wheel)
+  },
   reward: (actor, reward) => {
     const wheel = wheelFor(actor, reward)
     if (wheel)
@@ -42,7 +47,11 @@ rewardWatched('wheel', {
 })
 
 rewardWatched('task', {
-  allows: ({ id }, { userId }) => mustBeOwn(boundPartner('kvt', id)?.username === userId),
+  allows({ id }, { userId, extra = '' }) {
+    mustBeOwn(boundPartner('kvt', id)?.username === userId)
+    if (!isTaskLeft(id, extra))
+      throw new Refusal('今天的广告已看完，明天再来吧')
+  },
   reward: ({ id }, { extra = '' }) => {
     const earned = watchTask(id, extra)
     if (earned)

@@ -14,22 +14,23 @@ it('gives points for five advertisements a device and fifteen a user, watched on
   const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: '13700009201', points: 0 })
   const phone = server.phone(token)
   const userId = boundPartner('kvt', user.id)!.username
-  const begin = async (device: string) => (await phone.post<AdTicket>('/advertisement/start', { slot: 'task', userId, extra: device })).data.ticket
-  const end = async (ticket: string) => (await phone.post('/advertisement/watched', { ticket })).code === 200
+  const begin = async (device: string) => (await phone.post<AdTicket | undefined>('/advertisement/start', { slot: 'task', userId, extra: device })).data?.ticket
+  const end = async (ticket?: string) => (await phone.post('/advertisement/watched', { ticket })).code === 200
 
   const together = [await begin('a'), await begin('b'), await begin('c')]
   moveClock(SHORTEST_AD_MS)
   expect([await end(together[0]), await end(together[1]), await end(together[2])]).toEqual([false, false, true])
 
+  /** Who has had his share is told before the film, not after it. */
   const watch = async (device: string) => {
     const ticket = await begin(device)
     moveClock(SHORTEST_AD_MS)
-    expect(await end(ticket)).toBe(true)
+    return await end(ticket) || expect(ticket).toBeUndefined()
   }
   const progress = async (device: string) => (await phone.get<TaskProgress>(`/kvt/taskProgress?deviceId=${device}`)).data
   for (let times = 0; times < 6; times++)
     await watch('a')
-  expect([await progress('a'), pointsOf(user.id)]).toMatchObject([{ maxTimes: 5, times: 5, flag: false }, '3.00'])
+  expect([await progress('a'), pointsOf(user.id)]).toMatchObject([{ maxTimes: 5, times: 5, flag: true }, '3.00'])
   for (let device = 0; device < 20; device++)
     await watch(`invented ${device}`)
   // One that is told beforehand that there is no task watches nothing for nothing.

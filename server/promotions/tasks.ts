@@ -21,10 +21,14 @@ export function progressOf(uid: number, device: string): Pick<TaskProgress, 'max
   return { maxTimes: own < TASKS_A_USER ? TASKS_A_DAY : Math.max(times, NO_TASK), times, flag: taskViewsOf(uid).at(-1)?.isCounted ?? false }
 }
 
+export function isTaskLeft(uid: number, device: string): boolean {
+  const { times, maxTimes } = progressOf(uid, device)
+  return maxTimes > NO_TASK && times < maxTimes
+}
+
 /** Answers what it earned; nothing once the device has had its share of the day. */
 export function watchTask(uid: number, device: string): string | undefined {
-  const { times, maxTimes } = progressOf(uid, device)
-  const isCounted = maxTimes > NO_TASK && times < maxTimes
+  const isCounted = isTaskLeft(uid, device)
   taskViews.add({ uid, device, day: today(), isCounted })
   return isCounted ? POINTS_A_TASK : undefined
 }

@@ -164,6 +164,13 @@ export function assist(wheel: Readonly<Wheel>, uid: number): void {
 
 export const spinsFor = (isNew: boolean): number => isNew ? SPINS.newUser : SPINS.regularUser
 
+/** Nobody watches an advertisement that earns nothing. */
+export function mayWatch(wheel: Readonly<Wheel>): void {
+  mustRun(wheel)
+  if (wheel.watched >= MOST.watched)
+    throw new Refusal('看广告加的次数已用完，可以邀请好友助力')
+}
+
 /** An advertisement has been watched. */
 export function rewardSpins(wheel: Readonly<Wheel>): void {
   if (wheel.watched < MOST.watched && stateOf(wheel) === ACTIVITY.running)

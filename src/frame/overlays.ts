@@ -83,13 +83,15 @@ export interface DialogOptions {
   danger?: boolean
   /** The cancel button takes something away for good: the back key must not count as a tap on it. */
   firm?: boolean
+  /** It closes by itself then: what it says isn't true any more. */
+  until?: Promise<unknown>
 }
 
 const DOUBLE_TAP_MS = 400
 let answeredAt = -Infinity
 
 /** Answers whether the user agreed. A second dialog waits for the first. */
-export function confirm(content: string, options: DialogOptions = {}): Promise<boolean> {
+export function confirm(content: string, { until, ...options }: DialogOptions = {}): Promise<boolean> {
   return new Promise((resolve) => {
     const dialog: Dialog = {
       title: '',
@@ -106,6 +108,7 @@ export function confirm(content: string, options: DialogOptions = {}): Promise<b
       },
     }
     dialogs.push(dialog)
+    until?.then(() => dialogs.includes(dialog) && dialog.close(false))
   })
 }
 
