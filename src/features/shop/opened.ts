@@ -1,6 +1,7 @@
 import type { DeliveryAddress, GoodsDetail, ShopInfo, Sku } from '@/wire/shop'
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { productDetail, shopProductShopInfo } from '@/api/shop/product'
+import { useLoaded } from '@/frame/loaded'
 import { usePage } from '@/frame/page'
 import { useShop } from '@/store/shop'
 import { defaultAddress, getaddrList } from './addresses'
@@ -22,37 +23,19 @@ export const skuOf = ({ detail: { skus }, skuId }: OpenedGoods): Sku | undefined
 export function useOpenedGoods(id?: string) {
   const page = usePage<OpenedGoods>()
   const productId = Number(id ?? page.query.productId)
-  const goods = ref<OpenedGoods | undefined>(page.handover)
-  const failed = ref(false)
   const shared = useShop()
-
-  async function load() {
-    failed.value = false
-    try {
-      const { data: detail } = await productDetail(productId)
-      const wanted = goods.value?.skuId ?? Number(page.query.skuId)
-      const skuId = (detail.skus.find(one => one.skuId === wanted) ?? detail.skus[0])?.skuId ?? 0
-      if (goods.value)
-        Object.assign(goods.value, { detail, skuId })
-      else
-        goods.value = reactive<OpenedGoods>({ detail, skuId })
-      const { data: shop } = await shopProductShopInfo(detail.item.shopId)
-      goods.value.shop = shop
-    }
-    catch {
-      failed.value = !goods.value
-    }
-  }
-
-  /** Another try asks for all that is missing. */
-  function loadAll() {
+  const { value: goods, face, again } = useLoaded<OpenedGoods>(async (): Promise<OpenedGoods> => {
     getaddrList().catch(() => {})
-    return load()
-  }
+    const { data: detail } = await productDetail(productId)
+    const wanted = goods.value?.skuId ?? Number(page.query.skuId)
+    const skuId = (detail.skus.find(one => one.skuId === wanted) ?? detail.skus[0])?.skuId ?? 0
+    // The pages above and below hold the same record.
+    return Object.assign(goods.value ?? reactive({} as OpenedGoods), { detail, skuId })
+  }, { given: page.handover })
   if (goods.value)
     getaddrList().catch(() => {})
-  else
-    loadAll()
+
+  watch(() => goods.value?.detail, detail => detail && shopProductShopInfo(detail.item.shopId).then(({ data }) => goods.value!.shop = data, () => {}))
 
   /** Follows what the address pages change; one that was deleted is chosen no more. */
   watch([() => shared.addrList, goods], ([addresses]) => {
@@ -60,5 +43,5 @@ export function useOpenedGoods(id?: string) {
       goods.value.address = addresses.find(({ addressId }) => addressId === goods.value?.address?.addressId) ?? defaultAddress(addresses)
   }, { immediate: true })
 
-  return { productId, goods, failed, load: loadAll, sku: computed(() => goods.value && skuOf(goods.value)) }
+  return { productId, goods, face, again, sku: computed(() => goods.value && skuOf(goods.value)) }
 }
