@@ -54,6 +54,8 @@ test('a held message offers what fits it, beside it, and can be taken back only 
   await hint(mine, '网络连接失败，请稍后重试')
   await expect(said(mine, /^(?!.*哪里).*写错的/s)).toBeVisible()
   await mine.context().setOffline(false)
+  // The others lose it, and its author doesn't hear of that.
+  await dev(request, 'fault', { path: '/message/revoke', mode: 'lose' })
   await choose(mine, /^(?!.*哪里).*写错的/s, '撤回')
   await expect(message(mine, /您撤回了一条消息，您可以选择\s*重新编辑/)).toBeVisible()
   await expect(message(theirs, '陈雨撤回了一条消息')).toBeVisible()

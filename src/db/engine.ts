@@ -59,7 +59,8 @@ export function namedError(error: unknown): unknown {
     return error
   if (/disk is full|SQLITE_FULL|QuotaExceeded/.test(text))
     return new DatabaseFull(text)
-  return /not a database|image is malformed|SQLITE_(?:NOTADB|CORRUPT)/.test(text) ? new DatabaseDamaged(text) : error
+  // The last is all that an iPhone says of a file that is none.
+  return /not a database|image is malformed|SQLITE_(?:NOTADB|CORRUPT)|Cannot open the DB/.test(text) ? new DatabaseDamaged(text) : error
 }
 
 /**

@@ -276,6 +276,9 @@ it('recognises after a restart what had arrived before the server could answer',
   const { data: second } = await me.phone.post('/message/group', { groupId: group, content: '群里到了', format: 0, uuid: '群里到了' })
   app.kill()
   await friend.phone.post('/message/read', { uid: me.id, idList: [first] })
+  // More than a look at the latest page of the group would find
+  for (let count = 0; count < 25; count++)
+    await friend.phone.post('/message/group', { groupId: group, content: '哈', format: 0 })
 
   const again = await me.device.start()
   await upToDate(me, again)

@@ -30,8 +30,11 @@ interface Opened {
   aside: number
 }
 
+/** When so many files in a row seem damaged, it is the device that can't read. */
+const MOST_TRIES = 3
+
 /** Opens the file with this number, or the next one that isn't damaged. */
-async function openSound(userId: number, aside: number, open: OpenDatabase): Promise<Opened> {
+async function openSound(userId: number, aside: number, open: OpenDatabase, tries = 1): Promise<Opened> {
   let database: Database | undefined
   try {
     database = await open(userId, aside)
@@ -39,10 +42,10 @@ async function openSound(userId: number, aside: number, open: OpenDatabase): Pro
   }
   catch (error) {
     await database?.close()
-    if (!(namedError(error) instanceof DatabaseDamaged))
+    if (tries === MOST_TRIES || !(namedError(error) instanceof DatabaseDamaged))
       throw error
     console.error('database', error)
-    return openSound(userId, aside + 1, open)
+    return openSound(userId, aside + 1, open, tries + 1)
   }
 }
 

@@ -51,6 +51,19 @@ it('saves what can be read of a damaged file, puts it aside, and begins a new on
   expect(await contents(await initDb(ME, open))).toEqual(new Set())
 })
 
+it('puts nothing aside when it is the device that can\'t read', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const user = ME + 2
+  const tried: unknown[] = []
+  const blind = async (_: number, aside?: number) => {
+    tried.push(aside)
+    throw new Error('Failed in openOrCreateDatabase Cannot open the DB')
+  }
+  await expect(initDb(user, blind)).rejects.toMatchObject({ name: 'DatabaseDamaged' })
+  expect(tried).toEqual([0, 1, 2])
+  expect(getItem(`${user}_FILES`)).toBeUndefined()
+})
+
 it('lets its user in when nothing of the file is a database any more', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const user = ME + 1
