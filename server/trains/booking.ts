@@ -65,9 +65,10 @@ function refuseTwice(uid: number, ride: Ride): void {
   throw new Refusal(`${name}已有该车次的订单，请勿重复购票`)
 }
 
-export function book(uid: number, request: TrainOrderRequest): string {
-  const { isReturnParam, returnOrderRequest, contactName, contactMobile, requestNo } = request
-  const asked = requestNo && trainOrdersOf(uid).find(one => one.requestNo === requestNo && ALIVE.includes(one.status))
+/** The same request once more has lost its answer, and means the same order, unless that has come to its end meanwhile. */
+export function book(uid: number, request: TrainOrderRequest, requestId = ''): string {
+  const { isReturnParam, returnOrderRequest, contactName, contactMobile } = request
+  const asked = requestId && trainOrdersOf(uid).find(one => one.requestId === requestId && ALIVE.includes(one.status))
   if (asked)
     return asked.orderNo
   if (request.passengerIds.length > MOST_PASSENGERS)
@@ -86,7 +87,7 @@ export function book(uid: number, request: TrainOrderRequest): string {
   const { voucher, service } = useCoupons(uid, request, fares)
   shareCoupon(tickets, new Big(voucher?.price ?? 0))
   const rides = wanted.map(({ ride, places }) => placed(ride, places))
-  const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', requestNo, status: ORDER.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })
+  const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', requestId, status: ORDER.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })
   const number = `${chinaDay(now()).replaceAll('-', '')}${String(order.id).padStart(8, '0')}`
   trainOrders.change(order.id, { orderNo: `T${number}`, customerOrderNo: `MV${number}`, rides: numbered(rides, `E${number}`) })
   held.at(soon(), order.id)

@@ -43,8 +43,8 @@ export interface TrainOrderRecord extends Stored {
   uid: number
   orderNo: string
   customerOrderNo: string
-  /** Under which the app has asked for it */
-  requestNo?: string
+  /** The number of the request that made it */
+  requestId: string
   status: number
   reason: string
   contactName: string

@@ -42,7 +42,7 @@ export const serviceCharge = () => get('train/ServiceCharge', sum)
 
 /** Answers the number of the order. */
 export const createTrainOrder = async (data: TrainOrderRequest) =>
-  (await ajax({ url: '/qnlt/train/createTrainOrder', method: 'POST', data, isJson: true, needToken: true, reads: key })).data
+  (await ajax({ url: '/qnlt/train/createTrainOrder', method: 'POST', data, isJson: true, needToken: true, makes: 'train order', reads: key })).data
 
 export const PAGE_OF_ORDERS = 20
 /** `type`: the tab; `currentPage` from 1 */

@@ -226,8 +226,6 @@ export const trainOrderRequest = record({
   voucherCouponId: maybe(id),
   serviceCouponId: maybe(id),
   returnOrderRequest: maybe(seatRequest),
-  /** Asked for under the same one again, because no answer came, it is the same order. */
-  requestNo: maybe(key),
 })
 export const changeRequest = record({ ...seats, isReturnParam: number, mvrxOrderNo: key, ticketNos: list(key) })
 export type SeatRequest = Read<typeof seatRequest>

@@ -12,11 +12,11 @@ import { trainOrdersOf } from '../../world/trains'
 import '../../trains/payments'
 
 export function trainOrders({ get, post }: Routes) {
-  post('/qnlt/train/createTrainOrder', ({ request, actor }): string => {
+  post('/qnlt/train/createTrainOrder', ({ request, actor, fields }): string => {
     const wanted = read(trainOrderRequest, request.body)
     if (!wanted)
       throw new Refusal('请选择车次和席别')
-    return book(actor.id, wanted)
+    return book(actor.id, wanted, fields.text('requestId', ''))
   })
 
   get('/qnlt/train/getOrderList', ({ fields, actor }): OrderPage => {

@@ -89,11 +89,11 @@ it('asks a new telephone for a text message, and keeps checked names', async () 
 it('books once, whoever asks again, and keeps each seat for one', async () => {
   const passengers = await withPassengers('林夏', '安娜')
   const train = await fastTrain()
-  const book = (fields = {}) => me.post('/qnlt/train/createTrainOrder', wish(train, passengers, { requestNo: 'first', ...fields }))
+  const book = (requestId = 'first') => me.post(`/qnlt/train/createTrainOrder?requestId=${requestId}`, wish(train, passengers))
   const { data: orderNo } = await book()
   expect((await book()).data).toBe(orderNo)
   // Asked for anew, it isn't the order that there is: that one may have other seats and another price.
-  expect(await book({ requestNo: 'second' })).toMatchObject({ code: UNPAID_ORDER, data: orderNo, message: '林夏已有该车次的订单，尚未支付' })
+  expect(await book('second')).toMatchObject({ code: UNPAID_ORDER, data: orderNo, message: '林夏已有该车次的订单，尚未支付' })
   await pass()
   const order = await orderOf(orderNo)
   expect(order).toMatchObject({ orderStatus: 2, changePay: 4, totalAmount: String(2 * Number(train.Seats[0].ticketPrice) + 10) })

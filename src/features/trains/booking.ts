@@ -4,7 +4,6 @@ import Big from 'big.js'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { refusedWith } from '@/api/client'
 import { createTrainOrder, serviceCharge } from '@/api/trains'
-import { uniqueName } from '@/common/ids'
 import { fromHere } from '@/frame/fromHere'
 import { keepTyped } from '@/frame/keepTyped'
 import { askPage, jump_url } from '@/frame/navigation'
@@ -64,22 +63,15 @@ export function sayMissing(...missing: (string | undefined)[]): boolean {
   return !!first
 }
 
-/**
- * Makes an order. Asked for once more, because no answer came, it is the same one, as long as nothing in it was changed.
- * Whoever has an unpaid one for that train is led to it, if he wants.
- */
+/** Makes an order. Whoever has an unpaid one for that train is led to it, if he wants. */
 export function usePlacing(ready: () => Promise<unknown>) {
   /** Once it is made */
   const orderNo = ref('')
-  let [asked, requestNo] = ['', '']
 
   async function place(request: TrainOrderRequest): Promise<boolean> {
     const isHere = fromHere()
-    const wanted = JSON.stringify(request)
-    if (wanted !== asked)
-      [asked, requestNo] = [wanted, uniqueName()]
     try {
-      await whileLoading('下单中...', ready().then(async () => orderNo.value = await createTrainOrder({ ...request, requestNo })))
+      await whileLoading('下单中...', ready().then(async () => orderNo.value = await createTrainOrder(request)))
       return true
     }
     catch (error) {
