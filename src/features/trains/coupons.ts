@@ -1,26 +1,26 @@
 import type { UserCoupon } from '@/wire/bank'
 import { shallowRef } from 'vue'
 import { getUserCouponList } from '@/api/coupon'
+import { useLoaded } from '@/frame/loaded'
 import { COUPON_FOR } from '@/wire/bank'
 
 const UNUSED = 0
 
 /** Coupons of one type for an order: those that fit its fares, and the one that is used */
-export function useCoupons(couponType: 1 | 2) {
-  const list = shallowRef<UserCoupon[]>([])
+export function useCoupons(couponType: 1 | 2, fares: () => string) {
   const used = shallowRef<UserCoupon>()
-  let asked = 0
+  const { value: list, again } = useLoaded<UserCoupon[]>(
+    async () => Number(fares()) ? getUserCouponList({ price: fares(), couponType, isUse: UNUSED, type: COUPON_FOR.train }) : [],
+    { given: [] },
+  )
 
   return {
     list,
     used,
-    /** The fares have changed: whatever was chosen may not fit any more. */
-    async restart(fares: string) {
-      const own = ++asked
+    /** The order has changed: whatever was chosen may not fit any more. */
+    restart() {
       used.value = undefined
-      const found = Number(fares) ? await getUserCouponList({ price: fares, couponType, isUse: UNUSED, type: COUPON_FOR.train }).catch(() => undefined) : []
-      if (own === asked && found)
-        list.value = found
+      return again()
     },
   }
 }

@@ -1,8 +1,8 @@
 import type { TrainOrder } from '@/wire/trains'
-import { computed, ref, shallowRef } from 'vue'
-import { newest } from '@/common/flow/newest'
+import { computed, ref } from 'vue'
 import { serverNow } from '@/common/time/serverTime'
 import { readMoment } from '@/common/time/time'
+import { useLoaded } from '@/frame/loaded'
 import { onNews } from '@/frame/news'
 import { usePage } from '@/frame/page'
 import { stateOf } from './state'
@@ -18,17 +18,19 @@ const TICK_MS = 200
  */
 export function useTrainOrder(load: () => Promise<TrainOrder>) {
   const page = usePage()
-  const order = shallowRef<TrainOrder>()
   const loading = ref(true)
   const left = ref('')
-  const answers = newest<TrainOrder>(answer => order.value = answer)
-
-  const quietly = () => answers.from(load()).catch(() => {})
+  /** Who pulls the page down may ask in another way. */
+  let ask = load
+  const { value: order, face, again: quietly } = useLoaded(() => ask(), { waits: true })
 
   /** The page shows that it loads. */
   async function reload(by = load): Promise<void> {
     loading.value = true
-    await answers.from(by()).catch(() => {})
+    ask = by
+    const answer = quietly()
+    ask = load
+    await answer
     loading.value = false
   }
 
@@ -53,6 +55,7 @@ export function useTrainOrder(load: () => Promise<TrainOrder>) {
 
   return {
     order,
+    face,
     loading,
     /** "09分58秒" until it has to be paid */
     left,

@@ -1,9 +1,11 @@
-import type { Berth, SeatClass, SeatRequest, TrainListing } from '@/wire/trains'
+import type { Berth, ChosenTrain, SeatClass, SeatRequest, TrainListing } from '@/wire/trains'
 import Big from 'big.js'
 import { computed, ref, shallowRef } from 'vue'
+import { monthDay } from '@/common/time/days'
 import { hint_text } from '@/frame/overlays'
 import { MOST_WITH_SEATS } from '@/wire/trainRules'
 import { SEAT_LETTERS } from '@/wire/trains'
+import { nearLabel } from './times'
 
 export interface BerthCount extends Berth {
   num: number
@@ -104,3 +106,11 @@ export function useSeatChoice(train: () => TrainListing | undefined, people: () 
 }
 
 export type SeatChoice = ReturnType<typeof useSeatChoice>
+
+/** What was chosen, as it is gone through once more */
+export const chosenLines = ({ postTime, fromTime, fromStation, toTime, toStation, trainCode }: ChosenTrain, { seat }: SeatChoice, names: string): string[] => [
+  [monthDay(postTime), nearLabel(postTime), '出发'].filter(Boolean).join(' '),
+  `${fromTime}${fromStation} - ${toTime}${toStation}`,
+  `${trainCode} ${seat.value?.seatTypeName ?? ''}`,
+  `乘客：${names}`,
+]

@@ -1,6 +1,6 @@
 import type { TrainListing } from '@/wire/trains'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { ref } from 'vue'
+import { effectScope, ref } from 'vue'
 import { queryLeftTicket } from '@/api/trains'
 import { read } from '@/common/read'
 import { totalOf } from '@/wire/trainRules'
@@ -29,14 +29,14 @@ const train = (fields: object = {}) => read(trainListing, {
 it('shows the trains of the day that was asked for last, whichever answer comes first', async () => {
   const answers: ((trains: TrainListing[]) => void)[] = []
   vi.mocked(queryLeftTicket).mockImplementation(() => new Promise(resolve => answers.push(resolve)))
-  const { trains, loading, load } = useTrainList(() => ({ fromStation: '', toStation: '', fromDate: '', trainType: '' }))
-  const [first, second] = [load(), load()]
+  const { value, anew } = effectScope().run(() => useTrainList(() => ({ fromStation: '', toStation: '', fromDate: '', trainType: '' })))!
+  const [first, second] = [anew(), anew()]
   const [today, tomorrow] = [train({ trainCode: 'G1' }), train({ trainCode: 'G2' })]
   answers[1]([tomorrow])
   await second
   answers[0]([today])
   await first
-  expect([trains.value, loading.value]).toEqual([[tomorrow], false])
+  expect(value.value).toEqual({ trains: [tomorrow] })
 })
 
 it('takes seats and berths for as many as travel', () => {
