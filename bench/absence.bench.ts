@@ -1,6 +1,7 @@
 import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
+import { compare } from './compare'
 import { slowLine } from './slowLine'
 
 /** Somebody comes back to a slow line after a long time, and a friend writes at that moment. */
@@ -8,12 +9,12 @@ import { slowLine } from './slowLine'
 const FRIENDS = 100
 const WAITING = 20_000
 const SLOW = { roundTrip: 80, bytesPerSecond: 60_000 }
-const NEW_ONES = 8
+const NEW_ONES = 9
 const APART_MS = 1500
 const AT_ONCE_MS = 1000
 
-/** The longest that a new message took until it stood in the list, while all the others were on their way */
-async function longestWait({ dev, browserOf, baseURL }: BuiltApp, telephone: string): Promise<number> {
+/** What a new message takes until it stands in the list, while all the others are on their way */
+async function newOnes({ dev, browserOf, baseURL }: BuiltApp, telephone: string): Promise<Pick<Measure, 'value' | 'yardstick'>> {
   const friend = await dev<Person>('/dev/user', { telephone: `1393000${telephone}1`, name: '林晓峰' })
   const me = await dev<Person>('/dev/user', { telephone: `1393000${telephone}2`, name: '陈雨', friends: [friend.user.id] })
   const line = await slowLine(Number(new URL(baseURL).port))
@@ -39,12 +40,11 @@ async function longestWait({ dev, browserOf, baseURL }: BuiltApp, telephone: str
 
     // This one comes before the line stands.
     await arrival('回来了吗')
-    const waits: number[] = []
-    for (let count = 1; count <= NEW_ONES; count++) {
+    let count = 0
+    return await compare(NEW_ONES, async () => {
       await page.waitForTimeout(APART_MS)
-      waits.push(await arrival(`刚写的第${count}条`))
-    }
-    return Math.max(...waits)
+      return [AT_ONCE_MS, await arrival(`刚写的第${++count}条`)]
+    })
   }
   finally {
     await context.close()
@@ -53,12 +53,11 @@ async function longestWait({ dev, browserOf, baseURL }: BuiltApp, telephone: str
 }
 
 export default (): Promise<Measure[]> => withBuiltApp(async (app) => {
-  const inPieces = await longestWait(app, '001')
+  const inPieces = await newOnes(app, '001')
   await app.dev('/dev/plain', { on: 'true' })
-  const inOne = await longestWait(app, '002')
-  const beside = { yardstick: AT_ONCE_MS, limit: 1 }
+  const inOne = await newOnes(app, '002')
   return [
-    { name: 'until a new message shows while 20,000 come over a slow line, beside a second', value: inPieces, ...beside },
-    { name: 'the same, from a server that sends them as one', value: inOne, ...beside },
+    { name: 'until a new message shows while 20,000 come over a slow line, beside a second', ...inPieces, limit: 1 },
+    { name: 'the same, from a server that sends them as one', ...inOne, limit: 1 },
   ]
 })

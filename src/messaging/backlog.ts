@@ -16,7 +16,7 @@ import { hasNotice, notify, relays } from './relays'
 import { writeDown } from './unfinished'
 
 /** So many are stored and shown together: who opens a chat meanwhile doesn't wait for all of them. */
-export const PORTION = 500
+export const PORTION = 1000
 const MOST_NOTICES = 20
 
 /** What has lost its use by now. Most of it belongs to parts of the app that ask anew for what they show. */

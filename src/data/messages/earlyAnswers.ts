@@ -13,7 +13,7 @@ const early = new Map<number, NewMessage[]>()
 /** Lets answers quote what has been stored only now. */
 export async function completeAnswers(fresh: NewMessage[], db: Database): Promise<void> {
   for (const row of fresh) {
-    const missing = !row.quote && Number(readTitle(row.title).qt)
+    const missing = !row.quote && row.title.includes('"qt"') && Number(readTitle(row.title).qt)
     if (missing)
       early.set(missing, [...early.get(missing) ?? [], row])
   }
