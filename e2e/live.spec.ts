@@ -140,11 +140,14 @@ test('who turns back while the room begins isn\'t on air, and his camera is off'
   await dev(request, 'fault', { path: '/imRoomInfo/add', mode: 'refuse', message: '系统繁忙' })
   await start(hers)
   await hint(hers, '系统繁忙')
-  await dev(request, 'fault', { path: '/imRoomInfo/add', mode: 'slow', ms: 3000 })
-  await start(hers)
-  await expect.poll(async () => (await requestsTo(request, '/imRoomInfo/add')).length).toBe(2)
-  await open(hers, '/pages/index/index')
-  await expect.poll(async () => (await requestsTo(request, '/imRoomInfo/leaveImRoom')).length, { timeout: 15_000 }).toBe(1)
+  for (const [at, turnBack] of [() => panel(hers, 'back'), () => open(hers, '/pages/index/index')].entries()) {
+    await dev(request, 'fault', { path: '/imRoomInfo/add', mode: 'slow', ms: 3000 })
+    await start(hers)
+    await expect.poll(async () => (await requestsTo(request, '/imRoomInfo/add')).length).toBe(at + 2)
+    await turnBack()
+    await expect.poll(async () => (await requestsTo(request, '/imRoomInfo/leaveImRoom')).length, { timeout: 15_000 }).toBe(at + 1)
+    await onPage(hers, ['pages/live/index', 'pages/index/index'][at])
+  }
   expect(await openDevices()).toEqual([])
   expect(await ask(request, anna, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
 

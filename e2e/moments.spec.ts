@@ -166,8 +166,13 @@ test('a video gets its frame, one that is too long is refused, and notices are r
   await moment(his, '看海').getByRole('button', { name: '赞 0' }).click()
   await moment(his, '看海').getByRole('button', { name: '评论 0' }).click()
   await answer(his, '评论：安娜', '带上我')
+  // What is typed while it is on its way stays, and nothing of what has been sent.
+  await dev(request, 'fault', { path: '/comment', mode: 'slow', ms: 1500 })
   await button(his, '发送').click()
-  // What has been sent isn't there to be sent again.
+  await his.keyboard.type('几点')
+  await expect(his.getByRole('textbox', { name: '评论：安娜' })).toHaveText('带上我几点')
+  await expect(his.getByRole('textbox', { name: '评论：安娜' })).toHaveText('几点')
+  await his.getByRole('textbox', { name: '评论：安娜' }).fill('')
   await moment(his, '看海').getByRole('button', { name: '评论 1' }).click()
   await expect(his.getByRole('textbox', { name: '评论：安娜' })).toHaveText('')
   // Whoever leaves without reading finds them later.

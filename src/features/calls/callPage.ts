@@ -15,7 +15,8 @@ export function useCallOf<Kind extends Call>(isMine: (call: Call | undefined) =>
   const follow = () => {
     if (isMine(present.value))
       call.value = present.value
-    else
+    // Covered, it looks again when it shows: the same people may be called anew by then.
+    else if (page.isTop())
       page.close()
   }
   watch(present, follow)

@@ -146,9 +146,6 @@ export function useRoomPage(onEnd: (room: Room, end: RoomEnd) => boolean = () =>
   const room = shallowRef<Present>()
   let unfollow = () => {}
 
-  /** Where the room's end leads, once nothing covers its page any more */
-  let goOn: (() => void) | undefined
-
   function ended(opened: Present) {
     const { end } = opened.state
     if (!end || host.value !== own || onEnd(opened, end))
@@ -159,21 +156,14 @@ export function useRoomPage(onEnd: (room: Room, end: RoomEnd) => boolean = () =>
     // Nobody comes back to a room that is no more, but it isn't pulled away from under an open sheet, and its anchor finds his figures.
     if (!isTop && (end.by === 'user' || !(isDrawn(own) || opened.isAnchor)))
       return closePage(own)
-    goOn = () => leadOn(opened, end)
-    page.after(READ_MS[end.by] ?? 0, uncovered)
+    page.after(READ_MS[end.by] ?? 0, async () => {
+      if (await page.untilTop() && room.value === opened)
+        leadOn(opened, end)
+    })
   }
-
-  function uncovered() {
-    if (!page.isTop())
-      return
-    goOn?.()
-    goOn = undefined
-  }
-  page.onShow(() => page.after(0, uncovered))
 
   function open(id: number, entrance?: Entrance): Room {
     unfollow()
-    goOn = undefined
     const former = host.value
     const opened = openRoom(id, entrance)
     host.value = own
