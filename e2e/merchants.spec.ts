@@ -205,16 +205,19 @@ test('a merchant joins, is refused, tries again, is found by others, and leaves'
   await ask(request, guest, 'POST', '/store/storeNearby', { storeName: '明远' }).then(({ totalElements }) => expect(totalElements).toBe(0))
 })
 
-test('the map leads from the country to a shop and back, and keeps its markers while it moves', async ({ browser, request }) => {
+test('the map opens around the user, leads from the country to a shop and back, and keeps its markers while it moves', async ({ browser, request }) => {
   const page = await appOf(browser, await newPerson(request, '林夏'))
   await panel(page, 'position', { at: HANGZHOU })
   await open(page, '/pages/merchant/merchant_gps')
   const marker = (name: string | RegExp) => onTop(page).locator('.marker').filter({ hasText: name })
+  const pins = onTop(page).locator('.marker:has(img[src*=store_pin])')
+  await expect.poll(() => pins.count()).toBeGreaterThan(0)
+  await atRest(page)
+  await button(page, '看全国').click()
   await marker('34 个商户').click()
   await expect(marker(/个商户/)).toHaveCount(9)
   await atRest(page)
   await marker('34 个商户').click()
-  const pins = onTop(page).locator('.marker:has(img[src*=store_pin])')
   await expect.poll(() => pins.count()).toBeGreaterThan(25)
   await atRest(page)
 

@@ -4,7 +4,7 @@ import { usePage } from './page'
 
 /** Every page on which something may be written */
 const pages = new Set<() => boolean>()
-const mayForget = () => confirm('退出后，已编辑的内容不会保留', { confirmText: '退出', cancelText: '继续编辑', danger: true })
+const mayForget = (until?: Promise<unknown>) => confirm('退出后，已编辑的内容不会保留', { confirmText: '退出', cancelText: '继续编辑', danger: true, until })
 
 /** For what takes the place of all pages: asks first when something is written on one of them. */
 export const mayCloseAll = async (): Promise<boolean> => ![...pages].some(isWritten => isWritten()) || mayForget()
@@ -16,13 +16,17 @@ export const mayCloseAll = async (): Promise<boolean> => ![...pages].some(isWrit
 export function keepWritten(isFilled: () => boolean): () => void {
   const page = usePage()
   let done = false
+  /** What was written has left, or its page: nobody need be asked about it any more. */
+  let settle = () => {}
+  const settled = new Promise<void>(resolve => settle = resolve)
+  page.onUnload(settle)
   const isWritten = () => !done && isFilled()
   pages.add(isWritten)
   onScopeDispose(() => pages.delete(isWritten))
   page.onBack(() => {
     if (!isWritten())
       return true
-    mayForget().then((leaves) => {
+    mayForget(settled).then((leaves) => {
       done = leaves
       if (leaves)
         page.close()
@@ -31,5 +35,6 @@ export function keepWritten(isFilled: () => boolean): () => void {
   })
   return () => {
     done = true
+    settle()
   }
 }

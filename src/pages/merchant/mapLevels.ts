@@ -7,7 +7,7 @@ export type Level = 'province' | 'market' | 'store'
 
 const CITIES_FROM = 7
 const STORES_FROM = 11
-export const ZOOM = { country: [3, CITIES_FROM - 1], province: 8, city: [12, 15], street: 16, least: 3, most: 20 } as const
+export const ZOOM = { country: [3, CITIES_FROM - 1], province: 8, city: [12, 15], around: 13, street: 16, least: 3, most: 20 } as const
 
 export function levelAt(zoom: number): Level {
   if (zoom < CITIES_FROM)
