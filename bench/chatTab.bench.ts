@@ -4,13 +4,13 @@ import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { compare } from './compare'
 import { allListed, noteFirstRows, standing } from './standing'
+import { FRAME_MS } from './wholeFrame'
 
 const FEW = 20
 const MANY = 5000
 const MOST_ROWS = 60
 const BURST = 100
 const SCROLLED_MS = 2000
-const FRAME_MS = 1000 / 60
 
 /** Opens the app and waits until the whole backlog is listed. */
 async function openTab({ browserWith }: BuiltApp, friends: number) {

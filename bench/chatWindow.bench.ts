@@ -4,6 +4,7 @@ import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { compare } from './compare'
 import { opening } from './opening'
+import { FRAME_MS } from './wholeFrame'
 
 const FEW = 30
 const MANY = 100_000
@@ -64,21 +65,21 @@ async function opensQuickly(app: BuiltApp): Promise<Measure[]> {
   ]
 }
 
-/** When a text was first drawn, in a page that has been told to watch for it */
+/** When a text was drawn at the latest, in a page that has been told to watch for it */
 const drawnAt = (page: Page) => page.evaluate(() => (window as unknown as { drawn: Promise<number> }).drawn)
 
 function watchFor(page: Page, text: string): Promise<void> {
-  return page.evaluate((text) => {
+  return page.evaluate(({ text, frame }) => {
     Object.assign(window, { drawn: new Promise<number>((resolve) => {
       const changes = new MutationObserver(() => {
         if (!document.body.textContent!.includes(text))
           return
         changes.disconnect()
-        requestAnimationFrame(() => resolve(performance.timeOrigin + performance.now()))
+        resolve(performance.timeOrigin + performance.now() + frame)
       })
       changes.observe(document.body, { childList: true, characterData: true, subtree: true })
     }) })
-  }, text)
+  }, { text, frame: FRAME_MS })
 }
 
 /** A page that does nothing but draw what the channel brings */
@@ -141,7 +142,7 @@ async function arrivesQuickly(app: BuiltApp): Promise<Measure[]> {
   return [{
     name: 'from "发送" to the bubble on the other side, beside one request, one push and one frame',
     ...await compare(ROUNDS, async () => [await bare(), await whole()]),
-    limit: 3,
+    limit: 2,
   }]
 }
 

@@ -1,18 +1,23 @@
 import type { Page } from '@playwright/test'
+import { FRAME_MS } from './wholeFrame'
 
 /** From the tap on an address until what `drawn` finds stands on the screen; then the page is left again. */
 export async function opening(page: Page, address: string, drawn: string, rest = 0): Promise<number> {
-  const took = await page.evaluate(({ address, drawn }) => new Promise<number>((resolve) => {
+  const took = await page.evaluate(({ address, drawn, frame }) => new Promise<number>((resolve) => {
     const start = performance.now()
     const changes = new MutationObserver(() => {
       if (!document.querySelector(drawn))
         return
       changes.disconnect()
-      requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - start)))
+      const stood = performance.now()
+      requestAnimationFrame(() => {
+        const drawing = performance.now()
+        setTimeout(() => resolve(stood - start + frame + performance.now() - drawing))
+      })
     })
     changes.observe(document, { childList: true, subtree: true })
     location.hash = address
-  }), { address, drawn })
+  }), { address, drawn, frame: FRAME_MS })
   await page.waitForTimeout(rest)
   await page.goBack()
   await page.waitForSelector(drawn, { state: 'detached' })

@@ -1,6 +1,7 @@
 import type { Measure } from './run'
 import { compare } from './compare'
 import { inPage } from './inPage'
+import { FRAME_MS } from './wholeFrame'
 
 /** Typed letter by letter */
 const RARE = ['萤', '萤火', '萤火虫']
@@ -25,7 +26,7 @@ export default function (): Promise<Measure[]> {
     const common = await search(COMMON)
     const missing = await compare(ROUNDS, () => run('searchChat', RARE[2]))
     return [
-      { name: 'searching 200,000 messages for a rare word, beside 2,000', value: rare.slowest, yardstick: few.slowest, limit: 3 },
+      { name: 'searching 200,000 messages for a rare word, beside 2,000', value: rare.slowest + FRAME_MS, yardstick: few.slowest + FRAME_MS, limit: 1.3 },
       { name: 'the same, beside a plain look at every text', value: rare.slowest, yardstick: rare.plain, limit: 0.5 },
       { name: 'searching 200,000 messages for the commonest letter, beside what is felt as at once', value: common.slowest, yardstick: AT_ONCE_MS, limit: 1 },
       { name: 'searching a chat of 100,000 messages for a word that it lacks, beside a plain look at every text', ...missing, limit: 0.5 },

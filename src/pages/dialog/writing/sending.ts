@@ -65,8 +65,9 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
       robot.value ??= spokenTo
       throw error
     })
-    history.showWritten(row)
+    // It leaves first: drawing it takes longer than sending it.
     post({ ...row, id })
+    history.showWritten(row)
     setItem('isBlackTipShow', false)
     // Whatever ends the window now, such as a sign-in elsewhere: the text doesn't come back into the field.
     history.showKept(id).catch(error => console.debug('sent', error))
