@@ -10,6 +10,7 @@ import { findAreas } from './areas'
 import { now, startClock } from './clock'
 import { dev } from './dev/dev'
 import { watchRequests } from './dev/requests'
+import { refuseWhenFull } from './files/room'
 import { filesFolder, LARGEST, openFiles } from './files/store'
 import { mount, SHOP } from './kernel'
 import { serveLive } from './live/lines'
@@ -34,6 +35,8 @@ export interface ServerOptions {
 
 /** On the channel an app says little; what it writes goes to the endpoints. In a meeting devices describe themselves at length. */
 const LARGEST_SAYING = 65_536
+/** What stands beside a file is held in memory: a signature and what it is for. */
+const BESIDE_FILES = { fields: 10, fieldSize: 10_000, parts: 20 }
 
 export async function startServer({ port, world, dist, development, live = false }: ServerOptions): Promise<FastifyInstance> {
   const areas = await findAreas()
@@ -42,12 +45,13 @@ export async function startServer({ port, world, dist, development, live = false
   const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true, trustProxy: 'loopback' })
   const upgrades = new EventEmitter()
   server.register(formbody)
-  server.register(multipart, { limits: { fileSize: LARGEST, files: 1 } })
+  server.register(multipart, { limits: { fileSize: LARGEST, files: 1, ...BESIDE_FILES } })
   server.register(websocket, { options: { server: upgrades as never, maxPayload: LARGEST_SAYING } })
   server.register(statics, { root: filesFolder(), serve: false })
   // Apps date by the server's time, which may be moved ahead.
   server.addHook('onRequest', async (_, reply) => void reply.header('date', new Date(now()).toUTCString()))
   admitShells(server)
+  refuseWhenFull(server)
   if (development)
     watchRequests(server)
   server.register(async scope => mount(scope, development ? [...areas.main, dev, ...areas.panel] : areas.main))

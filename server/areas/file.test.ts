@@ -1,8 +1,10 @@
 import type { Phone, TestServer } from '../testing'
 import { Buffer } from 'node:buffer'
-import { readdirSync } from 'node:fs'
+import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { disk } from '../files/room'
+import * as store from '../files/store'
 import { startTestServer } from '../testing'
 
 let server: TestServer
@@ -17,8 +19,8 @@ afterAll(() => server.end())
 
 function form(content: BlobPart, type = 'image/png', fields: Record<string, string> = {}, name = 'file'): FormData {
   const body = new FormData()
-  body.append(name, new Blob([content], { type }), 'a.png')
   Object.entries(fields).forEach(([key, value]) => body.append(key, value))
+  body.append(name, new Blob([content], { type }), 'a.png')
   return body
 }
 
@@ -111,12 +113,34 @@ it('lets a signature write its one file, whatever else is asked', async () => {
   expect((await lin.get('/file/upload/sign?bucket=chat-space&name=signed.png')).code).toBe(500)
 })
 
-it('keeps nothing of an upload that it refuses', async () => {
+it('takes nothing of a stranger\'s upload', async () => {
+  const receive = vi.spyOn(store, 'receive')
+  const path = '/file/upload/signed'
+  expect(await server.phone().post(path, form('x', 'image/png', { policy: '{}', signature: 'mine' }))).toMatchObject({ message: '上传已过期，请重试' })
+  const many = Object.fromEntries(Array.from({ length: 50 }, (_, at) => [`field${at}`, 'x'.repeat(100_000)]))
+  expect((await server.phone().post(path, form('x', 'image/png', many))).status).toBe(413)
+  expect(receive).not.toHaveBeenCalled()
+  await chen.post('/file/chat-space/c.png', form('x'))
+  expect(receive).toHaveBeenCalledOnce()
+})
+
+it('says that the disk is full before anything is written, and goes on reading', async () => {
+  const free = vi.spyOn(disk, 'free').mockReturnValue(99 * 1024 * 1024)
+  expect(await chen.post('/message', { uid: 2, content: '你好' })).toMatchObject({ code: 500, message: '服务器存储空间不足，请稍后再试' })
+  expect((await chen.get('/user/getUserInfo')).code).toBe(200)
+  free.mockRestore()
+  expect((await chen.post('/message', { uid: 2, content: '你好' })).code).toBe(200)
+})
+
+it('keeps nothing of an upload that it refuses, nor of one that was cut off by its end', async () => {
   const kept = () => readdirSync(join(server.world, 'files')).length
   const before = kept()
   const two = form('one')
   two.append('more', new Blob(['two']), 'b.png')
   expect((await chen.post('/file/chat-space/two.png', two)).code).not.toBe(200)
+  expect(kept()).toBe(before)
+  writeFileSync(join(server.world, 'files', 'arriving-half'), 'x')
+  await server.restart()
   expect(kept()).toBe(before)
 })
 

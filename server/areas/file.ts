@@ -18,18 +18,21 @@ import { isSigned, sign } from '../world/secret'
 const SIGNED_MS = 10 * 60_000
 const FOR_GOOD = 'public, max-age=31536000, immutable'
 const FOR_A_WHILE = 'public, max-age=300'
-/** The fields and the one file of an upload, in whatever order they come */
-async function read({ request }: Visit): Promise<{ fields: Record<string, string>, file: Arrived, name: string }> {
+
+/** The one file of an upload. `admit` sees the fields that stand before it, and refuses before any of it is taken. */
+async function read({ request }: Visit, admit?: (fields: Record<string, string>) => void): Promise<{ file: Arrived, name: string }> {
   const fields: Record<string, string> = {}
   let file: { file: Arrived, name: string } | undefined
   if (!request.isMultipart())
     throw new Refusal('请选择文件', 400)
   try {
     for await (const part of request.parts()) {
-      if (part.type === 'field')
+      if (part.type === 'field') {
         fields[part.fieldname] = String(part.value)
-      else
-        file = { file: await receive(part), name: part.fieldname }
+        continue
+      }
+      admit?.(fields)
+      file = { file: await receive(part), name: part.fieldname }
     }
   }
   catch (error) {
@@ -40,7 +43,7 @@ async function read({ request }: Visit): Promise<{ fields: Record<string, string
   }
   if (!file)
     throw new Refusal('请选择文件', 400)
-  return { fields, ...file }
+  return file
 }
 
 function mustBeAllowed(actor: Readonly<User>, bucket: string, name: string): void {
@@ -66,6 +69,17 @@ async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket
     discard(file)
     throw error
   }
+}
+
+interface Permit { actor: Readonly<User>, bucket: string, name: string }
+
+function permitOf({ policy = '', signature = '' }: Record<string, string>): Permit {
+  const { bucket, name, uid, until } = isSigned(policy, signature) ? JSON.parse(policy) : { until: 0 }
+  const actor = users.get(uid)
+  if (!actor || until < now())
+    throw new Refusal('上传已过期，请重试')
+  mustBeAllowed(actor, bucket, name)
+  return { actor, bucket, name }
 }
 
 export function file(route: Routes) {
@@ -102,13 +116,9 @@ export function file(route: Routes) {
     return { host: `${originOf(call)}/file/upload/signed`, parameters: { policy, signature: sign(policy) } }
   })
   route.open.post('/file/upload/signed', async (visit): Promise<UploadedFile> => {
-    const { fields: { policy = '', signature = '' }, file } = await read(visit)
-    const { bucket, name, uid, until } = isSigned(policy, signature) ? JSON.parse(policy) : { until: 0 }
-    const actor = users.get(uid)
-    if (!actor || until < now()) {
-      discard(file)
-      throw new Refusal('上传已过期，请重试')
-    }
+    let permit: Permit | undefined
+    const { file } = await read(visit, fields => permit = permitOf(fields))
+    const { actor, bucket, name } = permit!
     return upload(visit, actor, file, bucket, name)
   })
 

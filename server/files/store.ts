@@ -2,7 +2,7 @@ import type { MultipartFile } from '@fastify/multipart'
 import type { Stored } from '../world/collection'
 import type { User } from '../world/people'
 import { randomUUID } from 'node:crypto'
-import { createWriteStream, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { createWriteStream, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { siteinfo } from '@/config/siteinfo'
@@ -34,10 +34,13 @@ const filesByName = files.index(({ bucket, name }) => `${bucket}/${name}`)
 export const findFile = (bucket: string, name: string) => filesByName(`${bucket}/${name}`).at(0)
 
 let folder = ''
+const ARRIVING = 'arriving-'
 
 export function openFiles(world: string): void {
   folder = resolve(world, 'files')
   mkdirSync(folder, { recursive: true })
+  // Whose uploads were cut off by the last end sends them again.
+  readdirSync(folder).filter(name => name.startsWith(ARRIVING)).forEach(name => rmSync(join(folder, name)))
 }
 
 export function clearFiles(): void {
@@ -63,7 +66,7 @@ export interface Arrived {
 }
 
 export async function receive(part: MultipartFile): Promise<Arrived> {
-  const path = join(folder, `arriving-${randomUUID()}`)
+  const path = join(folder, ARRIVING + randomUUID())
   const target = createWriteStream(path)
   const isPicture = part.mimetype.startsWith('image/')
   let points: number

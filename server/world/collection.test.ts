@@ -1,8 +1,13 @@
-import { appendFileSync, mkdtempSync, readFileSync, statSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { clearWorld, closeWorld, collection, keepWorld, loadWorld } from './collection'
+
+vi.mock(import('node:fs'), async (original) => {
+  const fs = await original()
+  return { ...fs, writeFileSync: vi.fn(fs.writeFileSync) }
+})
 
 interface Note { id: number, owner: number, text: string }
 
@@ -71,4 +76,27 @@ it('writes a long text once, whoever holds it, and gives it back to each', async
     expect(size()).toBeLessThan(2_000_000)
     expect(letters.all()).toEqual([...all, { ...odd, owner: 1 }])
   }
+})
+
+it('outlives a full disk, and writes what happened meanwhile as soon as there is room', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  const folder = mkdtempSync(join(tmpdir(), 'world-'))
+  clearWorld()
+  keepWorld(folder)
+  notes.add({ owner: 1, text: 'a' })
+  await Promise.resolve()
+  vi.mocked(writeFileSync).mockImplementationOnce((file, text) => {
+    appendFileSync(file as number, String(text).slice(0, 20))
+    throw new Error('ENOSPC')
+  })
+  notes.add({ owner: 1, text: 'b' })
+  await Promise.resolve()
+  notes.add({ owner: 1, text: 'c' })
+  vi.runAllTimers()
+  vi.useRealTimers()
+  closeWorld()
+  clearWorld()
+  loadWorld(folder)
+  expect(notes.all().map(({ text }) => text)).toEqual(['a', 'b', 'c'])
 })

@@ -1,6 +1,6 @@
 import type { LongText, Place } from './sharedTexts'
 import { Buffer } from 'node:buffer'
-import { closeSync, existsSync, mkdirSync, openSync, readSync, renameSync, writeFileSync } from 'node:fs'
+import { closeSync, existsSync, fstatSync, ftruncateSync, mkdirSync, openSync, readSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { putBack, SharedTexts, TEXTS } from './sharedTexts'
 
@@ -16,7 +16,7 @@ type Change = Stored | number | null
 type Line = [collection: string, change: Change, long?: Place[]]
 
 const collections = new Map<string, Collection<any>>()
-const texts = new SharedTexts()
+let texts = new SharedTexts()
 
 let journal: number | undefined
 let home = ''
@@ -71,17 +71,41 @@ function write(name: string, change: Change): void {
   addLines(addLine, name, change)
 }
 
+const AGAIN_MS = 1000
+
 function flush(): void {
   const written = lines
   lines = []
   if (!written.length || journal === undefined)
     return
+  const { size } = fstatSync(journal)
   const writer = new Writer(journal)
-  written.forEach(writer.add)
-  writer.finish()
+  try {
+    written.forEach(writer.add)
+    writer.finish()
+  }
+  catch (error) {
+    // The disk is full. No half line stays, and the rest waits for room.
+    console.error('journal', error)
+    ftruncateSync(journal, size)
+    lines = written
+    setTimeout(flush, AGAIN_MS)
+    return
+  }
   grown += writer.size
   if (grown > room)
+    renew()
+}
+
+/** A journal that can't be written anew goes on as it is. */
+function renew(): void {
+  try {
     keepWorld(home)
+  }
+  catch (error) {
+    console.error('journal', error)
+    room = grown + LEAST_ROOM
+  }
 }
 
 export class Collection<T extends Stored> {
@@ -238,15 +262,27 @@ export function loadWorld(folder: string): boolean {
 
 /** Writes the world as it is now, and every change from here on. */
 export function keepWorld(folder: string): void {
-  closeWorld()
+  flush()
   mkdirSync(folder, { recursive: true })
   const file = fileOf(folder)
-  const fresh = openSync(`${file}.new`, 'w')
-  texts.forget()
+  rmSync(`${file}.new`, { force: true })
+  const fresh = openSync(`${file}.new`, 'a')
   const writer = new Writer(fresh)
-  collections.forEach(one => one.copyTo(writer))
-  writer.finish()
+  const earlier = texts
+  texts = new SharedTexts()
+  try {
+    collections.forEach(one => one.copyTo(writer))
+    writer.finish()
+  }
+  catch (error) {
+    texts = earlier
+    closeSync(fresh)
+    rmSync(`${file}.new`)
+    throw error
+  }
   renameSync(`${file}.new`, file)
+  if (journal !== undefined)
+    closeSync(journal)
   journal = fresh
   home = folder
   grown = 0

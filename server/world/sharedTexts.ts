@@ -20,11 +20,7 @@ interface Found { places: Place[], fresh: LongText[] }
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export class SharedTexts {
-  private numbers = new Map<string, number>()
-
-  forget(): void {
-    this.numbers.clear()
-  }
+  private readonly numbers = new Map<string, number>()
 
   /** The record with numbers for its long texts, and those that are new. Looks into what it holds, such as a packet, but no deeper. */
   takeOut<T extends object>(whole: T): { record: T, places: readonly Place[], fresh: readonly LongText[] } {
