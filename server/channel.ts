@@ -4,6 +4,7 @@ import { ACTION, kindOf } from '@/wire/packets'
 import { now } from './clock'
 import { nextId } from './messaging/ids'
 import { hangUp, send } from './messaging/lines'
+import { paced } from './messaging/newest'
 import { keep } from './messaging/queues'
 import { sessionsOf } from './world/sessions'
 
@@ -20,13 +21,17 @@ export interface Channel {
 /** What is of use at this moment only: who is typing, how a call goes on */
 const passes = (packet: Packet) => kindOf(packet)?.confirmedBy === 'nobody'
 
+function bring(userId: number, packet: Packet, from?: Readonly<Session>): void {
+  const whole = { ...packet, id: packet.id ?? nextId() }
+  if (!passes(packet))
+    keep(userId, whole, from)
+  sessionsOf(userId).filter(({ cid }) => cid !== from?.cid).forEach(session => send(session, whole))
+}
+
+const bringFromOthers = paced(bring)
+
 export const channel: Channel = {
-  deliver(userId, packet, from) {
-    const whole = { ...packet, id: packet.id ?? nextId() }
-    if (!passes(packet))
-      keep(userId, whole, from)
-    sessionsOf(userId).filter(({ cid }) => cid !== from?.cid).forEach(session => send(session, whole))
-  },
+  deliver: (userId, packet, from) => from ? bring(userId, packet, from) : bringFromOthers(userId, packet),
   mention(userId, packet) {
     sessionsOf(userId).forEach(session => send(session, packet))
   },

@@ -11,6 +11,7 @@ import { channel } from '../channel'
 import { now } from '../clock'
 import { clearFiles } from '../files/store'
 import { hangUp } from '../messaging/lines'
+import { forgetTold } from '../messaging/newest'
 import { plainServer } from '../messaging/plain'
 import { withdraw } from '../messaging/queues'
 import { Refusal } from '../refusal'
@@ -54,6 +55,7 @@ export function dev({ open }: Routes) {
     plainServer.on = false
     clearFiles()
     forgetAllTries()
+    forgetTold()
     // The new world counts its sessions from one again; nobody may hear what is meant for the next.
     sessions.all().forEach(hangUp)
     await seedWorld()

@@ -232,3 +232,22 @@ it('has one connection for a device, and tells there at once what is new, and wh
   expect(heard.filter(what => what.startsWith('third')).length).toBeLessThan(30)
   expect(heard).toEqual(expect.arrayContaining(['stranger 401', 'stranger closed', 'first closed', 'nonsense closed']))
 })
+
+it('brings what somebody repeats a thousand times at once, then every ten seconds, and the last of it in any case', async () => {
+  const [stranger, friend] = [await newPerson('路人'), await newPerson('小白')]
+  const me = await newPerson('阿青', [friend])
+  const pester = async (from: number) => {
+    for (let times = from; times < from + 50; times++) {
+      await stranger.post('/friend/apply/0', { id: me.id, message: `你好${times}` })
+      await friend.ask('PATCH', '/user/name', { name: `小白${times}` })
+    }
+  }
+  await pester(0)
+  await write(friend, me.id, { content: '晚饭好了' })
+  expect(await waitingFor(me)).toEqual(['0 晚饭好了', '105 你好0', '103 小白0'])
+  await pester(50)
+  await me.post('/dev/clock', { ms: 10_000 })
+  expect((await waitingFor(me)).slice(3)).toEqual(['105 你好99', '103 小白99'])
+  await me.post('/dev/clock', { ms: 30_000 })
+  expect(await waitingFor(me)).toHaveLength(5)
+})

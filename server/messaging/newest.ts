@@ -1,0 +1,75 @@
+import type { Stored } from '../world/collection'
+import type { Packet } from '../world/messages'
+import type { PacketName } from '@/wire/packets'
+import { kindOf } from '@/wire/packets'
+import { due, now } from '../clock'
+import { collection } from '../world/collection'
+
+/** News of which only the newest counts; those of one line undo each other. */
+const TOPICS: PacketName[][] = [
+  ['friendAsked'],
+  ['pictureChanged'],
+  ['nameChanged'],
+  ['mottoChanged'],
+  ['blocked', 'unblocked'],
+  ['groupRenamed'],
+  ['groupAnnounced'],
+  ['groupPictureChanged'],
+  ['groupMuted', 'groupUnmuted'],
+  ['robotsChanged'],
+  ['memberRenamed'],
+]
+const topicOf = new Map(TOPICS.flatMap((names, topic) => names.map(name => [name, topic] as const)))
+
+/** The newest of a topic, until the last one has been out for long enough */
+interface Held extends Stored {
+  key: string
+  userId: number
+  packet: Packet
+}
+
+const PAUSE_MS = 10_000
+const held = collection<Held>('heldNews')
+const heldAs = held.index(({ key }) => key)
+/** When somebody was told of something, the longest ago first, and how often since */
+const told = new Map<string, { at: number, times: number }>()
+
+/** `most`: what undoes the first of its topic comes at once, too. */
+function isPausing(key: string, most: number): boolean {
+  for (const [one, { at }] of told) {
+    if (now() - at < PAUSE_MS)
+      break
+    told.delete(one)
+  }
+  const { at, times } = told.get(key) ?? { at: now(), times: 0 }
+  told.set(key, { at, times: times + 1 })
+  return times >= most
+}
+
+export const forgetTold = (): void => told.clear()
+
+/**
+ * Whoever repeats himself a thousand times holds nobody's messages up: he is heard at once, then every ten seconds, and
+ * with his last word in any case. `tell` brings it to the user.
+ */
+export function paced(tell: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
+  const later = due('newestTold', (id: number) => {
+    const { key, userId, packet } = held.get(id)!
+    held.remove(id)
+    told.delete(key)
+    told.set(key, { at: now(), times: Infinity })
+    tell(userId, packet)
+  })
+  return (userId, packet) => {
+    const name = kindOf(packet)?.name as PacketName
+    const topic = topicOf.get(name)
+    const key = `${topic} ${packet.sender} ${userId} ${name === 'memberRenamed' ? packet.content : ''}`
+    if (topic === undefined || !isPausing(key, TOPICS[topic].length))
+      return tell(userId, packet)
+    const [waits] = heldAs(key)
+    if (waits)
+      held.change(waits.id, { packet })
+    else
+      later.at(told.get(key)!.at + PAUSE_MS, held.add({ key, userId, packet }).id)
+  }
+}
