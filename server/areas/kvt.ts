@@ -36,13 +36,13 @@ export function kvt(route: Routes) {
     const telephone = fields.text('areaCode', '') + unseal(fields.text('telephone'))
     const account = accountOfTelephone(telephone)
     if (userOfPartner(account)) {
-      takeCode('kvtCode', telephone, fields.text('code'))
+      takeCode('kvtCode', telephone, fields.text('code'), visit)
       return signIn(joinFromPartner(account), visit)
     }
     const password = unseal(fields.filled('password', '请设置Mivora登录密码'))
     if (password !== unseal(fields.text('mvrxPwd', '')))
       throw new Refusal('俩次密码不一致')
-    takeCode('kvtCode', telephone, fields.text('code'))
+    takeCode('kvtCode', telephone, fields.text('code'), visit)
     const verifier = await verifierOf(password, telephone)
     const user = joinFromPartner(account)
     setPassword(user.id, verifier)
@@ -50,7 +50,7 @@ export function kvt(route: Routes) {
   })
 
   route.open.post('/kvt/authLogin', (visit): Extended<SignInReply> => {
-    const account = provenPartner('kvt', visit.fields.text('telephone').trim(), visit.fields.text('password'))
+    const account = provenPartner('kvt', visit.fields.text('telephone').trim(), visit.fields.text('password'), visit)
     return signIn(joinFromPartner(account), visit)
   })
 
@@ -71,12 +71,13 @@ export function kvt(route: Routes) {
     return { tokenHead: 'Bearer ', token: randomBytes(24).toString('base64url') }
   })
 
-  route.post('/kvt/bind', ({ actor, fields }): void =>
-    bindPartner(provenPartner('kvt', fields.text('kvtUsername').trim(), fields.text('password')), actor.id))
+  route.post('/kvt/bind', (call): void =>
+    bindPartner(provenPartner('kvt', call.fields.text('kvtUsername').trim(), call.fields.text('password'), call), call.actor.id))
 
-  route.post('/kvt/telephoneBind', ({ actor, fields }) => {
+  route.post('/kvt/telephoneBind', (call) => {
+    const { actor, fields } = call
     const telephone = fields.text('area_code', '') + fields.text('telephone')
-    takeCode('boundKvtCode', telephone, fields.text('code'))
+    takeCode('boundKvtCode', telephone, fields.text('code'), call)
     bindPartner(accountOfTelephone(telephone), actor.id)
   })
   route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...progressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))

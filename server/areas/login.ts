@@ -10,7 +10,7 @@ import { rememberDevice } from '../signIn/devices'
 import { takeOneTap } from '../signIn/oneTap'
 import { makeVerifier, matches, saltOf, WRONG_PASSWORD } from '../signIn/passwords'
 import { unseal } from '../signIn/sealed'
-import { deviceOf, endSession, endSessionsOf } from '../signIn/sessions'
+import { deviceOf, endSession, endSessionsOf, guesserOf } from '../signIn/sessions'
 import { signIn, signInWithPassword } from '../signIn/signIn'
 import { loginOf, setPassword } from '../world/logins'
 import { saltOfPartner } from '../world/partners'
@@ -41,13 +41,13 @@ export function login(route: Routes) {
     const user = findAccount(visit.fields.text('telephone').trim())
     if (!user)
       throw new Refusal(WRONG_PASSWORD)
-    judge(`user ${user.id}`, matches(visit.fields.text('password'), loginOf(user.id)), WRONG_PASSWORD)
+    judge(`user ${user.id} ${guesserOf(user.id, visit)}`, matches(visit.fields.text('password'), loginOf(user.id)), WRONG_PASSWORD)
     return signInWithPassword(user, visit)
   })
 
   route.open.once.post('/user/loginByCode', (visit): Extended<SignInReply> => {
     const telephone = telephoneOf(visit.fields.text('telephone').trim())
-    takeCode('login', telephone, visit.fields.text('code'))
+    takeCode('login', telephone, visit.fields.text('code'), visit)
     return signIn(registered(telephone), visit)
   })
 
@@ -56,12 +56,13 @@ export function login(route: Routes) {
     return signIn(registered(telephone), visit)
   })
 
-  route.open.once.post('/user/register', ({ fields }): Extended<SignInReply> => {
+  route.open.once.post('/user/register', (visit): Extended<SignInReply> => {
+    const { fields } = visit
     const telephone = fields.text('telephone').trim()
     const name = wholeText(fields.filled('name', '请输入昵称').slice(0, LONGEST_NAME))
     mustBeFree(telephone)
     const verifier = makeVerifier(fields.text('password'), saltFor(telephone))
-    takeCode('register', telephone, fields.text('code'))
+    takeCode('register', telephone, fields.text('code'), visit)
     const user = addUser({ name, telephone })
     setPassword(user.id, verifier)
     return withFields(user, { token: addSession(user.id, 'registration', '') })
@@ -72,12 +73,13 @@ export function login(route: Routes) {
     const telephone = fields.text('telephone').trim()
     const user = registered(telephone)
     const verifier = makeVerifier(fields.text('password'), saltFor(telephone))
-    takeCode('forgot', telephone, fields.text('code', ''))
+    takeCode('forgot', telephone, fields.text('code', ''), visit)
     setPassword(user.id, verifier)
     // Somebody else may have signed in with the old one.
     endSessionsOf(user.id)
-    rememberDevice(user.id, deviceOf(visit).cid)
-    forgetTries(`user ${user.id}`)
+    const { cid } = deviceOf(visit)
+    rememberDevice(user.id, cid)
+    forgetTries(`user ${user.id} ${cid}`)
   })
 
   route.get('/user/logout', ({ session }): void => endSession(session))

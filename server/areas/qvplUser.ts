@@ -12,7 +12,7 @@ import { boundPartner, memberDays, partnersByTelephone, saltOfPartner } from '..
 export function qvplUser(route: Routes) {
   route.open.once.post('/qvplUser/authCodeLogin', (visit): Extended<SignInReply> => {
     const telephone = visit.fields.text('areaCode', '') + unseal(visit.fields.text('telephone'))
-    takeCode('qvplCode', telephone, visit.fields.text('code'))
+    takeCode('qvplCode', telephone, visit.fields.text('code'), visit)
     return signIn(joinFromPartner(partnersByTelephone(`qv ${telephone}`)[0]), visit)
   })
 
@@ -20,7 +20,7 @@ export function qvplUser(route: Routes) {
   route.open.post('/qvplUser/authLogin', async (visit): Promise<Extended<SignInReply>> => {
     const username = visit.fields.text('telephone').trim()
     const password = await transformPassword(visit.fields.text('password'), saltOfPartner('qv', username) ?? saltOf(username))
-    return signIn(joinFromPartner(provenPartner('qv', username, password)), visit)
+    return signIn(joinFromPartner(provenPartner('qv', username, password, visit)), visit)
   })
 
   route.get('/qvplUser/getUserVipByUid', ({ actor }): QvVip => {

@@ -1,7 +1,10 @@
+import type { Visit } from '../kernel'
 import { randomInt } from 'node:crypto'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
+import { usersByTelephone } from '../world/people'
 import { judge } from './attempts'
+import { guesserOf } from './sessions'
 
 const LIFE_MS = 5 * 60_000
 const KEPT = 100
@@ -28,13 +31,13 @@ export function sendCode(purpose: CodePurpose, telephone: string, about = teleph
   sentCodes.splice(0, sentCodes.length - KEPT)
 }
 
-/** A code serves once, for five minutes; answers where it went. Asking for a new one gives nobody more guesses. */
-export function takeCode(purpose: CodePurpose, about: string, code: string): SentCode {
+/** A code serves once, for five minutes; answers where it went. Asking for a new one gives nobody more guesses. `visit`: anybody may try, for a telephone. */
+export function takeCode(purpose: CodePurpose, about: string, code: string, visit?: Visit): SentCode {
   const key = `${purpose} ${about}`
   const sent = open.get(key)
   if (!sent || now() - sent.time > LIFE_MS)
     throw new Refusal('验证码已失效，请重新获取')
-  judge(`code ${key}`, sent.code === code, '验证码错误')
+  judge(`code ${key} ${visit && guesserOf(usersByTelephone(about).at(0)?.id, visit)}`, sent.code === code, '验证码错误')
   open.delete(key)
   return sent
 }

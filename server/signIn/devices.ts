@@ -10,13 +10,12 @@ interface Installation extends Stored {
 const installations = collection<Installation>('installations')
 const installationsOf = installations.index(installation => installation.uid)
 
+export const isRemembered = (uid: number, cid: string) => installationsOf(uid).some(installation => installation.cid === cid)
+
 /** The first installation that an account signs in on needs no further proof. */
-export function isUsual(uid: number, cid: string): boolean {
-  const known = installationsOf(uid)
-  return !known.length || known.some(installation => installation.cid === cid)
-}
+export const isUsual = (uid: number, cid: string): boolean => !installationsOf(uid).length || isRemembered(uid, cid)
 
 export function rememberDevice(uid: number, cid: string): void {
-  if (!installationsOf(uid).some(installation => installation.cid === cid))
+  if (!isRemembered(uid, cid))
     installations.add({ uid, cid })
 }

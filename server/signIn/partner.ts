@@ -1,3 +1,4 @@
+import type { Visit } from '../kernel'
 import type { PartnerAccount } from '../world/partners'
 import type { User } from '../world/people'
 import { Refusal } from '../refusal'
@@ -6,13 +7,14 @@ import { users, usersByTelephone } from '../world/people'
 import { addUser } from './accounts'
 import { judge } from './attempts'
 import { matches, WRONG_PASSWORD } from './passwords'
+import { guesserOf } from './sessions'
 
 /** The account elsewhere that goes by this name and password */
-export function provenPartner(platform: PartnerAccount['platform'], username: string, password: string): Readonly<PartnerAccount> {
+export function provenPartner(platform: PartnerAccount['platform'], username: string, password: string, visit: Visit): Readonly<PartnerAccount> {
   const account = partnersByUsername(`${platform} ${username}`).at(0)
   if (!account)
     throw new Refusal(WRONG_PASSWORD)
-  judge(`partner ${account.id}`, matches(password, account.verifier), WRONG_PASSWORD)
+  judge(`partner ${account.id} ${guesserOf(userOfPartner(account)?.id, visit)}`, matches(password, account.verifier), WRONG_PASSWORD)
   return account
 }
 

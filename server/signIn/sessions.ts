@@ -7,6 +7,7 @@ import { hangUp } from '../messaging/lines'
 import { useMailbox } from '../messaging/queues'
 import { leaveMeetings } from '../messaging/rooms'
 import { addSession, sessions, sessionsOf } from '../world/sessions'
+import { isRemembered } from './devices'
 
 const PHONE_TYPES = ['5', '6']
 
@@ -21,9 +22,21 @@ export interface Device {
 const NAMELESS = ['', '0', 'H5']
 const COOKIE_SECONDS = 400 * 24 * 3600
 
-function cookieOf({ request, reply }: Visit): string {
-  const known = /(?:^|; )installation=([\w-]+)/.exec(request.headers.cookie ?? '')?.[1]
-  const installation = known ?? randomBytes(16).toString('base64url')
+/** The installation that asks, when it has a name already */
+function cidOf({ fields, request }: Visit): string | undefined {
+  const cid = fields.text('cid', '')
+  return NAMELESS.includes(cid) ? /(?:^|; )installation=([\w-]+)/.exec(request.headers.cookie ?? '')?.[1] : cid
+}
+
+/** Whose wrong tries count together: each installation that the user has proved to be his has its own, all others share theirs. No stranger locks the owner out. */
+export function guesserOf(uid: number | undefined, visit: Visit): string {
+  const cid = cidOf(visit)
+  return uid && cid && isRemembered(uid, cid) ? cid : 'others'
+}
+
+function cookieOf(visit: Visit): string {
+  const { reply } = visit
+  const installation = cidOf(visit) ?? randomBytes(16).toString('base64url')
   reply.header('set-cookie', `installation=${installation}; Path=/; Max-Age=${COOKIE_SECONDS}; HttpOnly; SameSite=Strict`)
   return installation
 }

@@ -126,11 +126,24 @@ describe('devices', () => {
   })
 })
 
-it('locks an account after five wrong passwords, whatever it was called', async () => {
-  const guesser = server.phone()
+it('locks an account after five wrong passwords or codes, whatever it was called, but not for its owner\'s own device', async () => {
+  const [owner, guesser] = [server.phone(), server.phone()]
+  await owner.signIn('+8613800000005', 'abcd1234')
   for (let tries = 0; tries < 5; tries++)
     await guesser.signIn(tries % 2 ? '+8613800000005' : '+86王磊', 'wrong')
   expect((await guesser.signIn('+8613800000005', 'abcd1234')).message).toMatch('次数过多')
+  expect((await owner.signIn('+8613800000005', 'abcd1234')).data).toMatchObject({ id: 5, isLogin: true })
+
+  const signIn = (phone: Phone, code: string) => phone.post('/user/loginByCode', { telephone: '+8613800000005', code, cid: 'H5' })
+  const code = await owner.code('/code/login/', '+8613800000005')
+  for (let tries = 0; tries < 5; tries++)
+    await signIn(guesser, 'x')
+  expect((await signIn(guesser, code)).message).toMatch('次数过多')
+  expect((await signIn(owner, code)).data.id).toBe(5)
+
+  for (let tries = 0; tries < 5; tries++)
+    await owner.signIn('+8613800000005', 'wrong')
+  expect((await owner.signIn('+8613800000005', 'abcd1234')).message).toMatch('次数过多')
 })
 
 it('makes a user of somebody who comes from the sister platform', async () => {
