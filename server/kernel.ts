@@ -3,6 +3,7 @@ import type { User } from './world/people'
 import type { Session } from './world/sessions'
 import type { ApiEnvelope } from '@/wire/envelope'
 import process from 'node:process'
+import { allowance } from './allowance'
 import { Fields } from './fields'
 import { plainServer } from './messaging/plain'
 import { Refusal } from './refusal'
@@ -61,6 +62,17 @@ export interface Manner {
   meet: (visit: Visit) => Call
 }
 
+/** Texts of thousands of pages an hour, or eight requests a second: more would fill the world, which lives in memory. */
+const mayWrite = allowance(30 * 1024 * 1024, 3600_000)
+const LEAST = 1024
+const LONGEST = 1024 * 1024
+
+/** Files lie on the disk, and count there. */
+function charge({ method, headers }: FastifyRequest, actor: number): void {
+  if (method !== 'GET' && !headers['content-type']?.startsWith('multipart'))
+    mayWrite(actor, Math.max(LEAST, Number(headers['content-length'] ?? (headers['transfer-encoding'] ? LONGEST : 0))))
+}
+
 function declare<Given extends Visit & Partial<Call>>(server: FastifyInstance, success: number, meet: (visit: Visit) => Given) {
   const envelope = (result: unknown) => {
     const { data, beside } = result instanceof Extended ? result : new Extended(result, {})
@@ -70,6 +82,8 @@ function declare<Given extends Visit & Partial<Call>>(server: FastifyInstance, s
     const method = (method: string): Declare<Given>['get'] => (url, answer) => {
       server.route({ method, url, async handler(request, reply) {
         const given = meet({ fields: new Fields(request), request, reply })
+        if (given.actor)
+          charge(request, given.actor.id)
         if (isOnce && !plainServer.on) {
           const { requestId } = request.query as { requestId?: unknown }
           return once(given.actor?.id ?? 0, `${method} ${url}`, requestId, () => {

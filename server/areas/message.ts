@@ -71,7 +71,9 @@ export function message(route: Routes) {
   route.post('/message/forward', (call): Forwarded[] => {
     const targets = call.fields.list<{ action: string, id: number | string, age?: number }>('receiver')
     const { uuid, ...written } = letterIn(call)
-    return targets.flatMap(({ action, id, age }) => {
+    // Who is named twice gets it once.
+    const each = new Map(targets.map(one => [`${one.action} ${one.id}`, one])).values()
+    return [...each].flatMap(({ action, id, age }) => {
       // One name for the request makes one for each that gets it.
       const letter = { ...written, age: Number(age ?? 0), ...uuid && { uuid: `${uuid} ${action} ${id}` } }
       try {

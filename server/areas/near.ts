@@ -3,6 +3,7 @@ import type { Greeting, Point } from '../world/whereabouts'
 import type { GreeterPage, GreetTotal, NearbyUser } from '@/wire/near'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { DAY_MS } from '@/common/time/china'
+import { allowance } from '../allowance'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { areApart, findBlock, findFriend, users, usersByKey } from '../world/people'
@@ -33,17 +34,12 @@ function fieldOf({ lng, lat }: Place): Place {
 const roughly = (one: Place, other: Place) => Math.max(1, Math.ceil(Number((distanceBetween(fieldOf(one), fieldOf(other)) / FIELD_KM).toFixed(3)))) * FIELD_KM
 
 /** People move, but nobody is in ten places within a minute, nor in thirty within a day. */
-const MOVES = [{ most: 10, withinMs: 60_000 }, { most: 30, withinMs: DAY_MS }]
-const moves = new Map<number, number[]>()
+const MOVES = [allowance(10, 60_000), allowance(30, DAY_MS)]
 
 /** Whoever has taken his place back begins with a move: the last one isn't kept to compare. */
 function mayMove(uid: number, from: Place | undefined, to: Place): void {
-  if (from && distanceBetween(fieldOf(from), fieldOf(to)) === 0)
-    return
-  const lately = (moves.get(uid) ?? []).filter(at => now() - at < DAY_MS)
-  if (MOVES.some(({ most, withinMs }) => lately.filter(at => now() - at < withinMs).length >= most))
-    throw new Refusal('操作过于频繁，请稍后再试')
-  moves.set(uid, [...lately, now()])
+  if (!from || distanceBetween(fieldOf(from), fieldOf(to)) > 0)
+    MOVES.forEach(take => take(uid))
 }
 
 /** Without the words of people who don't want to know each other */

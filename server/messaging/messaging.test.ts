@@ -251,3 +251,17 @@ it('brings what somebody repeats a thousand times at once, then every ten second
   await me.post('/dev/clock', { ms: 30_000 })
   expect(await waitingFor(me)).toHaveLength(5)
 })
+
+it('hands out no more than one answer can carry, whatever somebody writes', async () => {
+  const friend = await newPerson('小白')
+  const me = await newPerson('阿青', [friend])
+  for (let times = 0; times < 15; times++)
+    await write(friend, me.id, { content: `${times} ${'海'.repeat(199_000)}` })
+  const numbers: string[] = []
+  for (let pieces = 0; pieces < 2; pieces++) {
+    const found = await waitingFor(me)
+    numbers.push(...found.map(text => text.split(' ')[1]))
+    await me.post('/message/receive/all')
+  }
+  expect(numbers).toEqual(Array.from({ length: 15 }, (_, at) => String(at)))
+})

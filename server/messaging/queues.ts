@@ -83,6 +83,16 @@ export interface Piece {
   most: number
 }
 
+/** So many characters at a time: an answer without end would reach nobody, and hold everybody up. */
+const HEAVIEST = 2_000_000
+
+/** How many of the first ones fit into one answer; one always does. */
+function fitting(queue: Readonly<Waiting>[]): number {
+  let weight = 0
+  const heavy = queue.findIndex(({ packet: { content = '', title = '' } }) => (weight += content.length + title.length) > HEAVIEST)
+  return heavy < 0 ? queue.length : Math.max(1, heavy)
+}
+
 /**
  * What an installation hasn't confirmed, oldest first: all of it, or a piece. Each is confirmed as a whole, so a piece
  * ends before a call that rings, which is confirmed by its answer.
@@ -91,7 +101,7 @@ export function handOut(installation: Installation, piece?: Piece): { backlog: R
   const { id, handedOut } = mailboxOf(installation)
   const queue = waitingIn(id).filter(one => one.id > (piece?.after ?? 0))
   const call = piece ? queue.findIndex(stillRings) : -1
-  const backlog = queue.slice(0, Math.min(piece?.most ?? Infinity, call > 0 ? call : Infinity)).map(asOfNow)
+  const backlog = queue.slice(0, Math.min(piece?.most ?? Infinity, call > 0 ? call : Infinity, fitting(queue))).map(asOfNow)
   const last = backlog.at(-1)?.id ?? 0
   if (last !== (handedOut ?? 0))
     mailboxes.change(id, { handedOut: last })
