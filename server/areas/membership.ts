@@ -11,6 +11,7 @@ import { accountOf } from '../bank/payPassword'
 import { planBy, vipPlans } from '../bank/plans'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
+import { mayLookUp } from '../signIn/lookups'
 import { collection } from '../world/collection'
 import { boundPartner } from '../world/partners'
 import { usersByTelephone } from '../world/people'
@@ -54,6 +55,7 @@ export function membership(route: Routes) {
   route.get('/kvt/getKvtPriceList', (): { data: VipPlan[] } => ({ data: vipPlans() }))
 
   route.get('/kvt/rechargeUserInfo', ({ actor, fields }): RechargedUser => {
+    mayLookUp(actor.id)
     const user = usersByTelephone(telephoneOf(fields.text('userPhone').trim())).at(0)
     if (!user)
       throw new Refusal('该手机号未注册Mivora')

@@ -15,6 +15,7 @@ import { tellFriends } from '../messaging/friendNews'
 import { Refusal } from '../refusal'
 import { findAccount } from '../signIn/accounts'
 import { judge } from '../signIn/attempts'
+import { mayLookUp, strangerMayLookUp } from '../signIn/lookups'
 import { makeVerifier, matches, saltOf } from '../signIn/passwords'
 import { endSessionsOf } from '../signIn/sessions'
 import { showsDynamics } from '../world/dynamics'
@@ -40,7 +41,8 @@ export function user(route: Routes) {
   route.open.get('/app/getAppVersion', (): AppVersion => ({ versionCode: siteinfo.versionCode, versionName: siteinfo.versionName }))
   route.get('/config/map/:key', (): NewVersion => ({ versionCode: siteinfo.versionCode, url: '', force: false }))
 
-  route.open.get('/user/id/:account', ({ fields }): number => {
+  route.open.get('/user/id/:account', ({ fields, request }): number => {
+    strangerMayLookUp(request.ip)
     const user = findAccount(fields.text('account').trim())
     // Anybody may ask: who doesn't want to be found by his number isn't.
     return found(user?.phoneAdd ? undefined : user).id
@@ -66,6 +68,7 @@ export function user(route: Routes) {
     }
   })
   route.get('/user/find/:telephone', ({ actor, fields }): FoundUser => {
+    mayLookUp(actor.id)
     const user = found(usersByTelephone(fields.text('telephone').trim()).find(one => !one.phoneAdd || one.id === actor.id))
     return publicRecord(user, actor.id)
   })
