@@ -89,3 +89,23 @@ it('lets a device hear nothing more once it has signed out, and the meeting and 
   expect(await enter(lost, meetings[1], unused)).toEqual(['closed'])
   expect(await enter(desk, meetings[1], ofDesk)).not.toContain('closed')
 })
+
+it('lets go of a device that takes nothing in, before what others say to it fills the memory', async () => {
+  const [bo, deaf] = [await newPerson('博文'), await newPerson('路人')]
+  const { data: number } = await bo.post('/livekit/meeting/create')
+  const line = async (phone: Phone) => {
+    const { data: token } = await phone.get(`/livekit/meeting/token?roomTag=${number}`)
+    const socket = new WebSocket(`${server.origin().replace('http', 'ws')}/meeting`)
+    await new Promise(resolve => socket.once('open', resolve))
+    socket.send(JSON.stringify({ say: 'enter', token }))
+    await new Promise(resolve => socket.once('message', resolve))
+    return socket
+  }
+  const [speaker, listener] = [await line(bo), await line(deaf)]
+  listener.pause()
+  const left: string[] = []
+  speaker.on('message', text => String(text).includes('"left"') && left.push('left'))
+  for (let times = 0; times < 2000 && !left.length; times++)
+    await new Promise(resolve => speaker.send(JSON.stringify({ say: 'signal', to: deaf.id, signal: 'x'.repeat(60_000) }), resolve))
+  await expect.poll(() => left).toEqual(['left'])
+})

@@ -4,7 +4,7 @@ import type { House, Person } from './house'
 import type { EngineHeard, EngineSaid, RoomPresenceMessage } from '@/wire/roomEngine'
 import { BOUND, REFUSED } from '@/wire/channel'
 import { ROOM_SILENCE_MS } from '@/wire/roomEngine'
-import { serveLine } from '../messaging/serveLine'
+import { say, serveLine } from '../messaging/serveLine'
 import { sessionOf } from '../world/sessions'
 import { houseOf, isOnSeat } from './house'
 
@@ -14,7 +14,9 @@ const lines = new Map<string, WebSocket>()
 export type ToRoom = EngineHeard extends infer Heard ? Heard extends EngineHeard ? Omit<Heard, 'roomId'> : never : never
 
 export function tell({ anchor }: House, { session }: Person, heard: ToRoom): void {
-  lines.get(session.tokenHash)?.send(JSON.stringify({ ...heard, roomId: anchor }))
+  const line = lines.get(session.tokenHash)
+  if (line)
+    say(line, { ...heard, roomId: anchor })
 }
 
 export function tellAll(house: House, heard: ToRoom, except?: number): void {
@@ -47,11 +49,11 @@ export const serveLive = (presence: Presence) => (socket: WebSocket): void => {
         presence(session, said)
     }
     else if (said.say === 'beat') {
-      socket.send(JSON.stringify({ beat: true }))
+      say(socket, { beat: true })
     }
     else if (said.say === 'bind' && !session) {
       session = sessionOf(String(said.token))
-      socket.send(JSON.stringify({ key: 'client_bind', code: session ? BOUND : REFUSED }))
+      say(socket, { key: 'client_bind', code: session ? BOUND : REFUSED })
       if (session)
         lines.set(session.tokenHash, socket)
       else

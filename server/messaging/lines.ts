@@ -5,7 +5,7 @@ import type { Said } from '@/wire/channel'
 import { BOUND, REFUSED } from '@/wire/channel'
 import { sessionOf } from '../world/sessions'
 import { confirm, urgent } from './queues'
-import { serveLine } from './serveLine'
+import { say, serveLine } from './serveLine'
 
 /** An app that is there says so every half minute; one in the back has slower clocks. */
 const SILENCE_MS = 120_000
@@ -23,7 +23,7 @@ const lines = new Map<number, Line>()
 /** What can't be written keeps nothing else from being sent. */
 function tell(socket: WebSocket, heard: object): void {
   try {
-    socket.send(JSON.stringify(heard))
+    say(socket, heard)
   }
   catch (error) {
     console.error('channel', error)

@@ -5,7 +5,7 @@ import { randomBytes } from 'node:crypto'
 import { SEAT_TAKEN, SILENCE_MS } from '@/wire/meetingRoom'
 import { findMeeting } from '../world/meetings'
 import { users } from '../world/people'
-import { serveLine } from './serveLine'
+import { say, serveLine } from './serveLine'
 
 interface Place {
   uid: number
@@ -36,7 +36,7 @@ export function ticketFor({ id, userId }: Readonly<Session>, tag: string): strin
 const inRoom = (tag: string) => [...seats].filter(seat => seat.tag === tag)
 export const isInRoom = (tag: string, uid: number): boolean => inRoom(tag).some(seat => seat.uid === uid)
 
-const tell = ({ socket }: Seat, heard: RoomHeard) => socket.send(JSON.stringify(heard))
+const tell = ({ socket }: Seat, heard: RoomHeard) => say(socket, heard)
 
 /** Tells everybody in the room, or only one of them. */
 export function publish(tag: string, news: RoomNews, only?: number): void {
@@ -94,7 +94,7 @@ export function serveRoom(socket: WebSocket): void {
   let seat: Seat | undefined
   serveLine<RoomSaid>(socket, SILENCE_MS, (said) => {
     if (said.say === 'beat')
-      socket.send(JSON.stringify({ hear: 'beat' } satisfies RoomHeard))
+      say(socket, { hear: 'beat' } satisfies RoomHeard)
     else if (said.say === 'enter' && !seat)
       seat = enter(socket, String(said.token))
     else if (said.say === 'signal' && seat && seats.has(seat))
