@@ -3,7 +3,6 @@ import type { User } from './world/people'
 import type { Session } from './world/sessions'
 import type { ApiEnvelope } from '@/wire/envelope'
 import process from 'node:process'
-import { allowance } from './allowance'
 import { Fields } from './fields'
 import { plainServer } from './messaging/plain'
 import { Refusal } from './refusal'
@@ -11,6 +10,7 @@ import { sessionOfTicket } from './shop/ticket'
 import { once } from './world/answers'
 import { users } from './world/people'
 import { sessionOf } from './world/sessions'
+import { charge } from './writing'
 
 const FAILED = 500
 const TOO_LARGE = 413
@@ -60,17 +60,6 @@ export function withFields<Reply extends ApiEnvelope>(data: Reply['data'], besid
 export interface Manner {
   success: number
   meet: (visit: Visit) => Call
-}
-
-/** Texts of thousands of pages an hour, or eight requests a second: more would fill the world, which lives in memory. */
-const mayWrite = allowance(30 * 1024 * 1024, 3600_000)
-const LEAST = 1024
-const LONGEST = 1024 * 1024
-
-/** Files lie on the disk, and count there. */
-function charge({ method, headers }: FastifyRequest, actor: number): void {
-  if (method !== 'GET' && !headers['content-type']?.startsWith('multipart'))
-    mayWrite(actor, Math.max(LEAST, Number(headers['content-length'] ?? (headers['transfer-encoding'] ? LONGEST : 0))))
 }
 
 function declare<Given extends Visit & Partial<Call>>(server: FastifyInstance, success: number, meet: (visit: Visit) => Given) {

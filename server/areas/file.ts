@@ -14,6 +14,7 @@ import { Refusal } from '../refusal'
 import { PRIVATE } from '../shop/pictures'
 import { users } from '../world/people'
 import { isSigned, sign } from '../world/secret'
+import { charge } from '../writing'
 
 const SIGNED_MS = 10 * 60_000
 const FOR_GOOD = 'public, max-age=31536000, immutable'
@@ -117,7 +118,10 @@ export function file(route: Routes) {
   })
   route.open.post('/file/upload/signed', async (visit): Promise<UploadedFile> => {
     let permit: Permit | undefined
-    const { file } = await read(visit, fields => permit = permitOf(fields))
+    const { file } = await read(visit, (fields) => {
+      permit = permitOf(fields)
+      charge(visit.request, permit.actor.id)
+    })
     const { actor, bucket, name } = permit!
     return upload(visit, actor, file, bucket, name)
   })

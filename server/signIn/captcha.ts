@@ -18,6 +18,10 @@ export function makeCaptcha(): CaptchaPuzzle {
     if (until < now())
       open.delete(id)
   }
+  for (const [param, until] of passed) {
+    if (until < now())
+      passed.delete(param)
+  }
   const id = newKey()
   const { left, ...puzzle } = drawPuzzle()
   open.set(id, { left, until: now() + LIFE_MS })
