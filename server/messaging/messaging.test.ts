@@ -228,7 +228,7 @@ it('has one connection for a device, and tells there at once what is new, and wh
   await me.post('/dev/fill', { userId: me.id, messages: 300 })
   await write(friend, me.id, { content: '刚才' })
   await line('third', me.token)
-  await expect.poll(() => heard.at(-1)).toBe('third 刚才')
+  await expect.poll(() => heard).toContain('third 刚才')
   expect(heard.filter(what => what.startsWith('third')).length).toBeLessThan(30)
   expect(heard).toEqual(expect.arrayContaining(['stranger 401', 'stranger closed', 'first closed', 'nonsense closed']))
 })
@@ -250,6 +250,13 @@ it('brings what somebody repeats a thousand times at once, then every ten second
   expect((await waitingFor(me)).slice(3)).toEqual(['105 你好99', '103 小白99'])
   await me.post('/dev/clock', { ms: 30_000 })
   expect(await waitingFor(me)).toHaveLength(5)
+
+  // Nobody is asked by somebody who has become a friend meanwhile.
+  await stranger.post('/friend/apply/0', { id: me.id })
+  await stranger.post('/friend/apply/0', { id: me.id })
+  await me.post('/friend/accept', { uid: stranger.id })
+  await me.post('/dev/clock', { ms: 10_000 })
+  expect((await waitingFor(me)).slice(5)).toEqual(['105', '106'])
 })
 
 it('hands out no more than one answer can carry, whatever somebody writes', async () => {

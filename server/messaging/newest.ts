@@ -1,9 +1,12 @@
 import type { Stored } from '../world/collection'
 import type { Packet } from '../world/messages'
 import type { PacketName } from '@/wire/packets'
+import { WAITING } from '@/wire/friend'
 import { kindOf } from '@/wire/packets'
 import { due, now } from '../clock'
 import { collection } from '../world/collection'
+import { findMember } from '../world/groups'
+import { findBlock, findRequest } from '../world/people'
 
 /** News of which only the newest counts; those of one line undo each other. */
 const TOPICS: PacketName[][] = [
@@ -46,6 +49,14 @@ function isPausing(key: string, most: number): boolean {
   return times >= most
 }
 
+/** Much can happen in ten seconds: the request was accepted, its sender shut out, the group left. */
+function isStillMeant({ userId, packet }: Readonly<Held>): boolean {
+  const [from, kind] = [Number(packet.sender), kindOf(packet)]
+  if (kind?.chat === 'group')
+    return !!findMember(from, userId)
+  return kind?.name !== 'friendAsked' || (findRequest(from, userId)?.state === WAITING && !findBlock(userId, from))
+}
+
 export const forgetTold = (): void => told.clear()
 
 /**
@@ -54,11 +65,12 @@ export const forgetTold = (): void => told.clear()
  */
 export function paced(tell: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
   const later = due('newestTold', (id: number) => {
-    const { key, userId, packet } = held.get(id)!
+    const last = held.get(id)!
     held.remove(id)
-    told.delete(key)
-    told.set(key, { at: now(), times: Infinity })
-    tell(userId, packet)
+    told.delete(last.key)
+    told.set(last.key, { at: now(), times: Infinity })
+    if (isStillMeant(last))
+      tell(last.userId, last.packet)
   })
   return (userId, packet) => {
     const name = kindOf(packet)?.name as PacketName
