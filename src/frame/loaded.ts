@@ -1,5 +1,5 @@
 import type { Ref, ShallowRef } from 'vue'
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, shallowRef } from 'vue'
 import { tellFailure } from './submit'
 
 /** What stands where the answer will, or would */
@@ -15,6 +15,8 @@ export interface LoadedOptions<T> {
 export interface Loaded<T> {
   value: ShallowRef<T | undefined>
   face: Ref<WaitingFace>
+  /** Why it didn't come */
+  failure: Ref<unknown>
   /** Asks once more. What stands there stays until the answer has come, and when none comes. */
   again: () => Promise<void>
   /** Asks about something else: what stands there goes. */
@@ -27,12 +29,12 @@ export interface Loaded<T> {
  */
 export function useLoaded<T>(load: () => Promise<T>, { given, waits = false }: LoadedOptions<T> = {}): Loaded<T> {
   const value = shallowRef(given)
-  const failed = ref(false)
+  const failure = shallowRef<unknown>()
   let [asked, taken] = [0, 0]
 
   async function again() {
     const own = ++asked
-    failed.value = false
+    failure.value = undefined
     try {
       const answer = await load()
       if (own <= taken)
@@ -43,7 +45,7 @@ export function useLoaded<T>(load: () => Promise<T>, { given, waits = false }: L
     catch (error) {
       if (own !== asked || own <= taken)
         return
-      failed.value = true
+      failure.value = error
       tellFailure(error)
     }
   }
@@ -54,7 +56,8 @@ export function useLoaded<T>(load: () => Promise<T>, { given, waits = false }: L
 
   return {
     value,
-    face: computed(() => failed.value ? 'failed' : 'loading'),
+    face: computed(() => failure.value ? 'failed' : 'loading'),
+    failure,
     again,
     anew() {
       taken = asked
