@@ -16,8 +16,8 @@ async function askShop(request: APIRequestContext, { token }: Person, path: stri
   return (await (await request.post(`/shop/api/${path}`, { data, headers: { 'x-user-ticket': ticket } })).json()).data
 }
 
-const addAddress = (request: APIRequestContext, buyer: Person) =>
-  askShop(request, buyer, 'user/address/create', { consignee: buyer.user.name, mobile: '13800000000', province: '浙江省', city: '杭州市', district: '西湖区', address: '文三路138号', isDefault: 1 })
+const addAddress = (request: APIRequestContext, buyer: Person, address = '文三路138号', isDefault = 1) =>
+  askShop(request, buyer, 'user/address/create', { consignee: buyer.user.name, mobile: '13800000000', province: '浙江省', city: '杭州市', district: '西湖区', address, isDefault })
 
 async function openGoods(page: Page, name: string) {
   await field(page, '户外背包').fill(name)
@@ -48,6 +48,14 @@ test('three cups are found, ordered once, paid, sent, received and praised', asy
   await follow(onTop(page).getByText('文三路138号'))
   await onPage(page, 'pages/live_goods/purchase_popup')
   await follow(button(page, '立即购买'))
+  // Who turns back for another quantity has chosen the other address all the same.
+  await addAddress(request, buyer, '公司', 0)
+  await follow(onTop(page).getByText('文三路138号'))
+  await follow(onTop(page).getByText('公司'))
+  await expect(onTop(page).getByText('公司')).toBeVisible()
+  await follow(button(page, '返回'))
+  await follow(button(page, '立即购买'))
+  await expect(onTop(page).getByText('公司')).toBeVisible()
   await expect(onTop(page).getByText('合计:')).toContainText('59.7')
   // A finger that is in a hurry makes one order.
   await button(page, '去支付').dblclick()
@@ -190,7 +198,7 @@ test('a cart over two shops is exact, and what is sold no more leaves it', async
 test('too few points for one thing leave the others to be paid, and sent where the buyer chose last', async ({ browser, request }) => {
   const buyer = await newBuyer(request, '沈一诺', 200)
   await addAddress(request, buyer)
-  await askShop(request, buyer, 'user/address/create', { consignee: '沈一诺', mobile: '13800000000', province: '浙江省', city: '杭州市', district: '西湖区', address: '公司', isDefault: 0 })
+  await addAddress(request, buyer, '公司', 0)
   for (const name of [PLAIN, FOR_BOTH]) {
     const { data: { ticket } } = await (await request.get('/shopTicket', { headers: { 'access-token': buyer.token } })).json()
     const { productId } = (await (await request.get(`/shop/api/product/product/list?size=1&keyword=${encodeURIComponent(name)}`, { headers: { 'x-user-ticket': ticket } })).json()).data.records[0]
