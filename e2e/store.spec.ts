@@ -112,3 +112,23 @@ test('whoever\'s database is damaged gets in, reads so, and finds the chats that
   await expect(chat(page).getByRole('article')).toHaveCount(3)
   await expect(told).toHaveCount(0)
 })
+
+test('whoever\'s database never opens gets a new one after some tries', async ({ browser, request }) => {
+  const [anna, bo] = await newFriends(request, '安娜', '博文')
+  await ask(request, bo, 'POST', '/message', { uid: anna.user.id, content: '明早七点出发', format: 0 })
+  const page = await appOf(browser, anna)
+  await sources.open(page, page.url())
+  // A file stands where the browser's folder should be.
+  await page.evaluate(async (userId) => {
+    const databases = await (await navigator.storage.getDirectory()).getDirectoryHandle('databases')
+    await databases.removeEntry(String(userId), { recursive: true })
+    await databases.getFileHandle(String(userId), { create: true })
+  }, anna.user.id)
+  await page.goto('/')
+  const dialog = page.getByRole('alertdialog')
+  for (const name of ['重试', '重试', '重新建立', '确定']) {
+    await dialog.getByRole('button', { name }).click()
+    await expect(dialog).toHaveCount(0)
+  }
+  await expect(page.getByRole('tabpanel', { name: '消息' }).getByRole('listitem')).toContainText(['明早七点出发'])
+})

@@ -20,18 +20,23 @@ import { logout, remove_user } from './signOut'
 import { state, whileFetching } from './state'
 import { offerReload } from './versionCheck'
 
+const BEGIN_ANEW = '本地数据一直无法打开。重新建立后，能读取的内容会保留，聊天记录会从服务器恢复。'
+
 function whyClosed(error: unknown): string {
   if (error instanceof DatabaseBusy)
     return 'Mivora已在另一个页面中打开，请先关闭那个页面。'
   return error instanceof DatabaseFull ? '手机存储空间不足，本地数据无法打开，请清理后重试。' : '本地数据暂时无法打开，请重试。'
 }
 
-/** Opens the stored user's database; offers another try as long as it doesn't open. */
+/** What fails so often for no reason that the user could mend may fail for good. */
+const MOST_TRIES = 2
+
+/** Opens the stored user's database; offers another try as long as it doesn't open, and then another database. */
 async function openStore(): Promise<boolean> {
   const { user } = useUser()
   if (!user)
     return false
-  for (;;) {
+  for (let tries = 1; ; tries++) {
     try {
       await inTurn(() => services.openStore(user))
       return true
@@ -39,8 +44,12 @@ async function openStore(): Promise<boolean> {
     catch (error) {
       console.error('database', error)
       state.phase = 'failed'
-      if (!await confirm(whyClosed(error), { title: '温馨提示', confirmText: '重试', cancelText: '退出登录', firm: true }))
+      const isHopeless = tries > MOST_TRIES && !(error instanceof DatabaseBusy || error instanceof DatabaseFull)
+      const [why, confirmText] = isHopeless ? [BEGIN_ANEW, '重新建立'] : [whyClosed(error), '重试']
+      if (!await confirm(why, { title: '温馨提示', confirmText, cancelText: '退出登录', firm: true }))
         return false
+      if (isHopeless)
+        markDamaged(user.id)
     }
   }
 }
