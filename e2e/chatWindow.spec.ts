@@ -69,7 +69,7 @@ test('what doesn\'t arrive is marked, kept, and sent again once', async ({ brows
   // The server takes it only after the app has stopped listening.
   await fault(request, { mode: 'slow', ms: 3000 })
   await moveClock(mine)
-  const asked = mine.waitForRequest('**/message?*')
+  const asked = mine.waitForRequest('**/message')
   await say(mine, '没有回音的')
   await say(mine, '后写的')
   await asked
