@@ -5,6 +5,7 @@ const LOUD = 0.02
 const LISTEN_MS = 100
 /** The mark outlasts the pauses between words. */
 const MARK_MS = 1000
+const ASK_MS = 1000
 /** As many samples as pass between two looks */
 const SAMPLES = 4096
 
@@ -20,9 +21,12 @@ export function useSpeaking<Id>(voices: () => Map<Id, MediaStreamTrack | undefin
   const speaking = shallowReactive(new Set<Id>())
   const ears = new Map<Id, Ear>()
   const samples = new Float32Array(SAMPLES)
-  const context = new AudioContext()
+  let context: AudioContext | undefined
+  let askedAt = -Infinity
 
   function listenTo(id: Id, track: MediaStreamTrack) {
+    // The page stands still until a phone has opened its sound: not where nobody speaks.
+    context ??= new AudioContext()
     const meter = context.createAnalyser()
     meter.fftSize = SAMPLES
     const source = context.createMediaStreamSource(new MediaStream([track]))
@@ -46,9 +50,11 @@ export function useSpeaking<Id>(voices: () => Map<Id, MediaStreamTrack | undefin
 
   const timer = setInterval(() => {
     const now = performance.now()
-    // Before the first touch a page may not listen.
-    if (context.state === 'suspended')
+    // Before the first touch a page may not listen. Asking takes time, too.
+    if (context?.state === 'suspended' && now - askedAt > ASK_MS) {
+      askedAt = now
       context.resume().catch(() => {})
+    }
     for (const [id, ear] of ears) {
       ear.meter.getFloatTimeDomainData(samples)
       if (samples.some(sample => sample >= LOUD))
@@ -62,7 +68,7 @@ export function useSpeaking<Id>(voices: () => Map<Id, MediaStreamTrack | undefin
 
   onScopeDispose(() => {
     clearInterval(timer)
-    context.close()
+    context?.close()
   })
   return speaking
 }
