@@ -116,10 +116,15 @@ test('quick taps on a gift are one gift, and likes count once', async ({ browser
   await dev(request, 'purse', { userId: bo.user.id, diamonds: 100 })
   const hers = await onAir(browser, anna, '语音')
   const his = await watching(browser, bo, anna)
-  await dev(request, 'fault', { path: '/imGift/list', mode: 'refuse', times: 2 })
+  await dev(request, 'fault', { path: '/imGift/list', mode: 'refuse', times: 4 })
   await his.reload()
   await button(his, '礼物').click()
-  await sheet(his).getByRole('button', { name: '重试' }).click()
+  // The room, its sheet and each tap ask once.
+  await expect(sheet(his).getByRole('button', { name: '重试' })).toBeVisible()
+  await expect(async () => {
+    await sheet(his).getByRole('button', { name: '重试' }).click({ timeout: 500 }).catch(() => {})
+    await expect(sheet(his).getByRole('button', { name: '棒棒糖，10钻' })).toBeVisible({ timeout: 1000 })
+  }).toPass()
   const balance = sheet(his).getByRole('button', { name: '充值钻石' })
   await expect(balance).toHaveText('100')
   await sheet(his).getByRole('button', { name: '棒棒糖，10钻' }).click()
