@@ -29,7 +29,11 @@ export interface AjaxOptions extends Request, Wish {
   patient?: boolean
   /** There may be nothing to answer with: `data` is undefined then. Otherwise reading data that didn't come fails. */
   mayBeEmpty?: boolean
+  /** Not every server has this address: a 404 says so, whoever sends it. */
+  mayBeUnknown?: boolean
 }
+
+export const UNKNOWN = 404
 
 /** A call that didn't end in success. The server's code, or 0 when no answer came, stays in here: the functions below tell what it means. */
 export class ApiError extends Error {
@@ -106,7 +110,7 @@ async function request(options: AjaxOptions, number = options.number): Promise<A
   const body = read(reply.text, options.reads)
   const answered = reply.status >= 200 && reply.status < 300
   if (!isWord(reply, body))
-    throw new ApiError(body?.message || MAINTENANCE, 0)
+    throw new ApiError(body?.message || MAINTENANCE, options.mayBeUnknown && reply.status === UNKNOWN ? UNKNOWN : 0)
   if (answered && (!body || Number(body.code) === 200)) {
     const envelope: ApiEnvelope = { message: '', ...body, code: 200, data: body?.data }
     if (envelope.data !== undefined || options.mayBeEmpty)

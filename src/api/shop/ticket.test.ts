@@ -32,3 +32,10 @@ it('renews a ticket that has ended, once for all who ask, and signs nobody out',
   await expect(count()).rejects.toThrow()
   expect(refused).not.toHaveBeenCalled()
 })
+
+it('does without tickets where the main server gives none, however it says so', async () => {
+  useUser().token = 'another'
+  vi.stubGlobal('fetch', async (address: string) =>
+    address.includes('/shopTicket') ? new Response('<h1>Not Found</h1>', { status: 404 }) : Response.json({ code: 0, data: 3 }))
+  expect((await shop({ url: '/count', reads: number, quiet: true })).data).toBe(3)
+})

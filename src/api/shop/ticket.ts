@@ -1,9 +1,8 @@
 import { shopTicket } from '@/wire/shop'
-import { ajax, refusedWith } from '../client'
+import { ajax, refusedWith, UNKNOWN } from '../client'
 
 /** Renewed a little before it ends, for requests take their time. */
 const EARLY_MS = 30_000
-const UNKNOWN = 404
 
 interface Held {
   token: string
@@ -15,7 +14,7 @@ let held: Held | undefined
 
 async function fetchTicket(own: Held): Promise<string> {
   try {
-    const { data } = await ajax({ url: '/shopTicket', needToken: true, token: own.token, quiet: true, reads: shopTicket })
+    const { data } = await ajax({ url: '/shopTicket', needToken: true, token: own.token, quiet: true, mayBeUnknown: true, reads: shopTicket })
     own.until = performance.now() + data.lasts_ms - EARLY_MS
     return data.ticket
   }
