@@ -159,6 +159,8 @@ test('points buy diamonds once, however often their password is typed', async ({
   await onTop(page).getByRole('checkbox').check()
   await button(page, '立即兑换0.2工分').click()
   await type(page, PAY_PASSWORD)
+  await expect(page.getByText('刚才那次已经成功，要再来一次吗？')).toBeVisible()
+  await page.getByRole('button', { name: '不用了' }).click()
   await expect(page.getByText('充值成功')).toBeVisible()
   expect(await purse(request, me.user.id)).toMatchObject({ diamonds: before + 10, points: '9.79' })
 })
