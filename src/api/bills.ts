@@ -2,8 +2,8 @@ import type { Making } from './once'
 import type { Reader } from '@/common/read'
 import { list, record } from '@/common/read'
 import { moneyLogEntry, monthOf, pointsLogEntry } from '@/wire/bank'
+import { findIn } from './begun'
 import { ajax } from './client'
-import { findIn } from './once'
 
 export interface BillQuery {
   /** The place of the tab; 0: all */

@@ -1,9 +1,9 @@
-import type { Earlier } from './once'
+import type { Earlier } from './begun'
 import { number, record } from '@/common/read'
 import { DIAMONDS_A_POINT } from '@/wire/live'
+import { isKnownBy } from './begun'
 import { ajax } from './client'
 import { userGradeIntegral } from './live'
-import { isKnownBy } from './once'
 
 export interface Recharge {
   /** Points, without and with the fee */

@@ -1,4 +1,4 @@
-import type { Earlier, Published } from './once'
+import type { Earlier, Published } from './begun'
 import type { Id } from '@/common/ids'
 import type { CountedPage } from '@/frame/pager'
 import type { DynamicComment, NewComment } from '@/wire/dynamicComment'
@@ -6,10 +6,10 @@ import { sameId } from '@/common/ids'
 import { count } from '@/common/read'
 import { useUser } from '@/store/user'
 import { dynamicComment } from '@/wire/dynamicComment'
+import { findIn, shown } from './begun'
 import { ajax, isMissing } from './client'
 import { dynamicOperateSeveral, listed } from './dynamics'
 import { findListed } from './findListed'
-import { findIn, shown } from './once'
 import { turnTo } from './turnTo'
 
 /** What the user has written below a post, or below a comment */

@@ -4,8 +4,8 @@ import type { CountedPage } from '@/frame/pager'
 import type { DynamicCounts, DynamicPost, NewDynamic } from '@/wire/dynamics'
 import { count } from '@/common/read'
 import { dynamicCounts, dynamicPost, followRelation, pageOf, relationCount } from '@/wire/dynamics'
+import { findIn, gone } from './begun'
 import { ajax, isMissing } from './client'
-import { findIn, gone } from './once'
 import { turnTo } from './turnTo'
 
 export const listed = async <Of extends Reader>(url: string, of: Of, params: Record<string, unknown>): Promise<CountedPage<Read<Of>>> =>

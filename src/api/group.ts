@@ -5,8 +5,8 @@ import { id, list } from '@/common/read'
 import { useUser } from '@/store/user'
 import { groupInfo, groupLimit, groupMember, memberPage } from '@/wire/group'
 import { getDataSecond } from './account'
+import { findIn, gone } from './begun'
 import { ajax, isMissing } from './client'
-import { findIn, gone } from './once'
 
 /** Nothing for who isn't in the group, or when there is no such group */
 export const getGroupInfo = (id: Id, quiet = false) => ajax({ reads: groupInfo, url: `/group/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })

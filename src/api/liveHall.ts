@@ -2,8 +2,8 @@ import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
 import { list } from '@/common/read'
 import { foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData, shutOutUser } from '@/wire/liveHall'
+import { findIn, shown } from './begun'
 import { ajax } from './client'
-import { findIn, shown } from './once'
 
 const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
   ajax({ url, params, reads, needToken: true })

@@ -1,11 +1,11 @@
-import type { Earlier } from './once'
+import type { Earlier } from './begun'
 import type { Position } from '@/platform/position'
 import type { JoiningForm, NewEvaluate, StoreSort } from '@/wire/merchant'
 import { list } from '@/common/read'
 import { useUser } from '@/store/user'
 import { banner, evaluatePage, STORE_STATE, storeApplication, storeMap, storePage, storeRecord, storeType } from '@/wire/merchant'
+import { findIn } from './begun'
 import { ajax } from './client'
-import { findIn } from './once'
 
 const get = { method: 'GET', needToken: true } as const
 const post = { method: 'POST', isJson: true, needToken: true } as const

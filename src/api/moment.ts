@@ -4,8 +4,8 @@ import { sameId } from '@/common/ids'
 import { id, list } from '@/common/read'
 import { useUser } from '@/store/user'
 import { momentComment, momentPost } from '@/wire/moment'
+import { findIn, gone, shown } from './begun'
 import { ajax, isMissing } from './client'
-import { findIn, gone, shown } from './once'
 
 const listed = (url: string) => ajax({ reads: list(momentPost), url, needToken: true, quiet: true }) as Promise<MomentPage>
 

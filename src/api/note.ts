@@ -3,8 +3,8 @@ import type { Favourite } from '@/wire/note'
 import { sameId } from '@/common/ids'
 import { list } from '@/common/read'
 import { favourite } from '@/wire/note'
+import { shown } from './begun'
 import { ajax } from './client'
-import { shown } from './once'
 
 /** What the user has kept. A list shows what came of each. */
 export async function findCollects() {

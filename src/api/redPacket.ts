@@ -1,8 +1,8 @@
 import type { Making } from './once'
 import { id, list } from '@/common/read'
 import { redPacketDetail as detail, groupSize, packetState, redPacketDraws, unpostedPacket } from '@/wire/redPacket'
+import { findIn } from './begun'
 import { ajax } from './client'
-import { findIn } from './once'
 
 export const groupMemberCount = (groupId: number) => ajax({ url: '/group/member/groupMemberCount', params: { groupId }, needToken: true, reads: groupSize })
 

@@ -1,6 +1,6 @@
 import type { DeliveryAddress } from '@/wire/shop'
 import { deliveryAddress, shopPage } from '@/wire/shop'
-import { shown } from '../once'
+import { shown } from '../begun'
 import { shop } from './client'
 
 export type AddressForm = Omit<DeliveryAddress, 'addressId'>

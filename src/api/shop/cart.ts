@@ -1,6 +1,6 @@
 import { entries, list, number, record } from '@/common/read'
 import { cartItem } from '@/wire/shop'
-import { shown } from '../once'
+import { shown } from '../begun'
 import { shop } from './client'
 
 export interface CartChoice {

@@ -1,10 +1,10 @@
 import type { Recharge } from '@/api/diamonds'
 import type { GiftAccount, ImGift } from '@/wire/live'
 import { shallowReactive, watch } from 'vue'
+import { shown } from '@/api/begun'
 import { isUnanswered, NO_CONNECTION } from '@/api/client'
 import { userRecharge } from '@/api/diamonds'
 import { giftList, userGradeIntegral } from '@/api/live'
-import { shown } from '@/api/once'
 import { hint_text } from '@/frame/overlays'
 import { state } from '@/session/state'
 

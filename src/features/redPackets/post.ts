@@ -1,5 +1,5 @@
 import type { RedPacketContent, UnpostedPacket } from '@/wire/redPacket'
-import { shown } from '@/api/once'
+import { shown } from '@/api/begun'
 import { unpostedPackets } from '@/api/redPacket'
 import { serverNow } from '@/common/time/serverTime'
 import { getMsg } from '@/data/messages/history'
