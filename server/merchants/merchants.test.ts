@@ -1,5 +1,5 @@
 import type { Phone, TestServer } from '../testing'
-import type { StoreApplication, StoreRecord } from '@/wire/merchant'
+import type { StoreApplication, StoreRecord } from '@/wire/merchants'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { startTestServer } from '../testing'
 

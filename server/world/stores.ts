@@ -1,6 +1,6 @@
 import type { Stored } from './collection'
-import type { JoiningForm, StoreApplication } from '@/wire/merchant'
-import { STORE_STATE } from '@/wire/merchant'
+import type { JoiningForm, StoreApplication } from '@/wire/merchants'
+import { STORE_STATE } from '@/wire/merchants'
 import { collection } from './collection'
 
 /** An offline merchant, or the application to become one. Its pictures are named "bucket/name". */

@@ -275,7 +275,7 @@ it.each([
 it('stores a review though somebody has written the same without a name', async () => {
   const { bo, device, lose, read } = await pair(13700007031)
   const app = await device.start()
-  const { addEvaluate } = await import('./merchant')
+  const { addEvaluate } = await import('./merchants')
   const review = { storeId: MERCHANT, title: '', content: '好吃', score: '5.0', contentFile: [], anonymity: 1 } as const
   const alike = async () => (await read(`/storeEvaluate/list?storeId=${MERCHANT}&currentPage=0`)).content.filter(({ content }: { content: string }) => content === review.content).length
   const before = await alike()

@@ -1,6 +1,6 @@
 import type { Routes, Visit } from '../../kernel'
 import type { Store } from '../../world/stores'
-import { STORE_STATE } from '@/wire/merchant'
+import { STORE_STATE } from '@/wire/merchants'
 import { addressOf } from '../../files/addresses'
 import { Refusal } from '../../refusal'
 import { nameOf } from '../../world/people'

@@ -1,4 +1,4 @@
-import { addEvaluate, storeEnter } from '@/api/merchant'
+import { addEvaluate, storeEnter } from '@/api/merchants'
 import { raise } from '@/frame/news'
 
 declare module '@/frame/news' {

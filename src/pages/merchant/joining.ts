@@ -1,8 +1,8 @@
 import type { AnyFile } from '@/common/fileKinds'
-import type { JoiningForm, StoreApplication } from '@/wire/merchant'
+import type { JoiningForm, StoreApplication } from '@/wire/merchants'
 import { upload_file } from '@/api/upload'
 import { releaseFiles, storedFile } from '@/common/fileKinds'
-import { STORE_LIMITS, STORE_NATURE } from '@/wire/merchant'
+import { STORE_LIMITS, STORE_NATURE } from '@/wire/merchants'
 
 export type Texts = Omit<JoiningForm, 'avatarImg' | 'cardImgFront' | 'cardImgReverse' | 'businessLicense' | 'photoAlbumList'>
 

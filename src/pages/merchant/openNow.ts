@@ -1,4 +1,4 @@
-import type { StoreRecord } from '@/wire/merchant'
+import type { StoreRecord } from '@/wire/merchants'
 import { chinaTime } from '@/common/time/china'
 import { serverNow } from '@/common/time/serverTime'
 

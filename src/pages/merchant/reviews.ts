@@ -1,5 +1,5 @@
-import type { StoreEvaluate } from '@/wire/merchant'
-import { storeEvaluateList } from '@/api/merchant'
+import type { StoreEvaluate } from '@/wire/merchants'
+import { storeEvaluateList } from '@/api/merchants'
 import { onNews } from '@/frame/news'
 import { usePager } from '@/frame/pager'
 

@@ -1,8 +1,8 @@
 import type { Call, Routes } from '../kernel'
 import type { Position } from '../map/plan'
 import type { Store } from '../world/stores'
-import type { Banner, EvaluatePage, StoreApplication, StoreGroup, StoreMap, StorePage, StoreRecord, StoreType } from '@/wire/merchant'
-import { STORE_STATE } from '@/wire/merchant'
+import type { Banner, EvaluatePage, StoreApplication, StoreGroup, StoreMap, StorePage, StoreRecord, StoreType } from '@/wire/merchants'
+import { STORE_STATE } from '@/wire/merchants'
 import { addressOf, originOf } from '../files/addresses'
 import { metresBetween } from '../map/plan'
 import { enter, moveOn } from '../merchants/joining'
@@ -93,7 +93,7 @@ function banners(call: Call): Banner[] {
   ]
 }
 
-export function store(route: Routes) {
+export function merchants(route: Routes) {
   route.post('/store/storeNearby', nearby)
   route.get('/store/getStoreInfo', (call): StoreRecord | StoreApplication => {
     const store = found(call)

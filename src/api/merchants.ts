@@ -1,9 +1,9 @@
 import type { Earlier } from './begun'
 import type { Position } from '@/platform/position'
-import type { JoiningForm, NewEvaluate, StoreSort } from '@/wire/merchant'
+import type { JoiningForm, NewEvaluate, StoreSort } from '@/wire/merchants'
 import { list } from '@/common/read'
 import { useUser } from '@/store/user'
-import { banner, evaluatePage, STORE_STATE, storeApplication, storeMap, storePage, storeRecord, storeType } from '@/wire/merchant'
+import { banner, evaluatePage, STORE_STATE, storeApplication, storeMap, storePage, storeRecord, storeType } from '@/wire/merchants'
 import { findIn } from './begun'
 import { ajax } from './client'
 
