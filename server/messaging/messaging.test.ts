@@ -244,19 +244,20 @@ it('brings what somebody repeats a thousand times at once, then every ten second
   }
   await pester(0)
   await write(friend, me.id, { content: '晚饭好了' })
-  expect(await waitingFor(me)).toEqual(['0 晚饭好了', '105 你好0', '103 小白0'])
+  const heard = ['0 晚饭好了', ...[0, 1, 2].flatMap(times => [`105 你好${times}`, `103 小白${times}`])]
+  expect((await waitingFor(me)).sort()).toEqual(heard.sort())
   await pester(50)
   await me.post('/dev/clock', { ms: 10_000 })
-  expect((await waitingFor(me)).slice(3)).toEqual(['105 你好99', '103 小白99'])
+  expect((await waitingFor(me)).slice(7)).toEqual(['105 你好99', '103 小白99'])
   await me.post('/dev/clock', { ms: 30_000 })
-  expect(await waitingFor(me)).toHaveLength(5)
+  expect(await waitingFor(me)).toHaveLength(9)
 
   // Nobody is asked by somebody who has become a friend meanwhile.
-  await stranger.post('/friend/apply/0', { id: me.id })
-  await stranger.post('/friend/apply/0', { id: me.id })
+  for (let times = 0; times < 4; times++)
+    await stranger.post('/friend/apply/0', { id: me.id })
   await me.post('/friend/accept', { uid: stranger.id })
   await me.post('/dev/clock', { ms: 10_000 })
-  expect((await waitingFor(me)).slice(5)).toEqual(['105', '106'])
+  expect((await waitingFor(me)).slice(9)).toEqual(['105', '105', '105', '106'])
 })
 
 it('hands out no more than one answer can carry, whatever somebody writes', async () => {

@@ -32,13 +32,14 @@ interface Held extends Stored {
 }
 
 const PAUSE_MS = 10_000
+/** Nobody waits for what was mended right after it was said. */
+const AT_ONCE = 3
 const held = collection<Held>('heldNews')
 const heldAs = held.index(({ key }) => key)
 /** When somebody was told of something, the longest ago first, and how often since */
 const told = new Map<string, { at: number, times: number }>()
 
-/** `most`: what undoes the first of its topic comes at once, too. */
-function isPausing(key: string, most: number): boolean {
+function isPausing(key: string): boolean {
   for (const [one, { at }] of told) {
     if (now() - at < PAUSE_MS)
       break
@@ -46,7 +47,7 @@ function isPausing(key: string, most: number): boolean {
   }
   const { at, times } = told.get(key) ?? { at: now(), times: 0 }
   told.set(key, { at, times: times + 1 })
-  return times >= most
+  return times >= AT_ONCE
 }
 
 /** Much can happen in ten seconds: the request was accepted, its sender shut out, the group left. */
@@ -60,7 +61,7 @@ function isStillMeant({ userId, packet }: Readonly<Held>): boolean {
 export const forgetTold = (): void => told.clear()
 
 /**
- * Whoever repeats himself a thousand times holds nobody's messages up: he is heard at once, then every ten seconds, and
+ * Whoever repeats himself a thousand times holds nobody's messages up: he is heard three times at once, then every ten seconds, and
  * with his last word in any case. `tell` brings it to the user.
  */
 export function paced(tell: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
@@ -76,7 +77,7 @@ export function paced(tell: (userId: number, packet: Packet) => void): (userId: 
     const name = kindOf(packet)?.name as PacketName
     const topic = topicOf.get(name)
     const key = `${topic} ${packet.sender} ${userId} ${name === 'memberRenamed' ? packet.content : ''}`
-    if (topic === undefined || !isPausing(key, TOPICS[topic].length))
+    if (topic === undefined || !isPausing(key))
       return tell(userId, packet)
     const [waits] = heldAs(key)
     if (waits)

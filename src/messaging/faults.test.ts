@@ -2,6 +2,7 @@ import type { TestServer } from '../../server/testing'
 import type { App } from './testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { moveClock } from '../../server/clock'
 import { waiting } from '../../server/world/mailboxes'
 import { messages, messagesOf } from '../../server/world/messages'
 import { Device, startServerForApps } from './testing'
@@ -141,8 +142,11 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
       await person.read(chance(0.5) ? 'chat' : 'group')
     if (chance(0.02))
       person.app.raise('appShow')
-    if (chance(0.04))
+    if (chance(0.04)) {
+      // Of names that change every moment only the newest is told.
+      moveClock(10_000)
       await phone.ask('PATCH', `/group/${group}/name?name=name${++renames}`)
+    }
     if (reloads.has(count)) {
       person.app.kill()
       await person.start()
