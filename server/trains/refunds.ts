@@ -9,7 +9,7 @@ import { giveBack } from './purse'
 import { TICKET } from './states'
 import { add, hasLeft, isHeld, isUsable, refundOf, ticketsOf } from './tickets'
 
-/** Tickets that go back */
+/** Tickets that go back. What that costs stands in `@/wire/trainRules`. */
 
 const markAll = (order: Order, numbers: string[], status: number) =>
   ({ rides: marked(order.rides, numbers, status), changes: marked(order.changes, numbers, status) as TicketChange[] })

@@ -63,6 +63,7 @@ export const MessageTable = {
   },
 } as const
 
+/** The chats, as the first tab lists them: one for each peer */
 export const ReplyTable = {
   name: 'Replys',
   columns: {

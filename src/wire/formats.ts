@@ -1,7 +1,7 @@
 /**
  * What a message can be: its number on the wire and in the store, and what it is called where it isn't drawn.
  * `label` stands in a quote and in a handed-on record, `listed` in the list of chats where that says it in another way.
- * The chat window draws each by its name: `components/messages/kinds.ts`.
+ * The chat window draws each by its name: `components/messages/kinds.ts`; what a held one offers: `pages/dialog/acting/entries.ts`.
  */
 interface MessageFormat {
   format: number

@@ -24,7 +24,7 @@ import TextMessage from './TextMessage.vue'
 import VideoMessage from './VideoMessage.vue'
 import VoiceMessage from './VoiceMessage.vue'
 
-/** What draws a message. A new kind is one file and one line. */
+/** What draws a message. A new kind is one file and one line, once `wire/formats.ts` has its number. */
 const kinds: Partial<Record<FormatName, Component<MessageProps>>> = {
   text: TextMessage,
   picture: PictureMessage,
