@@ -2,6 +2,7 @@ import type { Phone, TestServer } from '../testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { startTestServer } from '../testing'
+import { forgetTold } from './newest'
 
 let server: TestServer
 let lastNumber = 13700000000
@@ -258,6 +259,18 @@ it('brings what somebody repeats a thousand times at once, then every ten second
   await me.post('/friend/accept', { uid: stranger.id })
   await me.post('/dev/clock', { ms: 10_000 })
   expect((await waitingFor(me)).slice(9)).toEqual(['105', '105', '105', '106'])
+})
+
+it('never brings an older name after a newer one, also when the server starts anew in between', async () => {
+  const friend = await newPerson('小白')
+  const me = await newPerson('阿青', [friend])
+  const rename = (name: string) => friend.ask('PATCH', '/user/name', { name })
+  for (const name of ['一', '二', '三', '四'])
+    await rename(name)
+  forgetTold()
+  await rename('五')
+  await me.post('/dev/clock', { ms: 10_000 })
+  expect((await waitingFor(me)).at(-1)).toBe('103 五')
 })
 
 it('hands out no more than one answer can carry, whatever somebody writes', async () => {

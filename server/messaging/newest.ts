@@ -77,11 +77,12 @@ export function paced(tell: (userId: number, packet: Packet) => void): (userId: 
     const name = kindOf(packet)?.name as PacketName
     const topic = topicOf.get(name)
     const key = `${topic} ${packet.sender} ${userId} ${name === 'memberRenamed' ? packet.content : ''}`
-    if (topic === undefined || !isPausing(key))
-      return tell(userId, packet)
     const [waits] = heldAs(key)
+    // The pause may be over, or forgotten by a restart: what waits would come after this one, and undo it.
     if (waits)
       held.change(waits.id, { packet })
+    else if (topic === undefined || !isPausing(key))
+      tell(userId, packet)
     else
       later.at(told.get(key)!.at + PAUSE_MS, held.add({ key, userId, packet }).id)
   }
