@@ -27,7 +27,8 @@ export function keepWritten(isFilled: () => boolean): () => void {
     if (!isWritten())
       return true
     mayForget(settled).then((leaves) => {
-      done = leaves
+      // The question may have gone because what was written has left.
+      done ||= leaves
       if (leaves)
         page.close()
     })

@@ -47,7 +47,10 @@ export function usePage<Handover = unknown, Answer = unknown>() {
   const untilTop = () => untilOnTop(page)
   /** Covered by another page, this one closes when it would show again. */
   async function close() {
-    if (isTop() || await untilTop())
+    if (!isTop())
+      await untilTop()
+    // Of two that have waited the first has closed it: the other mustn't close the page below.
+    if (isTop())
       back()
   }
 
