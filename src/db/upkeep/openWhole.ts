@@ -2,7 +2,7 @@ import type { Database, OpenDatabase } from '../engine'
 import type { Id } from '@/common/ids'
 import { getItem, removeItem, setItem } from '@/store/cache'
 import { damaged } from '../connection'
-import { DatabaseDamaged, namedError } from '../engine'
+import { DatabaseBusy, DatabaseDamaged, namedError } from '../engine'
 import { prepareTables } from './prepareTables'
 import { rescue } from './rescue'
 
@@ -72,6 +72,11 @@ async function save(userId: number, aside: number, open: OpenDatabase, fresh: Da
     await rescue(former, fresh).finally(former.close)
   }
   catch (error) {
+    // Another tab still writes into it.
+    if (error instanceof DatabaseBusy) {
+      await fresh.close()
+      throw error
+    }
     console.error('rescue', error)
   }
 }

@@ -6,6 +6,7 @@ import { storeMessages } from '@/data/messages/receive'
 import { signInForTest } from '@/data/testAccount'
 import { getItem, setItem } from '@/store/cache'
 import { damaged } from '../connection'
+import { DatabaseBusy } from '../engine'
 import { open } from '../memory'
 import { initDb, terminate } from '../session'
 import { markDamaged } from './openWhole'
@@ -62,6 +63,18 @@ it('puts nothing aside when it is the device that can\'t read', async () => {
   await expect(initDb(user, blind)).rejects.toMatchObject({ name: 'DatabaseDamaged' })
   expect(tried).toEqual([0, 1, 2])
   expect(getItem(`${user}_FILES`)).toBeUndefined()
+})
+
+it('saves nothing from under another tab that still writes into the file', async () => {
+  const user = ME + 3
+  await signInForTest(user, '林夏')
+  await insertMessage(ownMessage({ action: '0', sender: user, receiver: FRIEND, extra: user, content: '还没发出', format: 0, uuid: 'unsent', timestamp: 1, loading: 1 }))
+  markDamaged(user)
+  const elsewhere = (_: number, aside?: number) => aside ? open(user, aside) : Promise.reject(new DatabaseBusy())
+  await terminate()
+  await expect(initDb(user, elsewhere)).rejects.toMatchObject({ name: 'DatabaseBusy' })
+  // Once that tab is closed, all of it is there.
+  expect(await contents(await initDb(user, open))).toEqual(new Set(['还没发出']))
 })
 
 it('lets its user in when nothing of the file is a database any more', async () => {
