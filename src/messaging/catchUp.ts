@@ -47,7 +47,8 @@ async function run(): Promise<void> {
   if (hasEnded())
     return
   hasCaughtUp()
-  await clearaction()
+  // Nothing is awaited from here on: a line that came back meanwhile would count on this run.
+  clearaction().catch(error => console.debug('old notices', error))
 }
 
 /** Fetches what arrived while the app was away. Who asks while that is under way waits for the same run. */

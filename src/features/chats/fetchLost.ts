@@ -46,6 +46,8 @@ async function fetchChat({ type, id }: ChatKey, before: number, db: Database): P
 }
 
 let running = false
+/** Whoever has read it needn't read it again each time that the line is back. */
+let told: number | undefined
 
 /** Fills a file that has taken the place of a lost one with what the server keeps, and says so. */
 export async function fetchLost(): Promise<void> {
@@ -53,7 +55,9 @@ export async function fetchLost(): Promise<void> {
   if (running || !filesOf(db.userId).lost)
     return
   running = true
-  tell('本机的聊天记录有损坏或丢失。能读取的内容已经保留，其余的正在从服务器恢复。', { title: '温馨提示' })
+  if (told !== db.userId)
+    tell('本机的聊天记录有损坏或丢失。能读取的内容已经保留，其余的正在从服务器恢复。', { title: '温馨提示' })
+  told = db.userId
   try {
     // Otherwise what nobody has read yet would count as read.
     await catchUp()
