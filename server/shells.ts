@@ -8,7 +8,7 @@ export function admitShells(server: FastifyInstance): void {
     const { origin } = request.headers
     if (!origin || !SHELLS.includes(origin))
       return
-    reply.headers({ 'access-control-allow-origin': origin, 'access-control-expose-headers': 'date' })
+    reply.headers({ 'access-control-allow-origin': origin, 'access-control-expose-headers': 'date, content-encoding' })
     if (request.method === 'OPTIONS') {
       return reply.headers({
         'access-control-allow-methods': 'GET, POST, PUT, PATCH, DELETE',

@@ -1,0 +1,17 @@
+import { readFileSync } from 'node:fs'
+import { expect, it } from 'vitest'
+import { siteinfo } from './siteinfo'
+
+/** Where a version stands, and how it is written there */
+const PLACES = {
+  'package.json': /"version": "(?<name>[\d.]+)"/g,
+  'android/app/build.gradle': /versionCode (?<code>\d+)|versionName "(?<name>[\d.]+)"/g,
+  'ios/App/App.xcodeproj/project.pbxproj': /CURRENT_PROJECT_VERSION = (?<code>\d+);|MARKETING_VERSION = (?<name>[\d.]+);/g,
+}
+
+it.each(Object.entries(PLACES))('is the same version in %s', (file, written) => {
+  const found = [...readFileSync(file, 'utf8').matchAll(written)].map(({ groups }) => groups!)
+  const { versionCode, versionName } = siteinfo
+  expect(found).not.toEqual([])
+  expect(found.map(({ code, name }) => code ?? name)).toEqual(found.map(({ code }) => code ? String(versionCode) : versionName))
+})
