@@ -42,7 +42,7 @@ export function microphoneIn(visit: Visit, talk: Talk) {
     sit(own: { isMuted: boolean, isBanned: boolean }, opens = false) {
       seat.value = own
       if (opens && !devices.media.sound)
-        inTurn(() => open(true))
+        inTurn(async () => seat.value && open(true))
       // The server closes or opens nothing here by itself: an own mute stays one, whatever managers do.
       if (own.isBanned === devices.media.isSilenced)
         return

@@ -64,6 +64,27 @@ it('opens and closes the microphone with the seat, also when the answer gets los
   expect(media.sound).toBeUndefined()
 })
 
+it('opens no microphone for a seat that is gone by then', async () => {
+  const { media, seats, sits } = guest()
+  const sit = async () => {
+    await seats.work.apply()
+    sits(ANCHOR, ME)
+  }
+  await sit()
+  let answer = () => {}
+  const answered = new Promise<never>((_, reject) => answer = () => reject(lost()))
+  vi.mocked(engine.leaveSeat).mockReturnValueOnce(answered)
+  const leaving = seats.work.leaveSeat()
+  sits(ANCHOR)
+  // The next seat comes and goes while the answer about the first one is still on its way.
+  await sit()
+  sits(ANCHOR)
+  answer()
+  await expect(leaving).rejects.toThrow()
+  await new Promise(resolve => setTimeout(resolve))
+  expect(media.sound).toBeUndefined()
+})
+
 it('asks again who has accepted an invitation without an answer', async () => {
   const { state, seats, invite } = guest()
   invite()
