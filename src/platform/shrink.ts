@@ -48,6 +48,13 @@ async function sizeOf(file: Blob) {
   }
 }
 
+/** The picture itself, or a copy with no more points than that: each takes four bytes on every phone that shows it. */
+export async function withinPoints(file: Blob, most: number): Promise<Blob> {
+  const { width, height } = await sizeOf(file)
+  const scale = Math.sqrt(most / (width * height))
+  return scale >= 1 ? file : resizePicture(file, Math.floor(width * scale), Math.floor(height * scale)).catch(() => file)
+}
+
 /**
  * The picture itself when it is light enough and takes no phone's whole memory once it is unpacked, else a smaller one in at most three passes.
  * A PNG stays one and keeps what shines through; a moving picture stays whole, and so does one that this device can't read.
@@ -55,12 +62,5 @@ async function sizeOf(file: Blob) {
 export async function getCompressImage(file: Blob, limit = PICTURE_MB): Promise<Blob> {
   if (file.type === 'image/gif')
     return file
-  if (file.size <= limit * MB) {
-    const { width, height } = await sizeOf(file)
-    const scale = Math.sqrt(PICTURE_POINTS / (width * height))
-    if (scale >= 1)
-      return file
-    return resizePicture(file, Math.floor(width * scale), Math.floor(height * scale)).catch(() => file)
-  }
-  return draw('lighten', file, limit).catch(() => file)
+  return file.size <= limit * MB ? withinPoints(file, PICTURE_POINTS) : draw('lighten', file, limit).catch(() => file)
 }

@@ -5,6 +5,8 @@ import { getGroupInfo } from '@/api/group'
 import { deleteRobot, insertRobot, refreshGroupRobot } from '@/data/people/groups'
 import { database } from '@/db/session'
 import { hint_text } from '@/frame/overlays'
+import { withinPoints } from '@/platform/shrink'
+import { FACE_POINTS } from '@/wire/upload'
 
 /** The robots that bring messages of other programs into a group: at the server first, then here. */
 
@@ -24,7 +26,7 @@ export async function createRobot(robot: { groupId: number, name: string, webhoo
   const { data } = await robotCreate(robot)
   // Without its picture it is one all the same.
   if (logo)
-    await uploadRobotLogo(data.id, logo).catch(() => hint_text('机器人已创建，头像没有上传成功'))
+    await withinPoints(logo, FACE_POINTS).then(face => uploadRobotLogo(data.id, face)).catch(() => hint_text('机器人已创建，头像没有上传成功'))
   await insertRobot({ ...data, groupId: robot.groupId }, db)
 }
 
