@@ -44,6 +44,12 @@ fill(AbortSignal, {
     return request.signal
   },
 })
+fill(AbortSignal.prototype, {
+  throwIfAborted(this: AbortSignal) {
+    if (this.aborted)
+      throw new DOMException('aborted', 'AbortError')
+  },
+})
 fill(crypto, {
   randomUUID: () => [...crypto.getRandomValues(new Uint8Array(16))]
     .map((byte, place) => (place === 6 ? byte & 15 | 64 : place === 8 ? byte & 63 | 128 : byte).toString(16).padStart(2, '0') + ([3, 5, 7, 9].includes(place) ? '-' : ''))
