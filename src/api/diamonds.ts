@@ -12,8 +12,13 @@ export interface Recharge {
   payPassword: string
 }
 
+/** Stands for a balance that hadn't come */
+const UNKNOWN = ''
+
 /** The balance shows whether an earlier top-up has come: by as much, or by anything, which is good enough for a question. */
 async function look(earlier: Earlier, bought: number) {
+  if (isKnownBy(UNKNOWN, earlier))
+    return
   const { data } = await userGradeIntegral()
   const isThere = earlier.isMeant ? isKnownBy(String(data.integralBalance - bought), earlier) : !isKnownBy(String(data.integralBalance), earlier)
   return isThere ? { data } : undefined
@@ -29,7 +34,7 @@ export const userRecharge = (recharge: Recharge, balance?: number) => ajax({
   makes: {
     what: 'diamonds',
     content: recharge.gfPrice,
-    mark: String(balance),
+    mark: String(balance ?? UNKNOWN),
     look: balance === undefined ? undefined : earlier => look(earlier, Math.round(Number(recharge.gfPrice) * DIAMONDS_A_POINT)),
   },
   reads: record({ integralBalance: number }),

@@ -1,10 +1,14 @@
 import type { TestServer } from '../../server/testing'
 import type { NewDynamic } from '@/wire/dynamics'
+import type { TrainOrder } from '@/wire/trains'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { chinaDay, DAY_MS } from '@/common/time/china'
 import { Device, startServerForApps } from '@/messaging/testing'
 import { VISIBLE } from '@/wire/dynamics'
 import { WAITING } from '@/wire/friend'
 import { ALL_FRIENDS, COMMENT, MOMENT_TYPE } from '@/wire/moment'
+import { CHANGE, ORDER, PAY_FOR, SEAT } from '@/wire/trains'
+import { receiveMoney } from '../../server/bank/payments'
 
 let server: TestServer
 beforeAll(async () => server = await startServerForApps())
@@ -268,6 +272,13 @@ it.each([
   await lose('/imUserGiftInfo/userRecharge', () => recharge('2'))
   await answer(recharge('10'), false)
   expect((await purse()).diamonds).toBe(diamonds + 700)
+  const { buyDiamonds, setGiftAccount } = await import('@/features/live/gifts')
+  const { userGradeIntegral } = await import('./live')
+  const more = async () => buyDiamonds({ gfPrice: '2', gfPricePay: await priceOf('2'), payPassword: get_encryption(PAY_PASSWORD) })
+  await lose('/imUserGiftInfo/userRecharge', more)
+  setGiftAccount((await userGradeIntegral()).data)
+  await more()
+  expect((await purse()).diamonds, 'he has seen that they came').toBe(diamonds + 900)
   expect(Object.keys(device.read(`${device.user.id}_begun`) ?? {}), 'nothing is left').toEqual([])
   await app.disconnect()
 }, 60_000)
@@ -283,5 +294,54 @@ it('stores a review though somebody has written the same without a name', async 
   await bo.post('/storeEvaluate/addEvaluate', review)
   await addEvaluate({ ...review, contentFile: [] })
   expect(await alike()).toBe(before + 2)
+  await app.disconnect()
+}, 60_000)
+
+it('changes a ticket for another one that costs no more, also when the answer got lost', async () => {
+  const { user, phone, device, lose, read } = await pair(13700007041)
+  await phone.post('/dev/trains', { stepMs: 0 })
+  const [{ id }] = (await phone.post('/dev/trains/link', { uid: user.id, passengers: ['安娜'] })).data
+  const app = await device.start()
+  const [api, { payTickets }] = [await import('./trains'), await import('@/features/trains/pay')]
+  const seat = async (days: number) => {
+    const [train] = (await api.queryLeftTicket({ fromStation: '上海', toStation: '北京', fromDate: chinaDay(Date.now() + days * DAY_MS), trainType: 'G' }))!
+    return { ...train, isReturnParam: 0, isChooseSeats: false, seatType: SEAT.second, passengerIds: [id], chooseSeats: '', chooseSleeper: '000' }
+  }
+  const orderNo = await api.createTrainOrder({ ...await seat(3), contactName: '安娜', contactMobile: '13800000000' })
+  const until = (isSo: (order: TrainOrder) => boolean) => vi.waitFor(async () => {
+    const order: TrainOrder = await read(`/qnlt/train/getOrderDetail?orderNo=${orderNo}`)
+    expect(isSo(order)).toBe(true)
+    return order
+  }, 5000)
+  const { customerOrderNo: mvrxOrderNo, totalAmount } = await until(({ orderStatus }) => orderStatus === ORDER.unpaid)
+  const { data } = await api.createPayOrder({ paymentType: 'alipay', mvrxOrderNo, orderNo, payAmount: Number(totalAmount), orderType: PAY_FOR.order })
+  receiveMoney(new URLSearchParams(data).get('order')!)
+  const { trainTickets: [{ ticketNo }] } = await until(({ orderStatus }) => orderStatus === ORDER.booked)
+
+  await api.applyChangeTicket({ ...await seat(4), mvrxOrderNo, ticketNos: [ticketNo] })
+  await until(({ changePay }) => changePay === CHANGE.unconfirmed)
+  const confirm = () => payTickets({ mvrxOrderNo, orderNo, orderType: PAY_FOR.change }, '0')
+  await lose('/aliPay/createPayOrder', confirm, 'drop')
+  await until(({ changePay }) => changePay === CHANGE.unconfirmed)
+  expect(await lose('/aliPay/createPayOrder', confirm)).toBe('lost')
+  expect(await confirm()).toBe('paid')
+  await until(({ changePay }) => changePay === CHANGE.done)
+  await app.disconnect()
+}, 60_000)
+
+it('lives with a server that knows neither how payments stand nor which red packets wait', async () => {
+  const { phone, device, lose } = await pair(13700007051, true)
+  const app = await device.start()
+  const [{ stateOf }, { sendRedPacket }, { createGroup }, { get_encryption }] = [await import('@/features/payment/waiting'), await import('./redPacket'), await import('./group'), await import('@/common/account/encryption')]
+  const { data: businessId } = await createGroup('散步', [2, 3])
+  const send = () => sendRedPacket({ type: 0, packetNum: '1', gfPrice: '10', gfPricePay: '10.10', businessId, remark: '早', payPassword: get_encryption(PAY_PASSWORD) })
+  const known = fetch
+  vi.stubGlobal('fetch', (address: string, options: RequestInit) =>
+    /orderState|unposted/.test(address) ? Promise.resolve(new Response('{"status":404,"error":"Not Found"}', { status: 404 })) : known(address, options))
+  expect(await stateOf('MV1')).toBe('unknown')
+  expect(await lose('/redPacket/sendRedPacket', send, 'drop')).toBe('lost')
+  expect((await send()).data).toBeGreaterThan(0)
+  vi.stubGlobal('fetch', known)
+  await phone.post('/dev/plain', { on: false })
   await app.disconnect()
 }, 60_000)

@@ -11,7 +11,7 @@ export const buildAuthUrl = () => ajax({ url: '/aliPay/buildAuthUrl', method: 'P
 
 /** How an order stands. Asked quietly: who waits asks again. */
 export const getPaymentState = (mvrxOrderNo: string) =>
-  ajax({ url: '/aliPay/orderState', params: { mvrxOrderNo }, needToken: true, reads: paymentState, quiet: true })
+  ajax({ url: '/aliPay/orderState', params: { mvrxOrderNo }, needToken: true, reads: paymentState, quiet: true, mayBeUnknown: true })
 
 export const getGfServiceRate = (gfPrice: string) =>
   ajax({ url: '/kvt/getGfServiceRate', params: { gfPrice }, needToken: true, reads: pointsWithFee })

@@ -19,7 +19,7 @@ export interface NewRedPacket {
 }
 
 /** What was paid for and stands in no chat yet; not every server tells. */
-export const unpostedPackets = () => ajax({ url: '/redPacket/unposted', needToken: true, quiet: true, reads: list(unpostedPacket) })
+export const unpostedPackets = () => ajax({ url: '/redPacket/unposted', needToken: true, quiet: true, mayBeUnknown: true, reads: list(unpostedPacket) })
 
 const markOf = ({ businessId, remark }: { businessId: number, remark: string }) => `${remark} in ${businessId}`
 /** Answers the packet's id. */

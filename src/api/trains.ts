@@ -3,7 +3,7 @@ import type { OrderReply } from '@/wire/bank'
 import type { ChangeRequest, PassengerChange, TrainOrder, TrainOrderRequest, TrainPayment } from '@/wire/trains'
 import { key, list, longText, sum } from '@/common/read'
 import { installedVersion } from '@/platform/appVersion'
-import { frequentPassenger, hotCity, nearStation, orderPage, stationGroup, trainAccountState, trainListing, trainOrder, trainStop, trainType } from '@/wire/trains'
+import { CHANGE, frequentPassenger, hotCity, nearStation, ORDER, orderPage, stationGroup, trainAccountState, trainListing, trainOrder, trainStop, trainType } from '@/wire/trains'
 import { ajax } from './client'
 
 /** Trains and their tickets. The server books them with the railway; the app never speaks to it. */
@@ -69,9 +69,16 @@ export const applyRefundTicket = (data: Refund) => post('train/applyRefundTicket
 export const changeApplyRefundTicket = (data: Refund & { chaNo: string }) => post('train/changeApplyRefundTicket', data)
 export const applyChangeTicket = (data: ChangeRequest) => post('train/applyChangeTicket', data)
 
-/** `data` is what the chosen channel needs; where nothing is due the order is settled, and none comes. */
+/** `data` is what the chosen channel needs. */
 export const createPayOrder = (data: TrainPayment): Promise<OrderReply> =>
-  ajax({ url: '/aliPay/createPayOrder', method: 'POST', data, isJson: true, needToken: true, makes: data.payAmount > 0 ? undefined : `settled order ${data.orderNo}`, reads: longText })
+  ajax({ url: '/aliPay/createPayOrder', method: 'POST', data, isJson: true, needToken: true, reads: longText })
+async function isSettled(orderNo: string): Promise<boolean> {
+  const { orderStatus, changePay } = await getOrderDetail(orderNo)
+  return orderStatus !== ORDER.unpaid && changePay !== CHANGE.unconfirmed
+}
+/** Where nothing is due there is no channel, and nothing to tell it: the order is settled at once. */
+export const settleOrder = (data: Omit<TrainPayment, 'paymentType' | 'payAmount'>) =>
+  ajax({ url: '/aliPay/createPayOrder', method: 'POST', data: { ...data, payAmount: 0 }, isJson: true, needToken: true, mayBeEmpty: true, isDone: () => isSettled(data.orderNo) })
 
 export const getUserTrainPhone = () => get('user/getUserTrainPhone', trainAccountState)
 /** Both are encrypted. */

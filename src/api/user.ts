@@ -24,7 +24,7 @@ export const setPhoneAdd = turn('/friend/setPhoneAdd')
 export const setGroupAdd = turn('/friend/setGroupAdd')
 
 /** The sister-platform account that the user has bound; without a `kvtUsername` there is none. */
-export const kvtUser = () => ajax({ reads: anyRecord as Reader<KvtUser>, url: '/kvt/kvtUser', needToken: true, quiet: true })
+export const kvtUser = () => ajax({ reads: anyRecord as Reader<KvtUser>, url: '/kvt/kvtUser', needToken: true, quiet: true, mayBeEmpty: true })
 
 export function getVipUserInfo(kvtUsername: string) {
   return ajax({ reads: record({ data: anyRecord as Reader<KvtVipUser> }), url: '/kvt/getVipUserInfo', method: 'POST', data: { kvtUsername }, isJson: true, needToken: true, quiet: true })
@@ -68,7 +68,7 @@ export const aliVerifyCaptcha = (captchaVerifyParam: string) =>
 /** The days on which the user came, one after the other */
 export const userSignInfo = () => ajax({ url: '/userSign/userSignInfo', reads: signInfo, needToken: true, quiet: true })
 
-const isBound = async () => !!(await kvtUser()).data.kvtUsername
+const isBound = async () => !!(await kvtUser()).data?.kvtUsername
 /** Binds the Quorvel account that goes by this name and password. */
 export async function kvtBind(kvtUsername: string, password: string): Promise<void> {
   await ajax({ url: '/kvt/bind', method: 'POST', data: { kvtUsername, password: await transformOf(password, kvtUsername) }, isJson: true, needToken: true, isDone: isBound })

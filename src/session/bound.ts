@@ -21,7 +21,9 @@ export async function isBound(): Promise<boolean> {
     return !!kvtUsername
   }
   catch (error) {
-    hint_text((error as Error).message)
+    const { message } = error as Error
+    if (message)
+      hint_text(message)
     return false
   }
 }

@@ -38,7 +38,7 @@ export async function get_kvt_user(force = false): Promise<KvtUser> {
   const known = getItem('kvt_user')
   if (known?.kvtUsername && !force)
     return known
-  const { data } = await kvtUser()
+  const { data = { kvtUsername: '' } } = await kvtUser()
   setItem('kvt_user', data)
   useRoot().kvt_user = data
   return data

@@ -236,8 +236,7 @@ export type ChangeRequest = Read<typeof changeRequest>
 export const PAY_FOR = { order: 1, change: 2 } as const
 
 export interface TrainPayment {
-  /** Missing when there is nothing to pay */
-  paymentType?: string
+  paymentType: string
   mvrxOrderNo: string
   orderNo: string
   payAmount: number

@@ -17,6 +17,8 @@ let isDoubtful = false
 /** What the server has answered to a gift or a top-up */
 export function setGiftAccount(account: GiftAccount): void {
   gifts.account = account
+  // Who sees what he has and buys more wants more.
+  shown('diamonds')
   isDoubtful = false
 }
 

@@ -1,7 +1,6 @@
 import type { PayOutcome } from '../payment/pay'
-import type { PayChannel } from '@/wire/bank'
 import type { TrainPayment } from '@/wire/trains'
-import { createPayOrder } from '@/api/trains'
+import { createPayOrder, settleOrder } from '@/api/trains'
 import { whileLoading } from '@/frame/overlays'
 import { SPECIES } from '@/wire/bank'
 import { PAY_FOR } from '@/wire/trains'
@@ -9,9 +8,8 @@ import { pay } from '../payment/pay'
 
 /** Pays for tickets, or for a change of some. Where nothing is due the server settles the order at once. */
 export async function payTickets(bill: Omit<TrainPayment, 'paymentType' | 'payAmount'>, money: string): Promise<PayOutcome> {
-  const order = (paymentType?: PayChannel) => createPayOrder({ ...paymentType && { paymentType }, ...bill, payAmount: Number(money) })
   if (Number(money))
-    return pay({ species: SPECIES.train, money, order })
-  await whileLoading(bill.orderType === PAY_FOR.change ? '改签中...' : '下单中...', order())
+    return pay({ species: SPECIES.train, money, order: paymentType => createPayOrder({ paymentType, ...bill, payAmount: Number(money) }) })
+  await whileLoading(bill.orderType === PAY_FOR.change ? '改签中...' : '下单中...', settleOrder(bill))
   return 'paid'
 }
