@@ -8,12 +8,19 @@ afterAll(() => server.end())
 it('lets nobody fill the world or the disk alone, and others go on', async () => {
   const phoneOf = async (userId: number) => server.phone((await server.phone().post('/dev/signIn', { userId })).data.token)
   const [greedy, other] = [await phoneOf(5), await phoneOf(6)]
-  const write = async (phone = greedy) => (await phone.post('/message', { uid: 1, format: 0, title: '', content: '海'.repeat(199_000) })).message
+  const write = async (phone = greedy, length = 199_000) => (await phone.post('/message', { uid: 1, format: 0, title: '', content: '海'.repeat(length) })).message
+  const isRefused = async (length?: number) => await write(greedy, length) === '操作过于频繁，请稍后再试'
   let times = 0
-  while (await write() !== '操作过于频繁，请稍后再试')
+  while (!await isRefused())
     expect(times++).toBeLessThan(60)
   expect(times).toBeGreaterThan(40)
   expect((await greedy.get('/user/getUserInfo')).code).toBe(200)
+  // He still hears the others, when not a word of his own is left.
+  for (let length = 100_000; length > 1; length /= 2) {
+    while (!await isRefused(length))
+      expect(times++).toBeLessThan(100)
+  }
+  expect((await greedy.post('/message/receive/1?action=0')).code).toBe(200)
   expect(await write(other)).not.toMatch('频繁')
   await other.post('/dev/clock', { ms: 3600_000 })
   expect(await write()).not.toMatch('频繁')

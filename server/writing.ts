@@ -12,8 +12,9 @@ const LEAST = 1024
 const mayUpload = allowance(8 * siteinfo.file_size * MB, 24 * HOUR_MS)
 
 /** Counts what a user writes, before it is carried out. What doesn't say how long it is counts as the longest. */
-export function charge({ method, headers }: FastifyRequest, uid: number): void {
-  if (method === 'GET')
+export function charge({ method, headers, routeOptions }: FastifyRequest, uid: number): void {
+  // What others write must cost nobody his own words: a message that can't be confirmed can't be read.
+  if (method === 'GET' || routeOptions.url?.startsWith('/message/receive/'))
     return
   const isFile = headers['content-type']?.startsWith('multipart')
   const longest = isFile ? siteinfo.file_size * MB : MB
