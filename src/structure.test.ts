@@ -50,6 +50,19 @@ it('lets the server use what both sides say, and nothing else of the app', () =>
   expect(wrong).toEqual([])
 })
 
+it('keeps beside its pages what only they draw with', () => {
+  const users = new Map<string, Set<string>>()
+  const placeOf = (file: string) => file.split('/').slice(0, 3).join('/')
+  for (const [file, used] of houses[0].uses) {
+    // A page of samples shows everything.
+    const parts = file.startsWith('src/samples/') ? [] : used.filter(other => other.startsWith('src/components/') && placeOf(other) !== placeOf(file))
+    for (const folder of parts.map(placeOf))
+      users.set(folder, (users.get(folder) ?? new Set()).add(placeOf(file)))
+  }
+  const misplaced = [...users].flatMap(([folder, [first, ...others]]) => !others.length && first.startsWith('src/pages/') ? `${folder} belongs into ${first}` : [])
+  expect(misplaced).toEqual([])
+})
+
 it('opens every page by a route', () => {
   const files = filesIn('src/pages').filter(file => /\/[a-z][^/]*\.vue$/.test(file)).map(file => file.slice('src/'.length))
   const opened = new Set([...routes, { path: 'pages/mini_program/index' }].map(({ path }) => fileOf(path)))
