@@ -1,6 +1,7 @@
-import type { APIRequestContext, Browser, CDPSession, Locator, Page } from '@playwright/test'
+import type { APIRequestContext, Browser, CDPSession, Page } from '@playwright/test'
 import type { Person } from './people'
 import { chatWith, message } from './chats'
+import { moves, watchDevices } from './devices'
 import { appOf, ask, button, dev, newFriends, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
@@ -48,29 +49,6 @@ function hears(page: Page, voices = 1): Promise<unknown> {
     await context.close()
     return loud.every(Boolean)
   }, voices)
-}
-
-/** Whether a picture moves */
-const moves = (picture: Locator) => expect.poll(() => picture.evaluate(async (video: HTMLVideoElement) => {
-  const before = video.getVideoPlaybackQuality().totalVideoFrames
-  await new Promise(resolve => setTimeout(resolve, 1000))
-  return video.getVideoPlaybackQuality().totalVideoFrames - before
-})).toBeGreaterThan(0)
-
-/** Keeps what the app opens, to see whether it lets it go. */
-async function watchDevices(page: Page): Promise<() => Promise<string[]>> {
-  await page.evaluate(() => {
-    const opened: MediaStreamTrack[] = []
-    Object.assign(window, { opened })
-    const devices = navigator.mediaDevices
-    const open = devices.getUserMedia.bind(devices)
-    devices.getUserMedia = async (wish) => {
-      const stream = await open(wish)
-      opened.push(...stream.getTracks())
-      return stream
-    }
-  })
-  return () => page.evaluate(() => (window as unknown as { opened: MediaStreamTrack[] }).opened.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind).sort())
 }
 
 test('two talk until one hangs up, and both chats keep how long', async ({ browser, request }) => {

@@ -1,16 +1,12 @@
 import type { Locator, Page } from '@playwright/test'
 import type { Person } from './people'
+import { moves, watchDevices } from './devices'
 import { appOf, ask, button, dev, field, follow, hint, newPerson, onPage, onTop, open, panel, requestsTo, tab } from './people'
 import { expect, test } from './test'
 
 const told = (page: Page, text: string) => expect(page.locator('.toast').getByText(text)).toBeVisible()
 const question = (page: Page) => page.getByRole('alertdialog')
 const picture = (page: Page) => onTop(page).locator('video').first()
-const moves = (picture: Locator) => expect.poll(() => picture.evaluate(async (video: HTMLVideoElement) => {
-  const before = video.getVideoPlaybackQuality().totalVideoFrames
-  await new Promise(resolve => setTimeout(resolve, 500))
-  return video.getVideoPlaybackQuality().totalVideoFrames - before
-})).toBeGreaterThan(0)
 
 /** How light the green test picture is, from 0 to 255 */
 const light = (picture: Locator) => picture.evaluate((video: HTMLVideoElement) => {
@@ -20,22 +16,6 @@ const light = (picture: Locator) => picture.evaluate((video: HTMLVideoElement) =
   const { data } = pen.getImageData(0, 0, 30, 30)
   return data.reduce((sum, value, at) => at % 4 === 1 ? sum + value : sum, 0) / (data.length / 4)
 })
-
-/** Keeps what the app opens, to see whether it lets it go. */
-async function watchDevices(page: Page): Promise<() => Promise<string[]>> {
-  await page.evaluate(() => {
-    const opened: MediaStreamTrack[] = []
-    Object.assign(window, { opened })
-    const devices = navigator.mediaDevices
-    const open = devices.getUserMedia.bind(devices)
-    devices.getUserMedia = async (wish) => {
-      const stream = await open(wish)
-      opened.push(...stream.getTracks())
-      return stream
-    }
-  })
-  return () => page.evaluate(() => (window as unknown as { opened: MediaStreamTrack[] }).opened.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind).sort())
-}
 
 const start = (page: Page) => onTop(page).getByRole('button', { name: '开启视频直播' }).click()
 const more = async (page: Page, name: string) => {

@@ -1,5 +1,6 @@
-import type { Browser, Locator, Page } from '@playwright/test'
+import type { Browser, Page } from '@playwright/test'
 import type { Person } from './people'
+import { moves } from './devices'
 import { appOf, atRest, button, dev, field, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
@@ -36,12 +37,6 @@ async function write(page: Page, text: string) {
   await field(page, '说点什么!').fill(text)
   await field(page, '说点什么!').press('Enter')
 }
-
-const moves = (picture: Locator) => expect.poll(() => picture.evaluate(async (video: HTMLVideoElement) => {
-  const before = video.getVideoPlaybackQuality().totalVideoFrames
-  await new Promise(resolve => setTimeout(resolve, 500))
-  return video.getVideoPlaybackQuality().totalVideoFrames - before
-})).toBeGreaterThan(0)
 
 /** A finger that moves over the room */
 async function swipe(page: Page, x: number, y: number) {
