@@ -3,5 +3,5 @@ import { openOrder } from '../bank/orderTypes'
 
 /** Answers what the chosen channel wants to know. */
 export function payOrder(route: Routes) {
-  route.once.post('/aliPay/createPayOrder', (call): unknown => openOrder(call))
+  route.post('/aliPay/createPayOrder', (call): unknown => openOrder(call))
 }
