@@ -275,8 +275,8 @@ test('two who call each other at once talk, and an app that starts anew ends the
   await Promise.all([button(hers, '语音通话').click(), button(his, '语音通话').click()])
   await Promise.all([hears(hers), hears(his)])
   await expect(clock(hers)).toBeVisible()
-  await hers.reload()
-  await says(his, '通话结束')
+  // He reads it for a moment only, while her app is still starting.
+  await Promise.all([says(his, '通话结束'), hers.reload()])
   await onPage(his, 'pages/member/user_info')
   await expect(onTop(hers).getByRole('timer')).toHaveCount(0)
   await talk(hers, his, bo)

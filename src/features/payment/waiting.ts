@@ -148,6 +148,8 @@ export function followPayments(): void {
   const look = () => void (underWay || lookAfter())
   onNews('appShow', look)
   onNews('networkBack', look)
+  // What was settled while no line stood, nobody else tells.
+  onNews('channelStands', look)
   hearResult('wxpay', undefined, look)
   hearResult('fastpay', undefined, look)
   setInterval(() => kept().length && look(), ASK_AGAIN_MS)
