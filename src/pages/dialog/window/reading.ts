@@ -3,7 +3,7 @@ import type { ChatHistory } from '@/components/chat/history'
 import { isOwn } from '@/data/people/authors'
 import { readChat } from '@/features/chats/readChat'
 import { usePage } from '@/frame/page'
-import { inOrder } from '@/messaging/lane'
+import { atOnce } from '@/messaging/lane'
 
 /** Marks what others wrote as read, and tells them, while the window is what the user looks at. */
 export function useReading({ peer, action }: ChatHeader, { parts }: ChatHistory) {
@@ -18,7 +18,7 @@ export function useReading({ peer, action }: ChatHeader, { parts }: ChatHistory)
   page.onHide(() => {
     // Whoever turns back quickly has read what stood there all the same.
     if (seen && isBeingStored())
-      inOrder(markRead).catch(error => console.debug('reading', error))
+      atOnce(markRead).catch(error => console.debug('reading', error))
     seen = false
   })
   page.onShow(() => {
