@@ -96,10 +96,8 @@ export function takeUpLeft(): void {
   })
 }
 
-/** A message of the user's has got its number: receipts that came too early can be counted. */
+/** A message of the user's has got its number: receipts that came too early can be counted, also those that are just being looked at. */
 export function takeUpEarly(): void {
-  inOrder(async () => {
-    if (waiting)
-      takeUpLeft()
-  })
+  for (const lane of [atOnce, inOrder])
+    lane(async () => waiting && takeUpLeft())
 }
