@@ -1,7 +1,10 @@
 import type { Making } from '../once'
+import type { Reader } from '@/common/read'
 import type { PageRequest } from '@/frame/pager'
 import type { CreatedOrder, ShopOrder } from '@/wire/shop'
 import { list } from '@/common/read'
+import { serverNow } from '@/common/time/serverTime'
+import { PAY_WITHIN_MS } from '@/wire/bank'
 import { afterSale, createdOrder, orderPreview, PAID, shopOrder, shopPage } from '@/wire/shop'
 import { findIn, shown } from '../begun'
 import { isRefusal } from '../client'
@@ -39,22 +42,26 @@ export async function orderList(request: PageRequest, type: OrderTab, keyword?: 
   shown('order')
   return orders
 }
+/** Asks for an order. One that nobody paid in time is none any more, whether its answer came or not. */
+function order<Of extends Reader>(name: string, data: object, makes: Making, reads: Of) {
+  shown('order', ({ at }) => at + PAY_WITHIN_MS < serverNow())
+  return shop({ url: `/api/order/${name}`, method: 'post', data, makes, reads })
+}
 /** Of one product, or of the cart */
 const ordered = (product: number | undefined, answer: (orders: CreatedOrder[]) => object): Making => ({
   what: 'order',
   async look(earlier) {
-    // A number tells better, and one that isn't paid harms nobody.
-    const { content = [] } = earlier.isMeant ? {} : await orderList({ pageNum: 1, pageSize: 20 }, 1)
+    // A number tells better, and one that isn't paid harms nobody. But what was ordered has left the cart.
+    const { content = [] } = earlier.isMeant && product ? {} : await orderList({ pageNum: 1, pageSize: 20 }, 1)
     const fresh = content.filter(one => (product ?? one.productId) === one.productId && findIn([{ createTime: one.createTime }], earlier))
     return fresh.length ? { data: answer(fresh) } : undefined
   },
 })
 export const orderDetail = (orderId: number) => shop({ url: '/api/order/detail', method: 'post', data: { orderId }, reads: shopOrder })
-export const orderCreate = (data: OrderRequest & Delivery & SeenPrice) => shop({ url: '/api/order/create', method: 'post', data, makes: ordered(data.productId, ([order]) => order), reads: createdOrder })
+export const orderCreate = (data: OrderRequest & Delivery & SeenPrice) => order('create', data, ordered(data.productId, ([order]) => order), createdOrder)
 export const orderCartOrder = (ids: string[], userAddressId: string) =>
   shop({ url: '/api/order/cartOrder', method: 'post', data: { ids, userAddressId }, reads: list(orderPreview) })
-export const orderorderBatch = (data: Delivery & SeenPrice & { ids: string[] }) =>
-  shop({ url: '/api/order/orderBatch', method: 'post', data, makes: ordered(undefined, orders => orders), reads: list(createdOrder) })
+export const orderorderBatch = (data: Delivery & SeenPrice & { ids: string[] }) => order('orderBatch', data, ordered(undefined, orders => orders), list(createdOrder))
 
 const stands = async (orderId: number, isSo: (order: ShopOrder) => boolean) => isSo((await shop({ url: '/api/order/detail', method: 'post', data: { orderId }, reads: shopOrder, quiet: true })).data)
 const change = (url: string) => (orderId: number) => shop({ url, method: 'post', data: { orderId } })

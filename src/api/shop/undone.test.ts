@@ -1,6 +1,8 @@
 import type { TestServer } from '../../../server/testing'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { Device, startServerForApps } from '@/messaging/testing'
+import { PAY_WITHIN_MS } from '@/wire/bank'
+import { ORDER } from '@/wire/shop'
 
 let server: TestServer
 beforeAll(async () => server = await startServerForApps())
@@ -21,7 +23,8 @@ it('does again what was undone, though the first answer was lost', async () => {
   await cart.addToCart({ ...choice, specsValue: '' })
   const line = async () => (await cart.cartList(1, 10)).data.data[0][1][0]
   const { cartId } = await line()
-  const { data: { orderId } } = await order.orderCreate({ shopId, productId, skuId: choice.skuId, purchaseQuantity: 1, skuInfo: '', sourceType: 'merchant', logisticsId: 11111, orderSource: 'web', userAddressId: home, totalAmount: '19.9', scorePrice: '0', shippingFee: '0' })
+  const buy = () => order.orderCreate({ shopId, productId, skuId: choice.skuId, purchaseQuantity: 1, skuInfo: '', sourceType: 'merchant', logisticsId: 11111, orderSource: 'web', userAddressId: home, totalAmount: '19.9', scorePrice: '0', shippingFee: '0' })
+  const { data: { orderId } } = await buy()
 
   const steps: [path: string, does: () => Promise<unknown>, undoes: () => Promise<unknown>, reads: () => Promise<unknown>, wanted: unknown][] = [
     ['shop/fans/follow', () => product.fansFollow(shopId), () => product.fansUnFollow(shopId), async () => (await product.shopIndexInfo(shopId)).data.follow, true],
@@ -39,5 +42,23 @@ it('does again what was undone, though the first answer was lost', async () => {
     await does()
     expect(await reads(), path).toEqual(wanted)
   }
+
+  await phone.post('/dev/fault', { path: '/shop/api/order/create', mode: 'lose' })
+  await expect(buy()).rejects.toThrow()
+  await phone.post('/dev/clock', { ms: PAY_WITHIN_MS + 60_000 })
+  await cart.cartGetCount()
+  const { data: { orderId: next } } = await buy()
+  expect((await order.orderDetail(next)).data.orderStatus, 'nobody is sold an order that has run out').toBe(ORDER.unpaid)
+
+  await phone.post('/dev/plain', { on: true })
+  await phone.post('/dev/clock', { ms: 10_000 })
+  const ids = [String(cartId)]
+  const { data: [{ totalAmount, scorePrice, shippingFee }] } = await order.orderCartOrder(ids, String(home))
+  const settle = () => order.orderorderBatch({ ids, totalAmount, scorePrice, shippingFee, userAddressId: home, orderSource: 'web' })
+  await phone.post('/dev/fault', { path: '/shop/api/order/orderBatch', mode: 'lose' })
+  await expect(settle()).rejects.toThrow()
+  const { data: made } = await settle()
+  await phone.post('/dev/plain', { on: false })
+  expect(made, 'the cart is empty by now, for it was ordered').toHaveLength(1)
   await device.disconnect()
 }, 60_000)
