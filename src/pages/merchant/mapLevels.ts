@@ -66,21 +66,39 @@ export function inSight<Place extends Position>(places: readonly Place[], region
 
 interface Box { left: number, right: number, top: number, bottom: number }
 
-const LETTER_PX = 13
-const LINE_PX = 18
 const meet = (one: Box, other: Box) => one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom
 
+/** How large things are on this screen, in px */
+export interface Measures {
+  /** What the sizes of markers count */
+  unit: number
+  /** The letters of a name */
+  letter: number
+}
+const LETTER = 12
+const LINE = 1.45
+
+export function measure(): Measures {
+  const style = getComputedStyle(document.documentElement)
+  const unit = Number.parseFloat(style.fontSize) / 50
+  return { unit, letter: Math.max(LETTER, LETTER * unit * Number(style.getPropertyValue('--scale') || 1)) }
+}
+
 /** Names stand where they have room: never over a pin, nor over each other. The first ones come first. */
-export function withNames(pins: readonly MapMarker[], zoom: number): MapMarker[] {
+export function withNames(pins: readonly MapMarker[], zoom: number, { unit, letter }: Measures): MapMarker[] {
   const side = WORLD_PX * 2 ** zoom
   const taken = pins.map((pin): Box => {
     const [x, y] = flat(pin)
-    return { left: x * side - pin.width / 2, right: x * side + pin.width / 2, top: y * side - pin.height, bottom: y * side }
+    const [half, height] = [pin.width * unit / 2, pin.height * unit]
+    const bottom = y * side + (pin.centred ? height / 2 : 0)
+    return { left: x * side - half, right: x * side + half, top: bottom - height, bottom }
   })
   return pins.map((pin, index) => {
+    if (!pin.label)
+      return pin
     const { left, right, bottom } = taken[index]
-    const [middle, half] = [(left + right) / 2, (pin.label ?? '').length * LETTER_PX / 2]
-    const name = { left: middle - half, right: middle + half, top: bottom, bottom: bottom + LINE_PX }
+    const [middle, half] = [(left + right) / 2, pin.label.length * letter / 2]
+    const name = { left: middle - half, right: middle + half, top: bottom, bottom: bottom + letter * LINE }
     if (taken.some(one => meet(one, name)))
       return { ...pin, label: undefined, name: pin.label }
     taken.push(name)
