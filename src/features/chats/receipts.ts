@@ -56,6 +56,10 @@ export function tellAuthors(peer: Id, action: Id, rows: { messageId: number, ext
 /** The line is back: sends the receipts that got no answer. */
 export async function tellAuthorsAgain(): Promise<void> {
   const me = useUser().user?.id
-  for (const receipt of me ? getItem(placeOf(me)) ?? [] : [])
+  for (const receipt of me ? getItem(placeOf(me)) ?? [] : []) {
+    // The next user can't speak for this one.
+    if (useUser().user?.id !== me)
+      return
     await send(me!, receipt)
+  }
 }
