@@ -15,8 +15,12 @@ export function isOurServer(address: string): boolean {
   return !!origin && origin === originOf(siteinfo.baseUrl)
 }
 
-/** As it is kept and sent: what lies on our main server has no host, for others may reach it by another name. */
-export const withoutHost = (address: string): string => isOurServer(address) ? address.slice(originOf(address)!.length) : address
+/**
+ * As it is kept and sent. A server in somebody's own network goes by several names: what lies there has no host. One that
+ * speaks https has a single name, and whatever else reads the address may need it.
+ */
+export const withoutHost = (address: string): string =>
+  isOurServer(address) && address.startsWith('http:') ? address.slice(originOf(address)!.length) : address
 
 /** Two people on one machine call its server by two names. */
 const LOCAL = /^http:\/\/(?:localhost|127\.0\.0\.1)(?=:|$)/
