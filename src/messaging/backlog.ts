@@ -13,7 +13,7 @@ import { hasEnded, inOrder } from './lane'
 import { isPacket, readPacket } from './readPacket'
 import { isRecall, isTakenBack, recallsIn } from './recalls'
 import { hasNotice, notify, relays } from './relays'
-import { writeDown } from './unfinished'
+import { isAhead, writeDown } from './unfinished'
 
 /** So many are stored and shown together: who opens a chat meanwhile doesn't wait for all of them. */
 export const PORTION = 1000
@@ -39,6 +39,9 @@ function isForCalls(packet: SocketPacket): boolean {
   return sameId(packet.state, 0) ? later === 'missedGroupCall' : serverNow() - Number(packet.timestamp) < RING_MS
 }
 
+const byServer = (one: SocketPacket, other: SocketPacket): number =>
+  Number(one.timestamp ?? 0) - Number(other.timestamp ?? 0) || Number(one.id) - Number(other.id)
+
 /** One stream in the order of the server, so that a recall follows its message and a removal what was written before. */
 function inServerOrder(backlog: OfflineMessages): SocketPacket[] {
   const { groupMessageList, ...lists } = backlog
@@ -47,7 +50,7 @@ function inServerOrder(backlog: OfflineMessages): SocketPacket[] {
     .flat()
     .filter(isPacket)
     .map(readPacket)
-    .sort((one, other) => Number(one.timestamp ?? 0) - Number(other.timestamp ?? 0) || Number(one.id) - Number(other.id))
+    .sort(byServer)
 }
 
 /** Who isn't looking is told of the latest that was said, of no more chats than fit on a screen. */
@@ -64,14 +67,17 @@ function tellOf(packets: SocketPacket[], recalls: Recall[]): void {
 
 async function takeIn(packets: SocketPacket[], later: SocketPacket[]): Promise<void> {
   const ofUse = packets.filter(packet => !isOver(packet))
-  const wanted = await unhandled(ofUse)
+  const left = (await leftPackets()).map(readPacket)
+  // An event that came over the channel and was confirmed is missing here, though a later one may not be.
+  const between = left.filter(packet => !isAhead(packet) && byServer(packet, packets.at(-1)!) < 0)
+  const wanted = (await unhandled([...ofUse, ...between])).sort(byServer)
   // What has come in the meantime may take back or read some of these.
-  const next = [...later, ...await leftPackets()].filter(isRecall)
+  const next = [...later, ...left].filter(isRecall)
   tellOf(wanted, recallsIn([...wanted, ...next]))
   const failed = await handleAll(wanted, next)
   // What failed is tried again later, from here: the server forgets it now.
   await writeDown([...failed])
-  await markHandled(ofUse.filter(packet => !failed.has(packet)))
+  await markHandled([...new Set([...ofUse, ...wanted])].filter(packet => !failed.has(packet)))
 }
 
 /** Takes a backlog in, portion by portion. Nobody waits for its confirmation, which may take long. */

@@ -67,11 +67,17 @@ export function catchUp(): Promise<void> {
   return running
 }
 
-/** The server still has something. */
-export function catchUpLater(): void {
+function catchUpLater(): void {
   clearTimeout(nextTry)
   nextTry = setTimeout(() => hasEnded() || catchUp().catch(error => console.debug('catch up', error)), pause)
   pause = Math.min(pause * 2, LONGEST_PAUSE_MS)
+}
+
+/** The server still has something that came over the channel: events that come now are later ones. */
+export function fetchAgain(): void {
+  fallBehind()
+  isStale = true
+  catchUpLater()
 }
 
 /** The line stands, for the first time or again: what came before that is only in the backlog. */

@@ -160,6 +160,16 @@ it('keeps for later what the server refuses to confirm, and what can\'t be handl
   await upToDate(me, app)
   expect(await lines(app, 'chat', friend.id)).toEqual(['在吗'])
 
+  // What comes again in this way is older than what has come meanwhile.
+  const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
+  await upToDate(me, app)
+  await me.phone.post('/dev/fault', { path: '/message/receive/1', mode: 'refuse', code: 500, message: '再等等' })
+  await friend.phone.ask('PATCH', `/group/${group}/name?name=older`)
+  await vi.waitFor(() => expect(app.overlays.hint.text).toBe('再等等'))
+  await friend.phone.ask('PATCH', `/group/${group}/name?name=newest`)
+  await upToDate(me, app)
+  expect(await chat(app, 'group', group)).toMatchObject({ name: 'newest' })
+
   const stranger = await newPerson('路人')
   await me.phone.post('/dev/fault', { path: `/user/${stranger.id}`, mode: 'drop' })
   await stranger.phone.post('/friend/apply/0', { id: me.id, message: '你好' })
@@ -455,6 +465,46 @@ it('shows what is new while a backlog is on its way, and in the end all is as if
   expect(await lines(again, 'group', group)).toEqual([greeted, '欢迎回来', '小白将群名称修改为new'])
   expect(await chat(again, 'chat', friend.id)).toMatchObject({ remove: 0, badge: 4, content: '星期六' })
   expect(await chat(again, 'group', group)).toMatchObject({ remove: 0, name: 'new' })
+})
+
+it.each(['request', 'answer'])('keeps the newest name of a group that is renamed twice while the %s for a backlog is on its way', async (late) => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
+  const app = await me.device.start()
+  await upToDate(me, app)
+  app.kill()
+
+  let [arrives, isAsked] = [() => {}, () => {}]
+  const held = new Promise<void>(resolve => arrives = resolve)
+  const asked = new Promise<void>(resolve => isAsked = resolve)
+  let confirmed = 0
+  vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
+    const isOfApp = 'x-app-type' in options.headers!
+    if (isOfApp && address.includes('offlineNew')) {
+      const reply = late === 'answer' && await fetchNow(address, options)
+      isAsked()
+      await held
+      return reply || fetchNow(address, options)
+    }
+    // The server hears late that the second name has come.
+    if (isOfApp && address.includes('/message/receive/') && !address.includes('/all') && ++confirmed === 2) {
+      arrives()
+      await new Promise(resolve => setTimeout(resolve, 1000))
+    }
+    return fetchNow(address, options)
+  })
+  const again = await me.device.start()
+  await asked
+  await friend.phone.ask('PATCH', `/group/${group}/name?name=older`)
+  await vi.waitFor(async () => expect(await again.db.all(`SELECT id FROM Inbox WHERE packet LIKE '%older%'`)).toHaveLength(1))
+  await vi.waitFor(() => expect(confirmed).toBe(1))
+  await again.idle()
+  await friend.phone.ask('PATCH', `/group/${group}/name?name=newest`)
+  await held
+  await upToDate(me, again)
+  expect(await chat(again, 'group', group)).toMatchObject({ name: 'newest' })
+  expect((await lines(again, 'group', group)).slice(-2)).toEqual(['小白将群名称修改为older', '小白将群名称修改为newest'])
 })
 
 it('knows the own name in a group whose first page of members lacks the user', async () => {

@@ -161,7 +161,7 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
     expect(open).toEqual([0, 0])
     expect(waiting.all().filter(({ receiver }) => people.some(({ id }) => id === receiver))).toEqual([])
   }, { timeout: 60_000, interval: 200 })
-  await Promise.all(people.map(({ app }) => app.catchUp()))
+  await Promise.all(people.map(({ app }) => app.catchUp().then(app.idle)))
 
   const ids = new Set(messages.all().map(({ id }) => id))
   for (const person of people) {

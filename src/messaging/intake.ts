@@ -3,7 +3,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { dropPackets, unhandled } from '@/data/messages/inbox'
 import { raise } from '@/frame/news'
 import { acknowledge } from './acknowledge'
-import { catchUpLater } from './catchUp'
+import { fetchAgain } from './catchUp'
 import { atOnce, hasEnded, inOrder } from './lane'
 import { isRecall, isTakenBack, recallsIn } from './recalls'
 import { hasNotice, notify } from './relays'
@@ -36,7 +36,7 @@ export function takeIn(packet: SocketPacket): void {
 function takeNext(queue: Queue): void {
   queue.inTurn(() => takePortion(queue)).catch((error) => {
     console.error('channel', error)
-    catchUpLater()
+    fetchAgain()
   })
 }
 
@@ -58,7 +58,7 @@ async function takePortion(queue: Queue): Promise<void> {
   const refused = packets.filter((_, place) => !accepted[place])
   if (refused.length) {
     await dropPackets(refused)
-    catchUpLater()
+    fetchAgain()
   }
   const wanted = fresh.filter(packet => !refused.includes(packet))
   // By now the recall of one of these may have come too.

@@ -19,9 +19,12 @@ export const isAhead = (packet: SocketPacket): boolean =>
 
 /** The line is back, and what was missed is still on its way: events that come now are later ones. */
 let isBehind = false
+/** Events that came meanwhile are still to be handled: whatever else has come since then waits for its turn behind them. */
+let eventsWait = false
 
 export function fallBehind(): void {
   isBehind = true
+  eventsWait = true
 }
 
 export function hasCaughtUp(): void {
@@ -60,7 +63,7 @@ function tryLater(): void {
 
 /** Handles packets that are written down. Answers whether none of them has to be tried again. */
 async function handle(packets: SocketPacket[], next?: SocketPacket[]): Promise<boolean> {
-  const wasBehind = isBehind
+  const wasBehind = eventsWait
   const ready = wasBehind ? packets.filter(isAhead) : packets
   const failed = await handleAll(ready, next)
   waiting ||= failed.size > 0
@@ -83,6 +86,7 @@ export function takeUpLeft(): void {
     waiting = false
     // Messages that are being stored at this moment aren't left.
     const left = await atOnce(leftPackets)
+    eventsWait = isBehind
     if (await handle(left.map(readPacket)))
       pause = FIRST_PAUSE_MS
     else
