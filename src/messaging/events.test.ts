@@ -507,6 +507,24 @@ it.each(['request', 'answer'])('keeps the newest name of a group that is renamed
   expect((await lines(again, 'group', group)).slice(-2)).toEqual(['小白将群名称修改为older', '小白将群名称修改为newest'])
 })
 
+it('hears of events though the line comes back at the very end of a backlog', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
+  const app = await me.device.start()
+  await upToDate(me, app)
+  const run = app.db.run.bind(app.db)
+  vi.spyOn(app.db, 'run').mockImplementationOnce(async (...statement) => {
+    const stands = new Promise<void>(resolve => app.onNews('channelStands', resolve))
+    app.connection.connectAgain()
+    await stands
+    return run(...statement)
+  })
+  await app.catchUp()
+  await friend.phone.ask('PATCH', `/group/${group}/name?name=new`)
+  await vi.waitFor(async () => expect(await chat(app, 'group', group)).toMatchObject({ name: 'new' }), 5000)
+})
+
 it('knows the own name in a group whose first page of members lacks the user', async () => {
   const others = await Promise.all(Array.from({ length: 21 }, (_, place) => newPerson(`朋友${place}`)))
   const me = await newPerson('我自己')
