@@ -17,8 +17,6 @@ let isDoubtful = false
 /** What the server has answered to a gift or a top-up */
 export function setGiftAccount(account: GiftAccount): void {
   gifts.account = account
-  // Who sees what he has and buys more wants more.
-  shown('diamonds')
   isDoubtful = false
 }
 
@@ -64,6 +62,8 @@ export async function payDiamonds(price: number, give: () => Promise<GiftAccount
     throw error
   })
   paid += price
+  // Who sees what is left after a gift and buys more wants more.
+  shown('diamonds')
   if (turn < answered)
     return
   answered = turn
