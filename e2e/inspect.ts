@@ -87,7 +87,8 @@ export function inspect(): string[] {
       if (rest.right <= rest.left || rest.bottom <= rest.top)
         continue
       const isCut = (!scrolls.x && rest.right - rest.left < right - left - 2) || (!scrolls.y && rest.bottom - rest.top < half * 2 - size / 5)
-      if (isCut && !dots)
+      // A map goes on beyond its edge.
+      if (isCut && !dots && !element.closest('.marker'))
         faults.add(`text cut off: ${nameOf(element)}`)
       else if (dots && rest.right - rest.left < Math.min(right - left - 2, size * FEWEST_LETTERS))
         faults.add(`hardly a letter left: ${nameOf(element)}`)

@@ -118,12 +118,12 @@ test('whoever\'s database never opens gets a new one after some tries', async ({
   await ask(request, bo, 'POST', '/message', { uid: anna.user.id, content: '明早七点出发', format: 0 })
   const page = await appOf(browser, anna)
   await sources.open(page, page.url())
-  // A file stands where the browser's folder should be.
-  await page.evaluate(async (userId) => {
+  // A file stands where the browser's folder should be, once the app that has just gone lets go of that one.
+  await expect(() => page.evaluate(async (userId) => {
     const databases = await (await navigator.storage.getDirectory()).getDirectoryHandle('databases')
     await databases.removeEntry(String(userId), { recursive: true })
     await databases.getFileHandle(String(userId), { create: true })
-  }, anna.user.id)
+  }, anna.user.id)).toPass()
   await page.goto('/')
   const dialog = page.getByRole('alertdialog')
   for (const name of ['重试', '重试', '重新建立', '确定']) {

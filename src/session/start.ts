@@ -84,7 +84,8 @@ async function fetchLists(quiet: boolean): Promise<void> {
   const db = current.value
   if (!user || isFilled(user.id) || db?.userId !== user.id)
     return
-  const missing = { db, fetch: () => finishFirstSignIn(false) }
+  // Whoever asks for it hears what came of it, also when a quiet try is on its way.
+  const missing = { db, fetch: () => (fetching ?? Promise.resolve()).then(() => finishFirstSignIn(false)) }
   // A try that nobody asked for leaves the way to ask for one where it stands.
   missingLists.value = { ...missing, isComing: !quiet || !missingLists.value }
   try {
