@@ -108,7 +108,7 @@ async function ofBrowser(name: PermissionName, ask: boolean): Promise<Permission
     return 'granted'
   if (!ask) {
     const status = await navigator.permissions.query({ name: ASKED[name] as globalThis.PermissionName }).catch(() => undefined)
-    return status?.state === 'granted' ? 'granted' : 'ask'
+    return status?.state === 'granted' ? 'granted' : status?.state === 'denied' ? 'blocked' : 'ask'
   }
   if (name === 'position')
     return askPosition()
