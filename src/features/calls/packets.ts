@@ -62,7 +62,7 @@ function invitedByOne(packet: SocketPacket, kind: Call['kind'], me: number): Cal
   const isPartner = call instanceof PairCall && call.peer.id === from
   // Both call each other: one call is enough, and the one with the smaller id places it.
   const areMeeting = isPartner && call.awaitsOther
-  if (isPartner && (call.crossesInvitation || (areMeeting && me < from)))
+  if (isPartner && (call.isCrossedBy(packet) || (areMeeting && me < from)))
     return
   if (areMeeting)
     call.giveWay()

@@ -33,6 +33,8 @@ export class PairCall extends Call {
   /** Placed again after a lost answer, it is still the same call. */
   private readonly number = uniqueName()
   private acceptedAt = -Infinity
+  /** The server's time of it */
+  private acceptedBy = -Infinity
 
   constructor(kind: CallKind, isCaller: boolean, me: number, peer: number) {
     super(kind, isCaller, me, String(peer), PICTURE)
@@ -44,9 +46,9 @@ export class PairCall extends Call {
     return ['opening', 'inviting', 'calling'].includes(this.state.step ?? '')
   }
 
-  /** The other one has just accepted: an invitation of his own was on its way before. */
-  get crossesInvitation(): boolean {
-    return this.isCaller && performance.now() - this.acceptedAt < CROSSING_MS
+  /** The other one has accepted, and this invitation of his own was on its way before, however late it comes. */
+  isCrossedBy({ timestamp }: SocketPacket): boolean {
+    return this.isCaller && (Number(timestamp) <= this.acceptedBy || performance.now() - this.acceptedAt < CROSSING_MS)
   }
 
   /** To a call that the other one has placed at the same time */
@@ -59,7 +61,7 @@ export class PairCall extends Call {
     this.happen('calledAnew')
   }
 
-  hear({ action, sender, content }: SocketPacket): boolean {
+  hear({ action, sender, content, timestamp }: SocketPacket): boolean {
     const event = EVENTS[action]
     // What happened on another device of the user may come in the user's own name.
     const isElsewhere = event === 'acceptedElsewhere' || event === 'refusedElsewhere'
@@ -67,6 +69,7 @@ export class PairCall extends Call {
       return false
     if (event === 'accepted' && this.awaitsOther) {
       this.acceptedAt = performance.now()
+      this.acceptedBy = Number(timestamp)
       this.connect(this.peer).begin()
     }
     // Only a caller can take a call back. One that the other had placed to here at the same time isn't this one.
