@@ -37,6 +37,9 @@ async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
     await page.locator('[role=tabpanel] li').first().waitFor()
     await page.locator('.mask[aria-busy]').waitFor({ state: 'hidden' })
     await page.goto('/?map#/pages/merchant/merchant_gps')
+    // It opens around the user.
+    await page.locator('.marker img[src*=store_pin]').first().waitFor()
+    await page.getByRole('button', { name: '看全国' }).click()
     for (const _ of ['province', 'city']) {
       await page.locator('.marker', { hasText: label }).first().click()
       await page.waitForTimeout(1500)

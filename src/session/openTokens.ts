@@ -29,11 +29,18 @@ export async function endToken(token: string): Promise<void> {
     setItem('openTokens', [...getItem('openTokens') ?? [], token])
 }
 
-/** Tells the server of the sign-outs that it doesn't know of yet. */
+const AGAIN_MS = 10_000
+let next: ReturnType<typeof setTimeout> | undefined
+
+/** Tells the server of the sign-outs that it doesn't know of yet, until it does: a lost phone would stay signed in. */
 export async function endOpenTokens(): Promise<void> {
+  clearTimeout(next)
   for (const token of getItem('openTokens') ?? []) {
     const ended = await end(token, true).catch(error => refusedWith(error, EXPIRED))
     if (ended)
       setItem('openTokens', (getItem('openTokens') ?? []).filter(one => one !== token))
   }
+  clearTimeout(next)
+  if (getItem('openTokens')?.length)
+    next = setTimeout(endOpenTokens, AGAIN_MS)
 }
