@@ -2,12 +2,12 @@ import type { SocketPacket } from '@/wire/packet'
 import { serverNow } from '@/common/time/serverTime'
 import { dropPackets, unhandled } from '@/data/messages/inbox'
 import { raise } from '@/frame/news'
-import { acknowledge } from './acknowledge'
-import { fetchAgain } from './catchUp'
+import { fetchAgain } from './backlog/catchUp'
+import { isRecall, isTakenBack, recallsIn } from './handling/recalls'
+import { handleNew, isAhead, writeDown } from './handling/unfinished'
 import { atOnce, hasEnded, inOrder } from './lane'
-import { isRecall, isTakenBack, recallsIn } from './recalls'
+import { acknowledge } from './line/acknowledge'
 import { hasNotice, notify } from './relays'
-import { handleNew, isAhead, writeDown } from './unfinished'
 
 /** So many are confirmed side by side. */
 const PORTION = 50

@@ -1,12 +1,12 @@
 import { onNews } from '@/frame/news'
 import { useUser } from '@/store/user'
-import { forgetSettled } from './acknowledge'
-import { catchUp } from './catchUp'
-import * as connection from './connection'
+import { catchUp } from './backlog/catchUp'
+import { fallBehind, takeUpLeft } from './handling/unfinished'
 import { forgetArrived } from './intake'
 import { beginSignIn, endSignIn, hasEnded } from './lane'
+import { forgetSettled } from './line/acknowledge'
+import * as connection from './line/connection'
 import { connectSocket } from './socket'
-import { fallBehind, takeUpLeft } from './unfinished'
 
 export { catchUp }
 

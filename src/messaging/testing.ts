@@ -69,7 +69,7 @@ export class Device {
     pinia.setActivePinia(pinia.createPinia())
     const { initDb } = await import('@/db/session')
     const { connect, catchUp, disconnect } = await import('./join')
-    const connection = await import('./connection')
+    const connection = await import('./line/connection')
     const { database } = await import('@/db/session')
     const { useRoot } = await import('@/store/root')
     const { useUser } = await import('@/store/user')

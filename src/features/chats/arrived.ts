@@ -10,7 +10,7 @@ import { findUnanswered, getMsgs } from '@/data/messages/history'
 import { updateMessageId } from '@/data/messages/messages'
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
-import { takeUpEarly } from '@/messaging/unfinished'
+import { takeUpEarly } from '@/messaging/handling/unfinished'
 import { isUnderWay } from './underWay'
 
 /** How the server knows a message */

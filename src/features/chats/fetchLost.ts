@@ -11,9 +11,9 @@ import { storeMessages } from '@/data/messages/receive'
 import { database } from '@/db/session'
 import { filesOf } from '@/db/upkeep/openWhole'
 import { tell } from '@/frame/overlays'
-import { catchUp } from '@/messaging/catchUp'
+import { catchUp } from '@/messaging/backlog/catchUp'
 import { inOrder } from '@/messaging/lane'
-import { isPacket, readPacket } from '@/messaging/readPacket'
+import { isPacket, readPacket } from '@/messaging/line/readPacket'
 import { setItem } from '@/store/cache'
 
 const AT_ONCE = 4

@@ -10,7 +10,7 @@ import { goneAmong } from '@/data/messages/recipients'
 import { database } from '@/db/session'
 import { askPage } from '@/frame/navigation'
 import { hint_text } from '@/frame/overlays'
-import { takeUpEarly } from '@/messaging/unfinished'
+import { takeUpEarly } from '@/messaging/handling/unfinished'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 

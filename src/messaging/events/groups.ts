@@ -17,8 +17,8 @@ import { useUser } from '@/store/user'
 import { MANAGER, MEMBER } from '@/wire/group'
 import { ACTION, kindOf, packetIs } from '@/wire/packets'
 import { answerTo } from '../lane'
-import { meetGroup } from '../meetGroups'
 import { groupLine } from './groupLine'
+import { meetGroup } from './meetGroups'
 import { idsIn, peopleIn } from './packet'
 
 /** In every event of a group the sender is the group. An event may leave a line in its chat. */

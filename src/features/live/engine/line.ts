@@ -1,7 +1,7 @@
 import type { EngineHeard, EngineSaid } from '@/wire/roomEngine'
 import { siteinfo } from '@/config/siteinfo'
 import { onNews, raise } from '@/frame/news'
-import { ImSocketClient } from '@/messaging/client'
+import { ImSocketClient } from '@/messaging/line/client'
 import { useUser } from '@/store/user'
 
 export interface RoomLineListener {

@@ -2,10 +2,10 @@ import type { OfflineMessages } from '@/wire/message'
 import { ApiError, isRefusal } from '@/api/client'
 import { getOffline } from '@/api/message'
 import { clearaction } from '@/data/messages/messages'
+import { fallBehind, hasCaughtUp } from '../handling/unfinished'
+import { answerTo, endOfSignIn, hasEnded } from '../lane'
+import { firstConnection } from '../line/connection'
 import { filterMessage, PORTION } from './backlog'
-import { firstConnection } from './connection'
-import { answerTo, endOfSignIn, hasEnded } from './lane'
-import { fallBehind, hasCaughtUp } from './unfinished'
 
 /** So long a start waits for the channel. */
 const LONGEST_WAIT_MS = 2000

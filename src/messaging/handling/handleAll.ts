@@ -4,9 +4,9 @@ import { sameId } from '@/common/ids'
 import { storeMessages } from '@/data/messages/receive'
 import { useUser } from '@/store/user'
 import { kindOf, packetIs } from '@/wire/packets'
-import { handleEvent } from './handleEvent'
-import { hasEnded } from './lane'
-import { meetGroupsOf } from './meetGroups'
+import { handleEvent } from '../events/handleEvent'
+import { meetGroupsOf } from '../events/meetGroups'
+import { hasEnded } from '../lane'
 import { recallsIn } from './recalls'
 
 /** Messages, notices, what the user wrote on another device, and from a backlog the lines of calls */

@@ -2,7 +2,7 @@ import type { Recall } from '@/data/messages/receive'
 import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
 import { kindOf, packetIs } from '@/wire/packets'
-import { idsIn } from './events/packet'
+import { idsIn } from '../events/packet'
 
 export const isRecall = packetIs('recalled', 'groupRecalled')
 

@@ -4,7 +4,7 @@ import { turns } from '@/common/flow/turns'
 import { loseGroup } from '@/data/people/forgetGroup'
 import { refreshGroup, unknownAmong } from '@/data/people/groups'
 import { kindOf } from '@/wire/packets'
-import { answerTo, hasEnded, inOrder } from './lane'
+import { answerTo, hasEnded, inOrder } from '../lane'
 import { completeMembers } from './members'
 
 /** Groups that this device hears of before it knows them: the user has made or joined them on another one. */

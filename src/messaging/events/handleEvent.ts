@@ -2,11 +2,11 @@ import type { SocketPacket } from '@/wire/packet'
 import type { PacketName } from '@/wire/packets'
 import { kindOf } from '@/wire/packets'
 import { blocked, unblocked } from './blockedBy'
-import * as friends from './events/friends'
-import { handleGroupEvent } from './events/groups'
-import * as moments from './events/moments'
-import * as officials from './events/officials'
-import * as organisation from './events/organisation'
+import * as friends from './friends'
+import { handleGroupEvent } from './groups'
+import * as moments from './moments'
+import * as officials from './officials'
+import * as organisation from './organisation'
 
 type Handler = (packet: SocketPacket) => Promise<SocketPacket | void> | void
 

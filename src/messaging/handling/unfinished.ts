@@ -3,9 +3,9 @@ import { keepPackets, leftPackets, markHandled, tidyInbox } from '@/data/message
 import { DatabaseFull } from '@/db/engine'
 import { hint_text } from '@/frame/overlays'
 import { kindOf, packetIs } from '@/wire/packets'
+import { atOnce, hasEnded, inOrder } from '../lane'
+import { readPacket } from '../line/readPacket'
 import { handleAll } from './handleAll'
-import { atOnce, hasEnded, inOrder } from './lane'
-import { readPacket } from './readPacket'
 
 /** What has come is written down, and waits here until it can be handled. */
 

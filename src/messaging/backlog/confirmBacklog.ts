@@ -3,9 +3,9 @@ import { isRefusal } from '@/api/client'
 import { receivedAll } from '@/api/message'
 import { nextChance } from '@/frame/nextChance'
 import { packetIs } from '@/wire/packets'
-import { confirm, isSettled, markRefused, markSettled } from './acknowledge'
-import { accountDisabled } from './forcedSignOut'
-import { answerTo, hasEnded } from './lane'
+import { answerTo, hasEnded } from '../lane'
+import { confirm, isSettled, markRefused, markSettled } from '../line/acknowledge'
+import { accountDisabled } from '../line/forcedSignOut'
 
 /** So many packets are confirmed side by side; who taps something finds a way past them. */
 const AT_ONCE = 3

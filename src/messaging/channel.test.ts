@@ -90,7 +90,7 @@ it('never shows what was taken back before its turn came', async () => {
   const app = await me.device.start()
   await upToDate(me, app)
   const { storeMessages } = await import('@/data/messages/receive')
-  const { handleAll } = await import('./handleAll')
+  const { handleAll } = await import('./handling/handleAll')
   const seen: Promise<unknown>[] = []
   app.onNews('updateMessageList', () => seen.push(app.db.all(`SELECT content FROM Messages WHERE messageId IN (601, 602, 603) ORDER BY messageId`)))
   const packet = { receiver: me.id, format: 0, title: '', timestamp: Date.now() }
