@@ -20,7 +20,12 @@ export interface OrderSteps {
 export function useOrderActions({ pay, changed, removed }: OrderSteps) {
   /** Asks first, and says afterwards that it is done. */
   async function sure(question: string, order: ShopOrder, work: (orderId: number) => Promise<unknown>, done: string, then = changed) {
-    if (!await doConfirmed(question, { title: '提示' }, () => work(order.orderId)))
+    // Refused, the order isn't what it was: another phone has paid it, or the shop has sent it.
+    const act = () => work(order.orderId).catch(async (error) => {
+      await changed(order)
+      throw error
+    })
+    if (!await doConfirmed(question, { title: '提示' }, act))
       return
     hint_text(done, 'success')
     await then(order)
