@@ -6,14 +6,12 @@ import { copy } from '@/frame/core'
 import { fromHere } from '@/frame/fromHere'
 import { readLaunchLink } from '@/frame/launchLink'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/miniProgram'
-import { onNews } from '@/frame/news'
 import { confirm } from '@/frame/overlays'
 import { navigate } from '@/frame/stack'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 import { isBound } from './bound'
 import { jumpLive } from './jumpLive'
-import { whenReady } from './state'
 
 /** What a share address, a QR code or a link of the app's own scheme carries: `t` names the kind, short keys the rest. */
 export type DeepLink = Record<string, unknown>
@@ -91,27 +89,4 @@ export async function openScanned(text: string): Promise<void> {
     navigate('navigateTo', '/pages/web/index', { params: { url: text } })
   else if (await confirm(text || '二维码中没有内容', { title: '扫描结果', confirmText: '复制到剪切板' }))
     copy(text)
-}
-
-/** A link that opens the app waits until somebody is signed in; a newer one takes its place. */
-export function followLinks(): void {
-  let newest = ''
-  let opening = ''
-  onNews('launchLink', async (text) => {
-    // Phones bring the link that starts the app along twice.
-    if (text === opening)
-      return
-    newest = text
-    await whenReady()
-    if (newest !== text)
-      return
-    newest = ''
-    const link = readLaunchLink(text)
-    if (!link)
-      return
-    opening = text
-    await get_applyGroup(link)
-    if (opening === text)
-      opening = ''
-  })
 }

@@ -5,7 +5,6 @@ import { jump_url } from '@/frame/navigation'
 import { clearNotices, followNotices } from '@/platform/notices'
 import { useUser } from '@/store/user'
 import { ACTION, isOfCall } from '@/wire/packets'
-import { jumpLive } from './jumpLive'
 import { whenReady } from './state'
 
 const LIVE_ROOM = '1200'
@@ -37,7 +36,7 @@ export async function push_two_jump({ type, id }: NoticePayload): Promise<void> 
   if (user.token !== token)
     return
   if (String(type) === LIVE_ROOM)
-    await jumpLive(id)
+    await (await import('./jumpLive')).jumpLive(id)
   // What still rings shows itself above every page; of what was missed the chat tells.
   else if (isOfCall({ action: type }))
     user.onLine || jump_url('/pages/dialog/index', { id, action: ACTION.message })
