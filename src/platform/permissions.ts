@@ -82,6 +82,8 @@ async function askMicrophone(): Promise<PermissionState> {
   return wasRefused ? 'blocked' : 'refused'
 }
 
+/** By the user, or by the site that the app stands in */
+const REFUSALS = ['NotAllowedError', 'SecurityError']
 const MEDIA = { camera: { video: true }, microphone: { audio: true } }
 /** What browsers ask the user for, as they call it */
 const ASKED = { camera: 'camera', microphone: 'microphone', position: 'geolocation' }
@@ -118,6 +120,9 @@ async function ofBrowser(name: PermissionName, ask: boolean): Promise<Permission
     return 'granted'
   }
   catch (error) {
+    // One that another app uses, or that isn't there, is allowed all the same: whoever opens it says so.
+    if (error instanceof DOMException && !REFUSALS.includes(error.name))
+      return 'granted'
     const dismissed = error instanceof DOMException && /dismissed/i.test(error.message)
     return dismissed ? 'refused' : 'blocked'
   }

@@ -343,6 +343,14 @@ describe('microphone', () => {
     expect([await grantOf('microphone'), await request('microphone')]).toEqual(['ask', 'refused'])
   })
 
+  it('that another app uses is allowed all the same', async () => {
+    phoneOf([])
+    startApp('android', {})
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('Could not start audio source', 'NotReadableError'))
+    const { request } = await import('./permissions')
+    expect([await request('microphone'), await request('microphone')]).toEqual(['granted', 'granted'])
+  })
+
   it('refused once, it is asked for again; refused twice, only the settings help', async () => {
     phoneOf(['no', 'no'])
     startApp('ios', {})
