@@ -337,6 +337,24 @@ it('hears of messages in the next sign-in, whatever came when the last one had j
   await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['在吗']), 5000)
 })
 
+it('confirms nothing in the name of who signs in next', async () => {
+  const other = await newPerson('小白')
+  const me = await newPerson('我', [other])
+  await other.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
+  const confirmations = async () => (await me.phone.get('/dev/requests?path=/message/receive/all')).data.length
+  const before = await confirmations()
+  await me.phone.post('/dev/fault', { path: '/message/receive/all', mode: 'lose' })
+  const app = await me.device.start()
+  await vi.waitFor(async () => expect(await confirmations()).toBe(before + 1), 5000)
+  await app.disconnect()
+  app.user.token = other.phone.token!
+  const { connect } = await import('./join')
+  connect()
+  await new Promise(resolve => setTimeout(resolve, 1500))
+  expect(await confirmations()).toBe(before + 1)
+  app.kill()
+})
+
 it('tells authors that they were read also when the line was down, or the app ended at once', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])

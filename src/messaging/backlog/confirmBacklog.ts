@@ -3,7 +3,7 @@ import { isRefusal } from '@/api/client'
 import { receivedAll } from '@/api/message'
 import { nextChance } from '@/frame/nextChance'
 import { packetIs } from '@/wire/packets'
-import { answerTo, hasEnded } from '../lane'
+import { answerTo, endOfSignIn } from '../lane'
 import { confirm, isSettled, markRefused, markSettled } from '../line/acknowledge'
 import { accountDisabled } from '../line/forcedSignOut'
 
@@ -13,9 +13,9 @@ const LONGEST_ANSWER_MS = 60_000
 const FIRST_PAUSE_MS = 1000
 const LONGEST_PAUSE_MS = 60_000
 
-/** Asks until there is an answer, or none is needed any more. Answers whether the server agreed. */
-async function insist(ask: () => Promise<unknown>): Promise<boolean> {
-  for (let pause = FIRST_PAUSE_MS; !hasEnded(); pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
+/** Asks until there is an answer, or its sign-in has ended: the next one would ask for somebody else. Answers whether the server agreed. */
+async function insist(ask: () => Promise<unknown>, signIn: AbortSignal): Promise<boolean> {
+  for (let pause = FIRST_PAUSE_MS; !signIn.aborted; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
     try {
       await ask()
       return true
@@ -30,28 +30,29 @@ async function insist(ask: () => Promise<unknown>): Promise<boolean> {
 }
 
 /** One request spares as many as there are packets. */
-const confirmWhole = (until: number) => insist(() => answerTo(receivedAll(until), LONGEST_ANSWER_MS))
+const confirmWhole = (until: number, signIn: AbortSignal) => insist(() => answerTo(receivedAll(until), LONGEST_ANSWER_MS), signIn)
 
 /** A backlog without a name can't be confirmed as a whole: what has come since then would be lost with it. Answers those that the server refused. */
-async function confirmEach(packets: SocketPacket[]): Promise<SocketPacket[]> {
+async function confirmEach(packets: SocketPacket[], signIn: AbortSignal): Promise<SocketPacket[]> {
   const refused: SocketPacket[] = []
   const left = packets.values()
   await Promise.all(Array.from({ length: AT_ONCE }, async () => {
     for (const packet of left)
-      await insist(() => confirm(packet)) || refused.push(packet)
+      await insist(() => confirm(packet), signIn) || refused.push(packet)
   }))
   return refused
 }
 
 /** Confirms packets of a backlog that are stored: as a whole where the server has named it. */
 export async function confirmBacklog(packets: SocketPacket[], until: number | undefined): Promise<void> {
+  const signIn = endOfSignIn()
   const unsettled = packets.filter(packet => !isSettled(packet))
   markSettled(packets)
   if (until === undefined)
-    markRefused(await confirmEach(unsettled))
-  else if (!await confirmWhole(until))
+    markRefused(await confirmEach(unsettled, signIn))
+  else if (!await confirmWhole(until, signIn))
     markRefused(packets)
   // The confirmation needs the sign-in that this ends.
-  if (!hasEnded() && packets.some(packetIs('accountDisabled')))
+  if (!signIn.aborted && packets.some(packetIs('accountDisabled')))
     accountDisabled()
 }
