@@ -131,7 +131,7 @@ it.each([['names it', true], ['names nothing', false]])('confirms a backlog only
   expect(await waitingFor(me)).toEqual(['0 还有'])
 })
 
-it('hands a backlog out in pieces, and what rings at the head of one', async () => {
+it('hands a backlog out in pieces, and keeps what rings until it is answered', async () => {
   const [friend, caller] = [await newPerson('小白'), await newPerson('阿明')]
   const me = await newPerson('阿青', [friend, caller])
   for (const content of ['一', '二', '三'])
@@ -145,9 +145,11 @@ it('hands a backlog out in pieces, and what rings at the head of one', async () 
   const first = await piece()
   const second = await piece(first.until)
   const third = await piece(second.until)
-  expect([first, second, third].map(({ says, more }) => [says, more])).toEqual([[['一', '二'], true], [['三'], true], [['四', '900'], false]])
+  expect([first, second, third].map(({ says, more }) => [says, more])).toEqual([[['一', '二'], true], [['三', '900'], true], [['四'], false]])
   await me.post('/message/receive/all', { until: first.until })
-  expect((await piece()).says).toEqual(['三'])
+  expect((await piece()).says).toEqual(['三', '900'])
+  await me.post('/message/receive/all', { until: third.until })
+  expect((await piece()).says).toEqual(['900'])
 })
 
 it('keeps for each phone what it has missed, while another one is used', async () => {

@@ -93,15 +93,11 @@ function fitting(queue: Readonly<Waiting>[]): number {
   return heavy < 0 ? queue.length : Math.max(1, heavy)
 }
 
-/**
- * What an installation hasn't confirmed, oldest first: all of it, or a piece. Each is confirmed as a whole, so a piece
- * ends before a call that rings, which is confirmed by its answer.
- */
+/** What an installation hasn't confirmed, oldest first: all of it, or a piece */
 export function handOut(installation: Installation, piece?: Piece): { backlog: Readonly<Waiting>[], more: boolean } {
   const { id, handedOut } = mailboxOf(installation)
   const queue = waitingIn(id).filter(one => one.id > (piece?.after ?? 0))
-  const call = piece ? queue.findIndex(stillRings) : -1
-  const backlog = queue.slice(0, Math.min(piece?.most ?? Infinity, call > 0 ? call : Infinity, fitting(queue))).map(asOfNow)
+  const backlog = queue.slice(0, Math.min(piece?.most ?? Infinity, fitting(queue))).map(asOfNow)
   const last = backlog.at(-1)?.id ?? 0
   if (last !== (handedOut ?? 0))
     mailboxes.change(id, { handedOut: last })
@@ -112,10 +108,10 @@ export function confirm(installation: Installation, action: string, packetId: nu
   findWaiting(mailboxOf(installation).id, action, packetId).forEach(({ id }) => waiting.remove(id))
 }
 
-/** Confirms a backlog, up to the place that the app names or else as far as it was handed out. */
+/** Confirms a backlog, up to the place that the app names or else as far as it was handed out. A call that rings is confirmed by its answer. */
 export function confirmBacklog(installation: Installation, until?: number): void {
   const { id, handedOut = 0 } = mailboxOf(installation)
-  waitingIn(id).filter(one => one.id <= (until ?? handedOut)).forEach(one => waiting.remove(one.id))
+  waitingIn(id).filter(one => one.id <= (until ?? handedOut) && !stillRings(one)).forEach(one => waiting.remove(one.id))
 }
 
 /** What is taken back, or settled on one device, reaches nobody who hasn't got it yet. */

@@ -64,7 +64,7 @@ export const offlineMessages = record({
   /** One list a group */
   groupMessageList: maybe(list(packets)),
   officialMessageList: maybe(packets),
-  /** Names this piece of the backlog when it is confirmed, and when the next one is asked for. */
+  /** Names this piece of the backlog when it is confirmed, all but the calls that ring, and when the next one is asked for. */
   until: maybe(number),
   /** There is a next one. */
   more: maybe(flag),

@@ -98,5 +98,5 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
     return
   // What still rings is confirmed by its answer.
   const rest = packets.filter(packet => !calls.includes(packet) || sameId(packet.state, 0))
-  confirmBacklog(rest, rest.length < packets.length ? undefined : backlog.until).catch(error => console.debug('backlog', error))
+  confirmBacklog(rest, backlog.until).catch(error => console.debug('backlog', error))
 }
