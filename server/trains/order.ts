@@ -72,8 +72,13 @@ export function seatTaken(uid: number, ride: Ride): { order: Order, ticket: Held
   }
 }
 
-export const totalOfOrder = ({ rides, fees, voucher, service }: Order): Big =>
-  totalOf({ fares: add(rides.flatMap(({ tickets }) => tickets).map(({ price }) => price)), fees, voucher: voucher?.price, service: service?.price })
+/** The fares of an order, with the difference that each change has made */
+export const faresOf = ({ rides, changes }: Order): Big => add([
+  ...rides.flatMap(({ tickets }) => tickets).map(({ price }) => price),
+  ...changes.filter(({ status }) => status === CHANGE_ORDER.done).map(({ due }) => due),
+])
+export const totalOfOrder = (order: Order): Big =>
+  totalOf({ fares: faresOf(order), fees: order.fees, voucher: order.voucher?.price, service: order.service?.price })
 
 export const openChange = ({ changes }: Order): TicketChange | undefined =>
   changes.find(({ status }) => ([CHANGE_ORDER.holding, CHANGE_ORDER.unconfirmed, CHANGE_ORDER.issuing] as number[]).includes(status))

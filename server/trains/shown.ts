@@ -5,9 +5,9 @@ import { readMoment } from '@/common/time/time'
 import { takenOff } from '@/wire/trainRules'
 import { CHANGE, CHANGE_ORDER, ORDER } from '@/wire/trains'
 import { now } from '../clock'
-import { dueOfChange, openChange, totalOfOrder } from './order'
+import { dueOfChange, faresOf, openChange, totalOfOrder } from './order'
 import { ORDER_NAMES, TICKET, TICKET_NAMES } from './states'
-import { add, isHeld, ticketsOf } from './tickets'
+import { isHeld, ticketsOf } from './tickets'
 import { gateOf, stopsOfTrain } from './timetable'
 
 /** Orders as the app gets to see them */
@@ -62,7 +62,7 @@ export function showOrder(order: Order): TrainOrder {
   const { rides: [out, back], changes, fees, voucher, service } = order
   const open = openChange(order)
   const limit = open?.payLimit || order.payLimit
-  const fares = add(order.rides.flatMap(({ tickets }) => tickets).map(({ price }) => price))
+  const fares = faresOf(order)
   return {
     ...showRide(out),
     orderNo: order.orderNo,

@@ -178,6 +178,8 @@ it('changes a ticket for its difference, once, and gives back what is left of th
   ;(await bill(pending))()
   await pass()
   const done = await orderOf(order.orderNo)
+  const costs = ({ ticketAmount, totalAmount }: TrainOrder) => [ticketAmount, totalAmount].map(Number)
+  expect(costs(done), 'the order costs what was paid for it').toEqual(costs(order).map(sum => sum + more))
   expect(done).toMatchObject({ changePay: CHANGE.done, trainTickets: [{ ticketStatusName: '已改签' }, { ticketStatusName: '出票成功' }] })
   expect(done.trainChaOrder[0].trainTickets).toMatchObject([{ ticketStatus: CHANGED_TICKET, seatNo: '02车01F号' }])
 
