@@ -1,7 +1,7 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Buffer } from 'node:buffer'
 import type { Person } from './people'
-import { appOf, ask, button, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo, tab } from './people'
+import { appOf, ask, button, dev, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo, tab } from './people'
 import { expect, test } from './test'
 
 const post = (page: Page) => onTop(page).locator('article:not([inert] *)')
@@ -86,8 +86,13 @@ test('what is said about a post is counted behind the sheet, answered and taken 
   await open(theirs, '/pages/dynamics/information')
   await expect(onTop(theirs)).toContainText('评论了你：沙发')
   await button(theirs, '回复评论').click()
+  // The same words once more, typed while the first ones are on their way, are still to be sent.
+  await dev(request, 'fault', { path: '/momentCommentNew/publishComment', mode: 'slow', ms: 1000 })
   await say(theirs, '欢迎')
+  await theirs.keyboard.type('欢迎')
+  await expect(onTop(theirs).getByRole('textbox')).toHaveValue('欢迎欢迎')
   await hint(theirs, '评论成功')
+  await expect(onTop(theirs).getByRole('textbox')).toHaveValue('欢迎')
 
   await panel(mine, 'back')
   await follow(mark(mine, '评论'))

@@ -48,6 +48,3 @@ export function splitText(text: string, links = false): TextPiece[] {
     pieces.push({ kind: 'text', text: text.slice(done) })
   return pieces
 }
-
-/** What stands in a field once a text from it has been sent: all that was typed since. */
-export const withoutSent = (sent: string, now: string): string => now.startsWith(sent) ? now.slice(sent.length) : now
