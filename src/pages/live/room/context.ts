@@ -40,9 +40,19 @@ function createContext(room: Room) {
   /** Lets a refusal end where it was said. */
   const attempt = (work: Promise<unknown>) => work.catch(tellFailure)
 
+  let asked = 0
+  watch(sheet, () => asked++, { flush: 'sync' })
+  /** What is about somebody comes with an answer: not over what the user has opened, tapped or closed meanwhile. */
+  async function openAbout<Name extends 'person' | 'seat'>(name: Name, userId: number, about: (card: UserCard) => Sheets[Name]): Promise<void> {
+    const own = ++asked
+    const card = await room.card(userId)
+    if (own === asked)
+      sheet.value = { name, about: about(card) }
+  }
+
   async function showPerson(userId: number): Promise<void> {
     if (!sameId(userId, useUser().user?.id))
-      open('person', await room.card(userId))
+      await openAbout('person', userId, card => card)
   }
 
   /** Whoever sits there finds the own microphone, who keeps order what can be done, everybody else the card. */
@@ -50,7 +60,7 @@ function createContext(room: Room) {
     if (sameId(seat.userId, useUser().user?.id))
       open('more')
     else if (room.isAnchor || room.state.isManager)
-      open('seat', { ...seat, isFollowed: (await room.card(seat.userId)).follow })
+      await openAbout('seat', seat.userId, ({ follow }) => ({ ...seat, isFollowed: follow }))
     else
       await showPerson(seat.userId)
   }
