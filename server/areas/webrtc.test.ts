@@ -11,7 +11,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.end())
 
-type Person = Phone & { id: number, heard: string[] }
+type Person = Phone & { id: number, heard: string[], say: (said: object) => void }
 
 /** Somebody whose app is open, with what it hears: the action and who sent it */
 async function newPerson(name: string, friends: Person[] = []): Promise<Person> {
@@ -26,8 +26,9 @@ async function newPerson(name: string, friends: Person[] = []): Promise<Person> 
     if (action)
       heard.push([action, content, extra].filter(Boolean).join(' '))
   })
-  socket.send(JSON.stringify({ say: 'bind', token }))
-  return Object.assign(phone, { id: user.id, heard })
+  const say = (said: object) => socket.send(JSON.stringify(said))
+  say({ say: 'bind', token })
+  return Object.assign(phone, { id: user.id, heard, say })
 }
 
 const over = { code: 500, message: '通话已结束' }
@@ -80,6 +81,7 @@ it('lets into a call of several only who was invited, and only the host speak fo
   expect(await call(stranger, 'transmit/offer', { uid: bo.id, description: 'offer' })).toMatchObject(over)
   await call(anna, 'transmit/offer', { uid: bo.id, description: 'offer', audio: 1, video: 0 })
   await call(anna, 'microphone/disable')
+  bo.say({ say: 'tag', tag: 'a' })
   // Whoever is there isn't called again, and who comes later is as silent as the others.
   await call(anna, 'add', { member: {}, newMember: { [bo.id]: '博文', [chen.id]: '晨曦' }, type: '10' })
   await call(chen, 'accept', { audio: 1, video: 0 })
@@ -98,6 +100,16 @@ it('lets into a call of several only who was invited, and only the host speak fo
   expect(groupId).toBeGreaterThan(0)
   await chen.ask('DELETE', `/friend/blacklist/${anna.id}`)
   expect(await call(anna, 'voice', { member: { [chen.id]: '晨曦' } })).toMatchObject({ message: '没有可以邀请的成员' })
+})
+
+it('rings a member again whose app has started anew without a word', async () => {
+  const bo = await newPerson('博文')
+  const anna = await newPerson('安娜', [bo])
+  await anna.post('/webrtc/group/voice', { tag: 'c', member: { [bo.id]: '博文' } })
+  await bo.post('/webrtc/group/accept', { tag: 'c', audio: 1, video: 0 })
+  bo.say({ say: 'tag', tag: '' })
+  await anna.post('/webrtc/group/recall', { tag: 'c', uid: bo.id, type: '10', member: {} })
+  await expect.poll(() => bo.heard.map(packet => packet.split(' ')[0])).toEqual(['910', '927', '910'])
 })
 
 it('ends no talk for another device of the same person, which rings on or says late what it said before', async () => {

@@ -7,6 +7,7 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { nextId } from '../messaging/ids'
+import { isInCall } from '../messaging/lines'
 import { mayWriteTo } from '../messaging/posting'
 import { withdraw } from '../messaging/queues'
 import { Refusal } from '../refusal'
@@ -195,6 +196,9 @@ function ofSeveral(route: Routes): void {
   const invite = (call: Readonly<Call>, from: number, uid: number) =>
     ring(call, from, uid, { extra: call.tag, content: namesOf(call.members.map(member => member.uid)) })
 
+  /** Who is there needn't be rung. One whose app has ended without a word can be. */
+  const isThere = (call: Readonly<Call>, uid: number) => memberOf(call, uid)?.state === 'in' && isInCall(uid, call.tag)
+
   /** Who may be written to, and those who share a group. Nobody's phone rings for somebody whom they have shut out. */
   const mayInvite = (actor: number, uid: number) => {
     if (findBlock(uid, actor))
@@ -275,8 +279,7 @@ function ofSeveral(route: Routes): void {
   route.post('/webrtc/group/add', (request) => {
     const call = named(request, 'in')
     const { actor } = request
-    const present = call.members.filter(({ state }) => state === 'in').map(({ uid }) => uid)
-    const added = inviteesIn(request, 'newMember').filter(uid => !present.includes(uid))
+    const added = inviteesIn(request, 'newMember').filter(uid => !isThere(call, uid))
     const known = call.members.filter(({ uid }) => !added.includes(uid))
     if (known.length + added.length > siteinfo.rtcGroupMemberLimit)
       throw new Refusal('人数已达上限')
@@ -288,8 +291,7 @@ function ofSeveral(route: Routes): void {
   route.post('/webrtc/group/recall', (request) => {
     const call = named(request, 'in')
     const uid = request.fields.number('uid')
-    // A member who is in the call needn't be rung.
-    if (memberOf(call, uid)?.state === 'in')
+    if (isThere(call, uid))
       return
     if (!memberOf(call, uid) || findBlock(uid, request.actor.id))
       throw new Refusal('对方不在通话中')

@@ -37,6 +37,9 @@ export function send({ id }: Readonly<Session>, packet: Packet): void {
     tell(line.socket, packet)
 }
 
+/** Whether a device of the user says that it is in this group call: an app that has started anew knows nothing of it. */
+export const isInCall = (userId: number, tag: string): boolean => [...lines.values()].some(line => line.session.userId === userId && line.tag === tag)
+
 export function hangUp({ id }: Readonly<Session>): void {
   lines.get(id)?.socket.close()
   lines.delete(id)
