@@ -1,7 +1,7 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
 import { chatWith, message, say } from './chats'
-import { appOf, ask, button, dev, follow, hint, newFriends, onPage, onTop, requestsTo } from './people'
+import { appOf, ask, button, dev, follow, hint, newFriends, onPage, onTop, open, requestsTo } from './people'
 import { expect, test } from './test'
 
 const chats = (page: Page) => page.getByRole('tabpanel', { name: '消息' }).getByRole('listitem')
@@ -119,6 +119,7 @@ test('remarks, mutes, blocks and groups of another device are there as soon as t
   await ask(request, anna, 'POST', `/notification/silent?targetId=${bo.user.id}&type=1`)
   await ask(request, anna, 'DELETE', `/friend/blacklist/${chen.user.id}`)
   await ask(request, anna, 'POST', '/group', { name: '爬山队', idList: [bo.user.id] })
+  await ask(request, anna, 'PATCH', `/user/name?name=${encodeURIComponent('安妮')}`)
   await hers.context().setOffline(false)
   await hers.reload()
 
@@ -128,4 +129,6 @@ test('remarks, mutes, blocks and groups of another device are there as soon as t
   await expect(chats(hers).filter({ hasText: '爬山队' })).toBeVisible()
   await hers.goto(settingsOf(chen))
   await expect(setting(hers, '加入黑名单')).toBeChecked()
+  await open(hers, '/pages/member/account')
+  await expect(onTop(hers)).toContainText('安妮')
 })

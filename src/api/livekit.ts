@@ -12,7 +12,7 @@ const post = (path: string, data: object = {}, params?: Record<string, unknown>)
 /** Answers the number of a new meeting: a quick one, or one that is booked. */
 export const createMeet = (booking?: Booking) =>
   ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true, makes: booking && 'booked meeting' })
-export const getRoomInfo = (roomTag: string) => ajax({ reads: meetingRoomInfo, url: `${MEETING}/room`, params: { roomTag }, needToken: true })
+export const getRoomInfo = (roomTag: string, quiet = false) => ajax({ reads: meetingRoomInfo, url: `${MEETING}/room`, params: { roomTag }, needToken: true, quiet })
 /** With it the media client enters the meeting's room. */
 export const getRoomToken = (roomTag: string) => ajax({ reads: key, url: `${MEETING}/token`, params: { roomTag }, needToken: true })
 

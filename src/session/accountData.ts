@@ -9,6 +9,7 @@ import { toast } from '@/frame/overlays'
 import { getItem, setItem } from '@/store/cache'
 import { getBlackList } from './blackList'
 import { get_clientid } from './clientId'
+import { get_userInfo } from './records'
 
 /** Whether this device has the user's contacts */
 export const isFilled = (userId: number): boolean => getItem(`${userId}_FILLED`) ?? false
@@ -82,6 +83,7 @@ async function takeOver(db: Database): Promise<boolean> {
 
 async function takeOverAll(db: Database): Promise<void> {
   getBlackList().catch(error => console.debug('block lists', error))
+  get_userInfo().catch(error => console.debug('own record', error))
   for (let tries = 0; tries < MOST_TRIES; tries++) {
     if (await takeOver(db))
       return
@@ -90,8 +92,8 @@ async function takeOverAll(db: Database): Promise<void> {
 }
 
 /**
- * Takes over what the user has done on other devices, of which no packet tells: remarks, blocked and muted people,
- * and groups of which nothing was heard. For when somebody looks again, or the line is back.
+ * Takes over what the user has done on other devices, of which no packet tells: the own name, remarks, blocked and
+ * muted people, and groups of which nothing was heard. For when somebody looks again, or the line is back.
  */
 export async function freshen(): Promise<void> {
   clearTimeout(next)
