@@ -29,7 +29,7 @@ export async function getOwnGroup(id: Id, quiet = false): Promise<{ data: GroupI
   return { data: { ...data, memberPage: { ...page, content: [...page.content, ...own] } } }
 }
 
-const call = (method: 'POST' | 'DELETE' | 'PATCH', url: string, params: Record<string, unknown> = {}) => ajax({ url, method, params, isJson: true, needToken: true })
+const call = (method: 'POST' | 'DELETE', url: string) => ajax({ url, method, isJson: true, needToken: true })
 const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true })
 
 /** Whether the user must watch an advertisement before one more group, or `count` more members, are allowed */
@@ -52,8 +52,15 @@ export const applyGroup = (groupId: Id, idList: Id[]) => post('/group/inviteUser
 /** Joins people to a group by its QR code, which `inviteId` has shared. */
 export const codeInviteUser = (groupId: Id, inviteId: Id, idList: Id[], mark?: string) => post('/group/codeInviteUser', { idList, groupId, inviteId, mark })
 
-export const editGroupName = (id: Id, name: string) => call('PATCH', `/group/${id}/name`, { name })
-export const editGroupNotice = (groupId: Id, text: string) => post('/group/notice/add', { groupId, text })
+/** Each leaves a line in the chat: one whose answer got lost isn't told to everybody again. */
+const telling = (id: Id, field: 'name' | 'notice', text: string) => ({
+  what: `${field} of group ${id}`,
+  look: async () => (await getGroupInfo(id, true)).data?.[field] === text ? {} : undefined,
+})
+export const editGroupName = (id: Id, name: string) =>
+  ajax({ url: `/group/${id}/name`, method: 'PATCH', params: { name }, isJson: true, needToken: true, makes: telling(id, 'name', name) })
+export const editGroupNotice = (groupId: Id, text: string) =>
+  ajax({ url: '/group/notice/add', method: 'POST', data: { groupId, text }, isJson: true, needToken: true, makes: telling(groupId, 'notice', text) })
 /** Only those who lead the group may write. */
 export const forbidden = (id: Id) => call('POST', `/group/block/${id}`)
 export const unforbidden = (id: Id) => call('DELETE', `/group/block/${id}`)

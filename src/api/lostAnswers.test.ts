@@ -79,8 +79,10 @@ const MAKING: Step[] = [
   ['a message', '/message', me => me.api.messages.sendMsg({ uid: 2, content: '到了吗', format: 0, uuid: 'row 1' }), me => me.size(me.chat)(), 1],
 ]
 
-/** What is gone is gone, whatever the server knows of repetitions */
+/** What is gone is gone, and what was told to everybody is told, whatever the server knows of repetitions */
 const TAKING: Step[] = [
+  ['a notice to a group', '/group/notice', me => me.api.groups.editGroupNotice(me.group, '周日见'), me => me.size(() => me.read('/dev/requests?path=/group/notice'))(), 1],
+  ['a new name of a group', '/group', me => me.api.groups.editGroupName(me.group, '周日'), me => me.size(() => me.read(`/dev/requests?path=/group/${me.group}/name`))(), 1],
   ['a recalled message', '/message/revoke', me => me.api.messages.revokeMsg(me.message, '0', { type: 'user', id: 2 }), me => me.size(me.chat)(), -1],
   ['a deleted comment on a post', '/momentCommentNew/delComment', me => me.api.comments.momentCommentNewDelComment(me.comment), me => me.size(() => me.comments(me.post))(), -1],
   ['a deleted post', '/momentNew/delMomentNew', me => me.api.dynamics.momentNewDelMomentNew(me.post), me => me.size(me.dynamics)(), -1],
