@@ -1,5 +1,6 @@
 import type { Ref } from 'vue'
 import { ref } from 'vue'
+import { serverNow } from '@/common/time/serverTime'
 import { formatTime } from '@/common/time/time'
 import { usePage } from '@/frame/page'
 
@@ -14,7 +15,8 @@ export function useToday(): Readonly<Ref<string>> {
   function look() {
     today.value = formatTime()
     stop()
-    stop = page.after(new Date().setHours(24, 0, 0, 0) - Date.now() + SECOND_MS, look)
+    const now = serverNow()
+    stop = page.after(new Date(now).setHours(24, 0, 0, 0) - now + SECOND_MS, look)
   }
 
   look()
