@@ -25,13 +25,27 @@ function noting(driver: Driver, note: (tables: string[]) => void) {
   }
 }
 
-/** Turns what a device provides into a user's database: in turn, in transactions, and until it is closed. */
+/**
+ * A transaction has the engine for itself. What is asked while none is under way goes there at once: the engine keeps
+ * the order, and a page that opens has its answers when it has been drawn.
+ */
+function engineTurns() {
+  const inTurn = turns()
+  let inLine = 0
+  const alone = <T>(work: () => Promise<T>): Promise<T> => {
+    inLine++
+    return inTurn(work).finally(() => inLine--)
+  }
+  return { alone, atOnce: <T>(work: () => Promise<T>): Promise<T> => inLine ? alone(work) : work() }
+}
+
+/** Turns what a device provides into a user's database: in order, in transactions, and until it is closed. */
 export function openDatabase(userId: number, driver: Driver): Database {
   let closed = false
-  const inTurn = turns()
-  const ask = <T>(work: () => Promise<T>): Promise<T> => closed
+  const { alone, atOnce } = engineTurns()
+  const ask = <T>(work: () => Promise<T>, turn = atOnce): Promise<T> => closed
     ? Promise.reject(new DatabaseClosed())
-    : inTurn(work).catch((error) => {
+    : turn(work).catch((error) => {
         const named = namedError(error)
         if (named instanceof DatabaseDamaged)
           damaged.value = userId
@@ -65,11 +79,11 @@ export function openDatabase(userId: number, driver: Driver): Database {
     run: (sql, values = []) => ask(() => write([{ sql, values }], true)),
     all: (sql, values = []) => ask(() => read(sql, values)),
     batch: statements => ask(() => write(statements, true)),
-    transaction: work => ask(() => transaction(work)),
+    transaction: work => ask(() => transaction(work), alone),
     close() {
       const isOpen = !closed
       closed = true
-      return inTurn(async () => isOpen ? driver.close() : undefined)
+      return alone(async () => isOpen ? driver.close() : undefined)
     },
   }
 }
