@@ -31,6 +31,13 @@ export const contract: Record<string, (open: OpenDatabase) => Promise<void>> = {
     const changed = db.run(`UPDATE Things SET name = 'second'`)
     same(await db.all('SELECT name FROM Things'), [{ name: 'second' }])
     same(await Promise.all([added, changed]), [{ changes: 1, lastId: 1 }, { changes: 1, lastId: 1 }])
+
+    const whole = db.transaction(tx => tx.run(`UPDATE Things SET name = 'third'`))
+    const waited = db.run(`UPDATE Things SET name = name || ', fourth'`)
+    await whole
+    await db.run(`UPDATE Things SET name = name || ', fifth'`)
+    await waited
+    same(await db.all('SELECT name FROM Things'), [{ name: 'third, fourth, fifth' }])
   }),
 
   'keeps all of a batch or nothing': open => withTable(open, async (db) => {
