@@ -2,6 +2,7 @@ import type { AdReward } from '@/wire/advertisement'
 import { createApp } from 'vue'
 import { advertisementBegins, advertisementWatched } from '@/api/advertisement'
 import { isUnanswered } from '@/api/client'
+import { fromHere } from '@/frame/fromHere'
 import { topPage } from '@/frame/stack'
 import { adSupplier } from '@/platform/advertisement'
 import AdFilm from './AdFilm.vue'
@@ -56,13 +57,14 @@ async function tellWatched(ticket: string): Promise<void> {
  * whether it was watched to its end; rejects when there is none.
  */
 export async function watchAd(reward: AdReward): Promise<boolean> {
+  const isHere = fromHere()
   const supplier = adSupplier()
   if (supplier) {
     await supplier.load()
-    return supplier.show(reward)
+    return await isHere() && supplier.show(reward)
   }
   const { data: { ticket } } = await advertisementBegins(reward)
-  const watched = await showFilm()
+  const watched = await isHere() && await showFilm()
   if (watched)
     await tellWatched(ticket)
   return watched

@@ -40,7 +40,14 @@ function changed(lines: InCart[]): void {
 }
 
 export async function changeQuantity({ cartId, skuId, valueId }: InCart, quantity: number): Promise<void> {
-  await cartUpdateItem({ cartId, skuId, valueId, quantity })
+  try {
+    await cartUpdateItem({ cartId, skuId, valueId, quantity })
+  }
+  catch (error) {
+    // The shop may have taken it all the same, or another phone have put the line out.
+    loadCart().catch(() => {})
+    throw error
+  }
   changed(useShop().cart.map(one => one.cartId === cartId ? { ...one, quantity } : one))
 }
 
