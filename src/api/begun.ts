@@ -82,9 +82,15 @@ export interface Published {
   createTime?: Moment
 }
 
+/** Asked where what came of a try can't be told from something alike */
+export const PERHAPS = '刚才那次可能已经成功，要再来一次吗？'
+
+/** It happened after something was begun. */
+export const isSince = (time: Moment, { at }: Begun): boolean => readMoment(time) > at - ROOM_MS
+
 /** It is known by this. */
 export const isKnownBy = (text: string, { mark }: Begun): boolean => markOf(text) === mark
 
 /** What the user has written is among these. One without a date may be older: it is good enough for a question. */
 export const findIn = <One extends Published>(own: One[] = [], begun: Begun & Partial<Earlier>): One | undefined =>
-  own.find(({ text = '', createTime = begun.isMeant === false ? begun.at : 0 }) => isKnownBy(text, begun) && readMoment(createTime) > begun.at - ROOM_MS)
+  own.find(({ text = '', createTime = begun.isMeant === false ? begun.at : 0 }) => isKnownBy(text, begun) && isSince(createTime, begun))

@@ -1,8 +1,9 @@
+import type { Earlier } from './begun'
 import type { Making } from './once'
 import type { Reader } from '@/common/read'
 import { list, record } from '@/common/read'
 import { moneyLogEntry, monthOf, pointsLogEntry } from '@/wire/bank'
-import { findIn } from './begun'
+import { isKnownBy, isSince, PERHAPS } from './begun'
 import { ajax } from './client'
 
 export interface BillQuery {
@@ -22,12 +23,17 @@ const bills = <Of extends Reader>(url: string, entry: Of) => (query: BillQuery) 
 export const getGfLogList = bills('/gfLog/getGfLogList', pointsLogEntry)
 export const getOrderPayLogList = bills('/orderAmountLog/getOrderPayLogList', moneyLogEntry)
 
-/** What cost points stands in their log. */
-export const paidWith = (points: string): Pick<Making, 'mark' | 'look'> => ({
+/** The points that were spent since an earlier try: their log tells. */
+export async function spentSince(earlier: Earlier) {
+  const months = (await getGfLogList({ type: 0, timeYear: '', currentPage: 1, size: 20 })).data.content
+  return months.flatMap(({ gfLogVoList }) => gfLogVoList).filter(({ status, payState, createTime }) => status === 0 && payState === 0 && isSince(createTime, earlier))
+}
+
+/** What cost points is known by the sum, and by its name where the log has the same one. */
+export const paidWith = (points: string, name: string): Pick<Making, 'mark' | 'look'> => ({
   mark: String(Number(points)),
   async look(earlier) {
-    const months = (await getGfLogList({ type: 0, timeYear: '', currentPage: 1, size: 20 })).data.content
-    const paid = months.flatMap(({ gfLogVoList }) => gfLogVoList).filter(({ status, payState }) => status === 0 && payState === 0)
-    return findIn(paid.map(({ payGf, createTime }) => ({ text: String(Number(payGf)), createTime })), earlier)
+    const paid = (await spentSince(earlier)).filter(({ payGf }) => isKnownBy(String(Number(payGf)), earlier))
+    return paid.length ? { question: paid.some(({ businessName }) => businessName === name) ? undefined : PERHAPS } : undefined
   },
 })

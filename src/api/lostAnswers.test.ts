@@ -224,10 +224,10 @@ it.each([
   const { get_encryption } = await import('@/common/account/encryption')
   let app = await device.start()
   let api = await apis()
-  const { content: [{ couponId, gfPrice }] } = await read('/coupon/getCouponList?type=1')
+  const { content: [{ couponId, couponName, gfPrice }] } = await read('/coupon/getCouponList?type=1')
   const priceOf = async (points: string) => (await read(`/kvt/getGfServiceRate?gfPrice=${points}`)).gfPriceEnd
   const totalNum = await priceOf(gfPrice)
-  const buy = () => api.changeCouponDetails({ couponId: String(couponId), num: gfPrice, totalNum, payPassword: get_encryption(PAY_PASSWORD) })
+  const buy = () => api.changeCouponDetails({ couponId: String(couponId), num: gfPrice, totalNum, payPassword: get_encryption(PAY_PASSWORD) }, couponName)
   const coupons = async () => (await phone.post('/coupon/userCouponList', { type: 0, isUse: 0 })).data.content.length
   const answer = async (bought: Promise<unknown>, wanted: boolean) => {
     await vi.waitFor(() => expect(app.dialogs).toHaveLength(1))
@@ -265,6 +265,11 @@ it.each([
   expect(await coupons(), 'it had never arrived').toBe(before + 4)
 
   const recharge = async (points: string) => api.userRecharge({ gfPrice: points, gfPricePay: await priceOf(points), payPassword: get_encryption(PAY_PASSWORD) }, (await purse()).diamonds)
+  await later()
+  await lose('/coupon/exchangeCoupon', buy, 'drop')
+  await recharge(gfPrice)
+  await answer(buy(), true)
+  expect(await coupons(), 'what has cost as much right then was something else').toBe(before + 5)
   const { diamonds } = await purse()
   await later()
   await lose('/imUserGiftInfo/userRecharge', () => recharge('2'))
@@ -285,17 +290,28 @@ it.each([
   await app.disconnect()
 }, 60_000)
 
-it('stores a review though somebody has written the same without a name', async () => {
-  const { bo, device, lose, read } = await pair(13700007031)
+it('stores a review though somebody has written the same without a name, and no second one unasked', async () => {
+  const { bo, phone, device, lose, read } = await pair(13700007031, true)
   const app = await device.start()
   const { addEvaluate } = await import('./merchants')
   const review = { storeId: MERCHANT, title: '', content: '好吃', score: '5.0', contentFile: [], anonymity: 1 } as const
+  const write = () => addEvaluate({ ...review, contentFile: [] })
+  const writeAgain = async (wanted: boolean) => {
+    const written = write()
+    await vi.waitFor(() => expect(app.dialogs).toHaveLength(1))
+    app.dialogs[0].close(wanted)
+    await written
+  }
   const alike = async () => (await read(`/storeEvaluate/list?storeId=${MERCHANT}&currentPage=0`)).content.filter(({ content }: { content: string }) => content === review.content).length
   const before = await alike()
-  await lose('/storeEvaluate/addEvaluate', () => addEvaluate({ ...review, contentFile: [] }), 'drop')
+  await lose('/storeEvaluate/addEvaluate', write, 'drop')
   await bo.post('/storeEvaluate/addEvaluate', review)
-  await addEvaluate({ ...review, contentFile: [] })
+  await writeAgain(true)
   expect(await alike()).toBe(before + 2)
+  await lose('/storeEvaluate/addEvaluate', write)
+  await writeAgain(false)
+  expect(await alike()).toBe(before + 3)
+  await phone.post('/dev/plain', { on: false })
   await app.disconnect()
 }, 60_000)
 
@@ -332,7 +348,7 @@ it('changes a ticket for another one that costs no more, also when the answer go
 }, 60_000)
 
 it('lives with a server that knows neither how payments stand nor which red packets wait', async () => {
-  const { phone, device, lose } = await pair(13700007051, true)
+  const { phone, device, lose, purse } = await pair(13700007051, true)
   const app = await device.start()
   const [{ stateOf }, { sendRedPacket }, { createGroup }, { get_encryption }] = [await import('@/features/payment/waiting'), await import('./redPacket'), await import('./group'), await import('@/common/account/encryption')]
   const { data: businessId } = await createGroup('散步', [2, 3])
@@ -343,6 +359,16 @@ it('lives with a server that knows neither how payments stand nor which red pack
   expect(await stateOf('MV1')).toBe('unknown')
   expect(await lose('/redPacket/sendRedPacket', send, 'drop')).toBe('lost')
   expect((await send()).data).toBeGreaterThan(0)
+  // The points are gone, for a packet that nobody can name: only who wants it pays for another.
+  for (const [wanted, paid] of [[false, 10.1], [true, 20.2]] as const) {
+    const { points } = await purse()
+    expect(await lose('/redPacket/sendRedPacket', send)).toBe('lost')
+    const sent = send()
+    await vi.waitFor(() => expect(app.dialogs).toHaveLength(1))
+    app.dialogs[0].close(wanted)
+    expect(!!(await sent).data).toBe(wanted)
+    expect(points - (await purse()).points).toBeCloseTo(paid)
+  }
   vi.stubGlobal('fetch', known)
   await phone.post('/dev/plain', { on: false })
   await app.disconnect()

@@ -4,7 +4,7 @@ import type { JoiningForm, NewEvaluate, StoreSort } from '@/wire/merchants'
 import { list } from '@/common/read'
 import { useUser } from '@/store/user'
 import { banner, evaluatePage, STORE_STATE, storeApplication, storeMap, storePage, storeRecord, storeType } from '@/wire/merchants'
-import { findIn } from './begun'
+import { findIn, PERHAPS } from './begun'
 import { ajax } from './client'
 
 const get = { method: 'GET', needToken: true } as const
@@ -42,8 +42,9 @@ export const storeEvaluateList = (storeId: number | string, currentPage: number)
 /** Nobody knows whose an anonymous review is: one with the same words is good enough for a question, no more. */
 async function ownReview({ storeId, anonymity }: NewEvaluate, earlier: Earlier) {
   const { content } = (await storeEvaluateList(storeId, 0)).data
-  const own = content.filter(one => one.anonymity ? anonymity && !earlier.isMeant : one.userName === useUser().user?.name)
-  return findIn(own.map(({ content, createTime }) => ({ text: content, createTime })), earlier)
+  const own = content.filter(one => one.anonymity ? anonymity : one.userName === useUser().user?.name)
+  const found = findIn(own.map(({ content, createTime, anonymity }) => ({ text: content, createTime, anonymity })), earlier)
+  return found && { question: found.anonymity ? PERHAPS : undefined }
 }
 export const addEvaluate = (review: NewEvaluate) =>
   ajax({ ...post, url: '/storeEvaluate/addEvaluate', data: review, makes: { what: `review of merchant ${review.storeId}`, mark: review.content, look: earlier => ownReview(review, earlier) } })

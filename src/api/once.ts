@@ -13,8 +13,8 @@ export interface Making {
   content?: unknown
   /** How it is known by where it shows: the text in it, or what it cost */
   mark?: string
-  /** Asks whether an earlier try stands. Answers what the server would have, or nothing. */
-  look?: (earlier: Earlier) => Promise<object | undefined>
+  /** Asks whether an earlier try stands. Answers what the server would have, or nothing; where that isn't certain, what to ask the user. */
+  look?: (earlier: Earlier) => Promise<object & { question?: string } | undefined>
 }
 
 const SECRET = 'payPassword'
@@ -59,11 +59,14 @@ export async function once<Answer extends object>({ makes, isDone, method, url, 
   const isMeant = same?.page === fresh.page
   const found = earlier && look && await unlessRefused(look({ ...earlier, isMeant }), isRefusal)
   if (found) {
-    const isWanted = !isMeant && await confirm('刚才那次已经成功，要再来一次吗？', { confirmText: '再来一次', cancelText: '不用了', firm: true })
+    const { question = isMeant ? '' : '刚才那次已经成功，要再来一次吗？', ...answer } = found
+    const isWanted = question && await confirm(question, { confirmText: '再来一次', cancelText: '不用了', firm: true })
     keepBegun(owner, begunBy(owner).filter(one => !isLost(one)))
     if (!isWanted)
-      return { ...success, ...found }
-    same = undefined
+      return { ...success, ...answer }
+    // Nobody wants two: a server that knows the number makes sure of one.
+    if (!isMeant)
+      same = undefined
   }
 
   const own = same ? { ...same, by: run } : fresh

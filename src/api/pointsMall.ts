@@ -18,8 +18,8 @@ export interface Exchange {
   totalNum: string
 }
 
-export const changeCouponDetails = (exchange: Exchange) =>
-  ajax({ url: '/coupon/exchangeCoupon', method: 'POST', data: exchange, isJson: true, needToken: true, makes: { what: `coupon ${exchange.couponId}`, content: '', ...paidWith(exchange.totalNum) }, mayBeEmpty: true })
+export const changeCouponDetails = (exchange: Exchange, couponName: string) =>
+  ajax({ url: '/coupon/exchangeCoupon', method: 'POST', data: exchange, isJson: true, needToken: true, makes: { what: `coupon ${exchange.couponId}`, content: '', ...paidWith(exchange.totalNum, couponName) }, mayBeEmpty: true })
 
 /** The user's own coupons. `type` 0: all; `isUse` 0 unused, 1 used, 2 expired */
 export const getOwnCoupons = (type: number, isUse: number) =>

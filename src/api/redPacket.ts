@@ -2,7 +2,8 @@ import type { Making } from './once'
 import { id, list } from '@/common/read'
 import { redPacketDetail as detail, groupSize, packetState, redPacketDraws, unpostedPacket } from '@/wire/redPacket'
 import { findIn } from './begun'
-import { ajax } from './client'
+import { spentSince } from './bills'
+import { ajax, isRefusal } from './client'
 
 export const groupMemberCount = (groupId: number) => ajax({ url: '/group/member/groupMemberCount', params: { groupId }, needToken: true, reads: groupSize })
 
@@ -22,7 +23,7 @@ export interface NewRedPacket {
 export const unpostedPackets = () => ajax({ url: '/redPacket/unposted', needToken: true, quiet: true, mayBeUnknown: true, reads: list(unpostedPacket) })
 
 const markOf = ({ businessId, remark }: { businessId: number, remark: string }) => `${remark} in ${businessId}`
-/** Answers the packet's id. */
+/** Answers the packet's id; none when one may be paid for already, and the user wants no other. */
 export function sendRedPacket(packet: NewRedPacket) {
   const { type, packetNum, gfPrice, businessId, remark } = packet
   const makes: Making = {
@@ -30,7 +31,11 @@ export function sendRedPacket(packet: NewRedPacket) {
     content: [type, packetNum, gfPrice, businessId, remark],
     mark: markOf(packet),
     async look(earlier) {
-      const found = findIn((await unpostedPackets()).data.map(one => ({ id: one.id, text: markOf(one) })), earlier)
+      const waiting = await unpostedPackets().catch(error => isRefusal(error) ? undefined : Promise.reject(error))
+      // Which one was paid for, nobody can say then.
+      if (!waiting)
+        return (await spentSince(earlier)).length ? { question: '刚才的红包可能已付款，但没有发出。要再发一个吗？' } : undefined
+      const found = findIn(waiting.data.map(one => ({ id: one.id, text: markOf(one) })), earlier)
       return found && { data: found.id }
     },
   }
