@@ -35,7 +35,8 @@ export function bankCard(route: Routes) {
   route.get('/ankCard/removeBankCard', ({ actor, fields }): void => removeCard(actor.id, fields.number('id')))
   route.get('/ankCard/setDefaultCard', ({ actor, fields }): void => makeDefault(actor.id, fields.number('id')))
 
-  route.post('/fastPay/messageType/A1001', ({ actor, fields }) => {
+  route.post('/fastPay/messageType/A1001', (call) => {
+    const { actor, fields } = call
     const [number, telephone] = [fields.text('cardNumber'), fields.text('phone')]
     checkNewCard(actor.id, number)
     fields.filled('cardHolderName', '请填写姓名')
@@ -43,7 +44,7 @@ export function bankCard(route: Routes) {
     if (!CHINESE_MOBILE.test(telephone))
       throw new Refusal('手机号不正确')
     takeCaptcha(fields.text('captchaVerifyParam', ''))
-    sendCode('bankCard', telephone, `${actor.id} ${number}`)
+    sendCode('bankCard', telephone, call, `${actor.id} ${number}`)
   })
   route.once.get('/fastPay/messageType/A1002', ({ actor, fields }) => {
     const number = fields.text('cardNumber')
@@ -53,7 +54,8 @@ export function bankCard(route: Routes) {
   })
 
   /** The code goes to the card's own telephone, and serves for this order, card and sum alone. */
-  route.post('/fastPay/messageType/A2003', ({ actor, fields }) => {
+  route.post('/fastPay/messageType/A2003', (call) => {
+    const { actor, fields } = call
     const payment = ownPayment(actor.id, fields.text('mvrxOrderNo'))
     const card = cardOf(actor.id, fields.number('cardId'))
     const open = openCharge(payment)
@@ -63,7 +65,7 @@ export function bankCard(route: Routes) {
       throw priceChanged()
     takeCaptcha(fields.text('captchaVerifyParam', ''))
     chooseCard(open, card.id)
-    sendCode('quickPay', card.telephone, confirmed(payment.number, card.id, payment.sum))
+    sendCode('quickPay', card.telephone, call, confirmed(payment.number, card.id, payment.sum))
   })
   route.once.get('/fastPay/messageType/A2004', ({ actor, fields }) => {
     const payment = ownPayment(actor.id, fields.text('mvrxOrderNo'))

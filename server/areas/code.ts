@@ -1,5 +1,4 @@
-import type { Fields } from '../fields'
-import type { Routes } from '../kernel'
+import type { Routes, Visit } from '../kernel'
 import type { CodePurpose } from '../signIn/codes'
 import type { CaptchaPassed, CaptchaPuzzle } from '@/wire/captcha'
 import { Refusal } from '../refusal'
@@ -30,11 +29,12 @@ function mustBePartner(platform: 'kvt' | 'qv', telephone: string, message: strin
 }
 
 export function code(route: Routes) {
-  const send = (purpose: CodePurpose, numberOf = (typed: string) => typed) => ({ fields }: { fields: Fields }): void => {
+  const send = (purpose: CodePurpose, numberOf = (typed: string) => typed) => (visit: Visit): void => {
+    const { fields } = visit
     const telephone = numberOf(fields.text('telephone').trim())
     takeCaptcha(fields.text('captchaVerifyParam', ''))
     checks[purpose]?.(telephone)
-    sendCode(purpose, telephone)
+    sendCode(purpose, telephone, visit)
   }
   route.open.get('/code/register/:telephone', send('register'))
   route.open.get('/code/forgot/:telephone', send('forgot'))

@@ -146,6 +146,16 @@ it('locks an account after five wrong passwords or codes, whatever it was called
   expect((await owner.signIn('+8613800000005', 'abcd1234')).message).toMatch('次数过多')
 })
 
+it('floods nobody\'s telephone with codes, and its owner still gets his', async () => {
+  const [owner, stranger] = [server.phone(), server.phone()]
+  await owner.signIn('+8613800000006', 'abcd1234')
+  const ask = (purpose: string) => stranger.code(`/code/${purpose}/`, '+8613800000006')
+  for (let times = 0; times < 10; times++)
+    await ask(times % 2 ? 'login' : 'forgot')
+  await expect(ask('login')).rejects.toThrow('操作过于频繁')
+  expect(await owner.code('/code/login/', '+8613800000006')).toMatch(/^\d{6}$/)
+})
+
 it('makes a user of somebody who comes from the sister platform', async () => {
   const guest = server.phone()
   const telephone = seal('13900000001')
