@@ -4,10 +4,11 @@ import type { Routes } from '../kernel'
 import type { Position } from '../map/plan'
 import type { Place, PlaceAddress, PlaceTip } from '@/wire/map'
 import { PAGE_OF_PLACES } from '@/wire/map'
+import { allowance } from '../allowance'
 import { cityAt, districtAt } from '../map/cities'
 import { drawAround, drawTile } from '../map/draw'
 import { placesNear, search } from '../map/places'
-import { inGrid, streetName, toPoint } from '../map/plan'
+import { inGrid, streetName, TILE, toPoint } from '../map/plan'
 import { roadBetween } from '../map/road'
 import { Refusal } from '../refusal'
 
@@ -15,6 +16,9 @@ const DEEPEST_ZOOM = 18
 const LARGEST_PX = 1024
 const LARGEST_SCALE = 2
 const A_DAY_S = 24 * 3600
+
+/** So many tiles a minute are more than anybody looks at. Maps are drawn for everybody, one place at a time. */
+const mayDraw = allowance(3000, 60_000)
 
 function positionOf(fields: Fields, name = 'location'): Position {
   const [longitude, latitude] = fields.text(name).split(',').map(Number)
@@ -45,16 +49,18 @@ function regionOf(position: Position): Pick<Place, 'pname' | 'cityname' | 'adnam
 }
 
 export function map(route: Routes) {
-  route.open.get('/map/tile/:zoom/:column/:row', ({ fields, reply }): FastifyReply => {
+  route.open.get('/map/tile/:zoom/:column/:row', ({ fields, request, reply }): FastifyReply => {
+    mayDraw(request.ip)
     const zoom = whole(fields, 'zoom', 0, DEEPEST_ZOOM)
     const last = 2 ** zoom - 1
     return send(reply, drawTile(zoom, whole(fields, 'column', 0, last), whole(fields, 'row', 0, last)))
   })
   /** A small map to stand in a message: `size` is "width*height", `scale` 2 for sharp screens. */
-  route.open.get('/map/picture', ({ fields, reply }): FastifyReply => {
+  route.open.get('/map/picture', ({ fields, request, reply }): FastifyReply => {
     const [width, height] = fields.text('size', '200*95').split('*').map(Number)
     if (!(width > 0 && width <= LARGEST_PX && height > 0 && height <= LARGEST_PX))
       throw new Refusal('参数有误：size', 400)
+    mayDraw(request.ip, Math.ceil(width * height / TILE ** 2))
     const enlarged = fields.has('scale') ? whole(fields, 'scale', 1, LARGEST_SCALE) : 1
     return send(reply, drawAround(positionOf(fields), whole(fields, 'zoom', 3, DEEPEST_ZOOM), width, height, enlarged))
   })

@@ -33,7 +33,6 @@ const drawings: Record<string, (id: number) => string | undefined> = {
     const official = officials.get(id)
     return official && drawLogo(official.sign ?? 'talk', id)
   },
-  'moment-wallpaper': id => drawScene('hills', id),
   'robot-logo': id => drawLogo(robots.get(id)?.sign ?? 'robot', id),
   'follow-us-icon': (id) => {
     const place = followedPlaces.get(id)
@@ -71,9 +70,9 @@ export function drawn(bucket: string, name: string): Picture | Promise<Picture> 
   const thing = draw?.(name)
   if (thing)
     return rasteriseAside(thing, width)
-  const scene = sceneOf(name)
+  const scene = sceneOf(name) ?? (bucket === 'moment-wallpaper' ? ['hills', Number(name)] as const : undefined)
   if (scene)
-    return rasterise(drawScene(...scene), SCENE_WIDTH)
+    return rasteriseAside(drawScene(...scene), SCENE_WIDTH)
   const drawing = Object.hasOwn(drawings, bucket) ? drawings[bucket](Number(name)) : undefined
-  return drawing === undefined ? undefined : rasterise(drawing, bucket === 'moment-wallpaper' ? SCENE_WIDTH : undefined)
+  return drawing === undefined ? undefined : rasterise(drawing)
 }

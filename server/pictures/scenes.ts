@@ -141,6 +141,9 @@ const scenes = {
 export type SceneName = keyof typeof scenes
 export const SCENES = Object.keys(scenes) as SceneName[]
 
+/** Anybody may ask for any number: what has been drawn once is kept, and there is an end to it. */
+const OF_EACH = 100
+
 /** Four wide, three high */
 export const drawScene = (name: SceneName, seed: number) =>
-  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 300">${scenes[name](randomOf(seed))}</svg>`
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 300">${scenes[name](randomOf((seed >>> 0) % OF_EACH))}</svg>`
