@@ -48,11 +48,16 @@ export function knownName(row: Written, groupNames: Record<string, string> = {})
   return kind === 'user' ? aliasMap[id] || groupNames[id] || names[id] || '' : ''
 }
 
-/** Somebody whom the server names goes by the remark that the user gave. */
-export const remarkOr = (uid: Id | undefined, name: string | null | undefined): string => useUser().aliasMap[uid ?? ''] || plainName(name)
+const remarkOf = (uid: Id | undefined): string | undefined => useUser().aliasMap[uid ?? '']
+
+/** Somebody whom the server names goes by the remark that the user gave; the user himself by his name of today. */
+export function remarkOr(uid: Id | undefined, name: string | null | undefined): string {
+  const { user } = useUser()
+  return remarkOf(uid) || plainName(sameId(uid, user?.id) ? user?.name : name)
+}
 
 /** What the user knows a member of a group by: the remark, else the name in the group. Others never read the remark. */
-export const memberName = ({ uid, name, alias }: { uid: Id, name: string, alias?: string }): string => remarkOr(uid, alias || name)
+export const memberName = ({ uid, name, alias }: { uid: Id, name: string, alias?: string }): string => remarkOf(uid) || plainName(alias || name)
 
 export function pictureOfAuthor(row: Written): string {
   const { kind, id } = authorOf(row)
