@@ -21,7 +21,8 @@ export function usePullDown(sheet: Readonly<Ref<HTMLElement | null>>, close: () 
   let start: { y: number, time: number } | undefined
 
   function touch(event: TouchEvent) {
-    const free = closes() && event.touches.length === 1 && !scrolledInside(event.target as Element, sheet.value!)
+    // One that is moving away follows nobody any more.
+    const free = sheet.value && closes() && event.touches.length === 1 && !scrolledInside(event.target as Element, sheet.value)
     start = free ? { y: event.touches[0].clientY, time: event.timeStamp } : undefined
   }
 
