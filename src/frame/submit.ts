@@ -1,5 +1,6 @@
 import type { DialogOptions } from './overlays'
 import { ref } from 'vue'
+import { fromHere } from './fromHere'
 import { confirm, hint_text, whileLoading } from './overlays'
 import { usePage } from './page'
 
@@ -24,8 +25,9 @@ export function tellFailure(error: unknown): void {
   hint_text(error instanceof Error && error.name === 'DatabaseFull' ? NO_ROOM : '操作没有成功，请重试')
 }
 
-/** Does what the user agrees to. After a failure the question stands again. Answers whether it was done. */
+/** Does what the user agrees to. After a failure the question stands again, unless he has gone back. Answers whether it was done. */
 export async function doConfirmed(question: string, options: DialogOptions, work: () => Promise<unknown>): Promise<boolean> {
+  const isHere = fromHere()
   while (await confirm(question, options)) {
     try {
       await whileLoading('请稍候...', work())
@@ -33,6 +35,8 @@ export async function doConfirmed(question: string, options: DialogOptions, work
     }
     catch (error) {
       tellFailure(error)
+      if (!await isHere())
+        return false
     }
   }
   return false
