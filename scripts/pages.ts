@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { fileOf } from '../src/frame/fileOf'
+import { fileOf } from '../src/frame/stack/fileOf'
 import routes from '../src/wire/routes.json' with { type: 'json' }
 
 /** Who looks at the pages: a user of the seeded world whose app is full */

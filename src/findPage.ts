@@ -1,6 +1,6 @@
 import type { LoadFile } from './pageFiles'
-import { fileOf } from '@/frame/fileOf'
-import { ENTRY_PAGE } from '@/frame/routes'
+import { fileOf } from './frame/stack/fileOf'
+import { ENTRY_PAGE } from './frame/stack/routes'
 import FirstPage from './pages/index/index.vue'
 
 /**

@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { SAMPLES } from '@/frame/routes'
+import { SAMPLES } from './frame/stack/routes'
 
 export type LoadFile = () => Promise<{ default: Component }>
 

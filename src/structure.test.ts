@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join, normalize } from 'node:path'
 import { expect, it } from 'vitest'
-import { fileOf } from './frame/fileOf'
+import { fileOf } from './frame/stack/fileOf'
 import routes from './wire/routes.json'
 
 /** A room uses those above it in this list, never one below. */

@@ -3,7 +3,7 @@ import type { Request } from './send'
 import { uniqueName } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
 import { confirm } from '@/frame/overlays'
-import { topPage } from '@/frame/stack'
+import { topPage } from '@/frame/stack/stack'
 import { begunBy, digest, keepBegun, markOf, run } from './begun'
 
 /** What is made, sent or paid: "comment on post 7" */

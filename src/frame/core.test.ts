@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { report } from './core'
 import { overlays } from './overlays'
-import { back, interceptNavigation, navigate, openFirst, pages, topPage } from './stack'
+import { back, interceptNavigation, navigate, openFirst, pages, topPage } from './stack/stack'
 
 const PAGE = 'pages/member/emoticons'
 

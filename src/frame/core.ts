@@ -1,12 +1,12 @@
-import type { PageParams } from './address'
+import type { PageParams } from './stack/address'
 import type { Report } from '@/wire/dialog'
 import { readJson } from '@/common/json'
 import { writeClipboard } from '@/platform/clipboard'
-import { get_page_url } from './address'
+import { make_phone_call } from './outside/phoneCall'
 import { toast } from './overlays'
-import { make_phone_call } from './phoneCall'
-import { ENTRY_PAGE } from './routes'
-import { back, navigate, topPage } from './stack'
+import { get_page_url } from './stack/address'
+import { ENTRY_PAGE } from './stack/routes'
+import { back, navigate, topPage } from './stack/stack'
 
 /** Texts that many pages share */
 export const langs = {

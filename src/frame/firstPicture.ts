@@ -1,5 +1,5 @@
 import { removeItem, setItem } from '@/store/cache'
-import { ENTRY_PAGE } from './routes'
+import { ENTRY_PAGE } from './stack/routes'
 
 /**
  * A picture of the entry page as it stands on the screen. `index.html` draws it at the next start, before the app's own

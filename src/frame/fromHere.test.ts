@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { fromHere } from './fromHere'
 import { jump_url } from './navigation'
 import { busy, closeTopOverlay, whileLoading } from './overlays'
-import { navigate, openFirst, pages, topPage } from './stack'
+import { navigate, openFirst, pages, topPage } from './stack/stack'
 
 const PAGE = 'pages/member/emoticons'
 const CHAT = 'pages/dialog/index'

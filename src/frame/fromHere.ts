@@ -1,7 +1,7 @@
-import type { OpenPage } from './stack'
+import type { OpenPage } from './stack/stack'
 import { watch } from 'vue'
 import { locked } from './navigation'
-import { pages, topPage } from './stack'
+import { pages, topPage } from './stack/stack'
 
 /** Waits until nothing covers a page any more. False once the user has left it. */
 export async function untilOnTop(page: OpenPage): Promise<boolean> {

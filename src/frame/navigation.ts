@@ -1,8 +1,8 @@
-import type { PageParams } from './address'
-import type { Navigation } from './stack'
+import type { PageParams } from './stack/address'
+import type { Navigation } from './stack/stack'
 import { shallowRef } from 'vue'
-import { ENTRY_PAGE } from './routes'
-import { back, navigate, pages } from './stack'
+import { ENTRY_PAGE } from './stack/routes'
+import { back, navigate, pages } from './stack/stack'
 
 const LOCK_MS = 100
 /** A page has just opened or closed: the second half of a double tap is still on its way. */

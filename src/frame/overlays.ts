@@ -1,5 +1,5 @@
 import { reactive, shallowReactive } from 'vue'
-import { topPage } from './stack'
+import { topPage } from './stack/stack'
 
 /** Hint strip, toast, dialog, action sheet and loading mask: each stands once, above all pages. */
 export type HintType = 'success' | 'failed'

@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
 import { createApp, effectScope } from 'vue'
-import { keepWritten } from './keepWritten'
+import { keepWritten } from './fields/keepWritten'
 import { dialogs } from './overlays'
 import { pageKey, usePage } from './page'
-import { back, interceptNavigation, mayLeave, navigate, openFirst, pages, topPage } from './stack'
+import { back, interceptNavigation, mayLeave, navigate, openFirst, pages, topPage } from './stack/stack'
 
 const BELOW = 'pages/dialog/index'
 const PAGE = 'pages/member/emoticons'

@@ -1,9 +1,9 @@
 import type { InjectionKey, Ref } from 'vue'
-import type { Query } from './address'
-import type { BackHandler, Hook, OpenPage } from './stack'
+import type { Query } from './stack/address'
+import type { BackHandler, Hook, OpenPage } from './stack/stack'
 import { inject, onScopeDispose } from 'vue'
 import { untilOnTop } from './fromHere'
-import { back, inFront, isDrawn, mayLeave, run, topPage } from './stack'
+import { back, inFront, isDrawn, mayLeave, run, topPage } from './stack/stack'
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
 /** What scrolls the page */

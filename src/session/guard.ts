@@ -1,4 +1,4 @@
-import { interceptNavigation } from '@/frame/stack'
+import { interceptNavigation } from '@/frame/stack/stack'
 import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
 import { remove_user } from './signOut'

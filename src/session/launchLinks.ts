@@ -1,5 +1,5 @@
-import { readLaunchLink } from '@/frame/launchLink'
 import { onNews } from '@/frame/news'
+import { readLaunchLink } from '@/frame/outside/launchLink'
 import { whenReady } from './state'
 
 /** A link that opens the app waits until somebody is signed in; a newer one takes its place. */

@@ -1,6 +1,6 @@
 import type { CurrentUser } from '@/wire/user'
-import { findRoute } from '@/frame/routes'
-import { navigate } from '@/frame/stack'
+import { findRoute } from '@/frame/stack/routes'
+import { navigate } from '@/frame/stack/stack'
 import { onPanel } from '@/platform/panel'
 import { setItem } from '@/store/cache'
 

@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { getUserTheme } from '@/api/user'
-import { get_user_skin_A } from '@/frame/skin'
+import { get_user_skin_A } from '@/frame/tabBar/skin'
 import { setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 

@@ -13,7 +13,7 @@ export const useRoot = defineStore('root', {
     title_font_size: 'title_font_size',
     content_font_size: 'content_font_size',
     is_teenagers: false,
-    /** Dresses the tab pages; `frame/skin` changes it. */
+    /** Dresses the tab pages; `frame/tabBar/skin` changes it. */
     user_skin: classics,
     kvt_user: { kvtUsername: '' } as KvtUser,
     kvt_vip_user: { autoDays: 0 } as KvtVipUser,

@@ -3,7 +3,7 @@ import { createApp } from 'vue'
 import { advertisementBegins, advertisementWatched } from '@/api/advertisement'
 import { isUnanswered } from '@/api/client'
 import { fromHere } from '@/frame/fromHere'
-import { topPage } from '@/frame/stack'
+import { topPage } from '@/frame/stack/stack'
 import { adSupplier } from '@/platform/advertisement'
 import AdFilm from './AdFilm.vue'
 

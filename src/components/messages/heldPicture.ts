@@ -1,6 +1,6 @@
+import { CARD, withPermission } from '@/frame/above/permissions'
 import { fromHere } from '@/frame/fromHere'
 import { chooseAction, hint_text, toast, whileLoading } from '@/frame/overlays'
-import { CARD, withPermission } from '@/frame/permissions'
 import { savePicture } from '@/platform/album'
 import { readCode } from '@/platform/scan'
 import { openScanned } from '@/session/links'

@@ -1,6 +1,6 @@
 import type PhotoSwipe from 'photoswipe'
 import type { SlideData } from 'photoswipe'
-import { topPage } from '@/frame/stack'
+import { topPage } from '@/frame/stack/stack'
 import { readPictureSize } from '@/platform/pictureSize'
 import { swallowClick } from '../longPress'
 

@@ -1,5 +1,5 @@
+import { CARD, withPermission } from '@/frame/above/permissions'
 import { hint_text, whileLoading } from '@/frame/overlays'
-import { CARD, withPermission } from '@/frame/permissions'
 import { savePicture } from '@/platform/album'
 
 /** The user sees the picture land before he reads that it has. */

@@ -1,6 +1,6 @@
 import { database } from '@/db/session'
 import { raise } from '@/frame/news'
-import { setTabBadge } from '@/frame/tabBar'
+import { setTabBadge } from '@/frame/tabBar/tabBar'
 import { useRoot } from '@/store/root'
 import { shareRuns } from '../shareRuns'
 

@@ -1,5 +1,5 @@
 import type { ListedChat } from '@/data/chats/conversations'
-import type { PageParams } from '@/frame/address'
+import type { PageParams } from '@/frame/stack/address'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { readTitle } from '@/data/content/messageTitle'

@@ -1,9 +1,9 @@
 import type { Id } from '@/common/ids'
-import type { OpenPage } from '@/frame/stack'
+import type { OpenPage } from '@/frame/stack/stack'
 import { defineStore } from 'pinia'
 import { sameId } from '@/common/ids'
 import { jump_url } from '@/frame/navigation'
-import { pages, topPage } from '@/frame/stack'
+import { pages, topPage } from '@/frame/stack/stack'
 import { ACTION } from '@/wire/packets'
 
 /** What the idle-goods service hands to a chat: something that is sold, or an order */

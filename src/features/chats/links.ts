@@ -1,8 +1,8 @@
 import { siteinfo } from '@/config/siteinfo'
-import { get_url_obj } from '@/frame/address'
 import { copy } from '@/frame/core'
+import { make_phone_call } from '@/frame/outside/phoneCall'
 import { chooseAction } from '@/frame/overlays'
-import { make_phone_call } from '@/frame/phoneCall'
+import { get_url_obj } from '@/frame/stack/address'
 import { openOutside } from '@/platform/browser'
 import { get_applyGroup } from '@/session/links'
 

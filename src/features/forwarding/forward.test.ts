@@ -22,7 +22,7 @@ it('sends once to everybody, however often it is tried, and to nobody who has go
 
   const app = await anna.device.start()
   const { forward } = await import('./forward')
-  const { topPage } = await import('@/frame/stack')
+  const { topPage } = await import('@/frame/stack/stack')
   const { recentRecipients } = await import('@/data/messages/recipients')
   const picking = () => topPage()!.handover as Forwarding
   const hint = () => app.overlays.hint.text

@@ -1,6 +1,6 @@
 import type { Position } from '@/platform/position'
 import { ref, shallowRef } from 'vue'
-import { CARD, withPermission } from '@/frame/permissions'
+import { CARD, withPermission } from '@/frame/above/permissions'
 import { readPosition } from '@/platform/position'
 
 /** So long a page that has something to show without it waits for the position; indoors many phones look for it longer. */

@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/wire/packet'
 import { raise } from '@/frame/news'
 import { dropQuestions } from '@/frame/overlays'
-import { navigate, pages } from '@/frame/stack'
+import { navigate, pages } from '@/frame/stack/stack'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'

@@ -1,9 +1,9 @@
 import type { Wish } from './meeting'
 import type { CallMemberMap } from '@/wire/webrtc'
 import { getRoomInfo } from '@/api/livekit'
+import { mayCloseAll } from '@/frame/fields/keepWritten'
 import { fromHere } from '@/frame/fromHere'
-import { mayCloseAll } from '@/frame/keepWritten'
-import { navigate } from '@/frame/stack'
+import { navigate } from '@/frame/stack/stack'
 import { callPlugin } from '@/platform/callPlugin'
 import { isLineFree } from '../media/line'
 

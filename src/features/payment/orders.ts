@@ -1,4 +1,4 @@
-import type { PageParams } from '@/frame/address'
+import type { PageParams } from '@/frame/stack/address'
 import { MINI_PROGRAMS } from '@/common/miniPrograms'
 import { SPECIES } from '@/wire/bank'
 

@@ -1,7 +1,7 @@
 import type { Bill } from './pay'
 import { createAliPayOrderExternalPay, hotelCreateAliPayOrder } from '@/api/payment'
-import { get_miniProgram, MINI_PROGRAMS } from '@/frame/miniProgram'
-import { topPage } from '@/frame/stack'
+import { get_miniProgram, MINI_PROGRAMS } from '@/frame/outside/miniProgram'
+import { topPage } from '@/frame/stack/stack'
 import { SPECIES } from '@/wire/bank'
 
 /** A second step at once would be taken for a double tap. */

@@ -1,5 +1,5 @@
 import { setUserTheme } from '@/api/user'
-import { get_user_skin_A } from '@/frame/skin'
+import { get_user_skin_A } from '@/frame/tabBar/skin'
 import { setItem } from '@/store/cache'
 
 /** Dresses the app, here and on the user's other devices. */

@@ -6,8 +6,8 @@ import * as engine from '@/api/roomEngine'
 import { sameId } from '@/common/ids'
 import { setFollowed } from '@/features/dynamics/follow'
 import { isLineFree } from '@/features/media/line'
+import { CARD, storage_space_text } from '@/frame/above/permissions'
 import { toast } from '@/frame/overlays'
-import { CARD, storage_space_text } from '@/frame/permissions'
 
 type Settled = Extract<EngineHeard, { hear: 'settled' }>
 

@@ -13,7 +13,7 @@ import '@/data/testAccount'
 
 vi.mock('@/api/roomEngine')
 const mayRecord = vi.hoisted(() => vi.fn(async () => true))
-vi.mock('@/frame/permissions', () => ({ CARD: {}, storage_space_text: mayRecord }))
+vi.mock('@/frame/above/permissions', () => ({ CARD: {}, storage_space_text: mayRecord }))
 vi.mock('@/frame/overlays', () => ({ toast() {} }))
 vi.mock('@/features/dynamics/follow', () => ({ setFollowed: async () => {} }))
 

@@ -5,7 +5,7 @@ import { createApp, effectScope } from 'vue'
 import { signInForTest } from '@/data/testAccount'
 import { readChat } from '@/features/chats/readChat'
 import { pageKey } from '@/frame/page'
-import { back, becomeReady, navigate, openFirst, topPage } from '@/frame/stack'
+import { back, becomeReady, navigate, openFirst, topPage } from '@/frame/stack/stack'
 import { atOnce } from '@/messaging/lane'
 import { useReading } from './reading'
 

@@ -1,5 +1,5 @@
-import { keepTyped } from '@/frame/keepTyped'
-import { keepWritten } from '@/frame/keepWritten'
+import { keepTyped } from '@/frame/fields/keepTyped'
+import { keepWritten } from '@/frame/fields/keepWritten'
 import { useLoaded } from '@/frame/loaded'
 
 /**

@@ -1,6 +1,6 @@
 import { ref, watch } from 'vue'
 import { keyboardHeight } from '@/platform/keyboard'
-import { topPage } from './stack'
+import { topPage } from '../stack/stack'
 
 /** What stays free between a field and the keyboard */
 const GAP_PX = 24

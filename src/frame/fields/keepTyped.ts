@@ -1,6 +1,6 @@
 import { inject, watch } from 'vue'
 import { getItem, setItem } from '@/store/cache'
-import { pageKey, usePage } from './page'
+import { pageKey, usePage } from '../page'
 
 type Fields = Record<string, unknown>
 

@@ -1,6 +1,6 @@
 import { dialled } from '@/common/account/phoneNumber'
 import { canCall, dial } from '@/platform/phoneCall'
-import { hint_text, tell } from './overlays'
+import { hint_text, tell } from '../overlays'
 
 /** Calls a number that somebody else has written. */
 export function make_phone_call(text: string): void {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { askPage, get_current_pages, jump_url } from './navigation'
+import { askPage, get_current_pages, jump_url } from '../navigation'
 import { back, becomeReady, interceptNavigation, mayLeave, navigate, openFirst, pages, setInFront, sleepingTabs, topPage } from './stack'
 
 const open = () => pages.map(page => page.route.path)

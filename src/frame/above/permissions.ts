@@ -1,8 +1,8 @@
 import type { PermissionName } from '@/platform/permissions'
 import { reactive } from 'vue'
 import { grantOf, request } from '@/platform/permissions'
-import { jump_url } from './navigation'
-import { confirm } from './overlays'
+import { jump_url } from '../navigation'
+import { confirm } from '../overlays'
 
 export interface PermissionCard {
   title: string

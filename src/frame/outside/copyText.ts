@@ -1,5 +1,5 @@
 import { writeClipboard } from '@/platform/clipboard'
-import { hint_text } from './overlays'
+import { hint_text } from '../overlays'
 
 /** Copies what people see: an encoded "&" is one. */
 export async function copy_text(value: unknown): Promise<void> {

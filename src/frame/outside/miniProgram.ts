@@ -1,5 +1,5 @@
 import type { MiniProgramId } from '@/common/miniPrograms'
-import { jump_url } from './navigation'
+import { jump_url } from '../navigation'
 
 export { MINI_PROGRAMS, type MiniProgramId } from '@/common/miniPrograms'
 

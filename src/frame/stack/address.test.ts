@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { siteinfo } from '@/config/siteinfo'
+import { page } from '../core'
+import { readLaunchLink } from '../outside/launchLink'
 import { get_h5_url, get_page_url, get_url_obj } from './address'
-import { page } from './core'
-import { readLaunchLink } from './launchLink'
 
 it.each([
   ['a?x=1&y=%E4%BD%A0&z', { x: '1', y: '你', z: '' }],

@@ -1,4 +1,4 @@
-import { usePage } from './page'
+import { usePage } from '../page'
 
 /** What lies open on a page closes with the step back, before the page does. With `byKey` the arrow in the title leaves at once. */
 export function closeFirst(isOpen: () => unknown, close: () => void, { byKey = false } = {}): void {

@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
-import { confirm } from './overlays'
-import { usePage } from './page'
+import { confirm } from '../overlays'
+import { usePage } from '../page'
 
 /** Every page on which something may be written */
 const pages = new Set<() => boolean>()
