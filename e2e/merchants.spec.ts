@@ -101,6 +101,9 @@ test('a review with a film is written once, though its answer was lost, and stan
   await button(page, '发布').click()
   await hint(page, '网络连接失败，请稍后重试')
   await button(page, '发布').click()
+  // Nobody knows whose an anonymous review is. A server that has this one already takes no second.
+  await expect(page.getByText('刚才那次可能已经成功，要再来一次吗？')).toBeVisible()
+  await page.getByRole('button', { name: '再来一次' }).click()
   await hint(page, '评价提交成功')
   await onPage(page, 'pages/merchant/offline_merchant_details')
 
