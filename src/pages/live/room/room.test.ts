@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, shallowRef } from 'vue'
 import { countTaps } from './countTaps'
-import { danmakuTop } from './danmakuTop'
-import { useFlow } from './flow'
-import { useGiftSlots } from './giftSlots'
+import { danmakuTop } from './passing/danmakuTop'
+import { useGiftSlots } from './passing/giftSlots'
+import { useFlow } from './talk/flow'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
