@@ -27,7 +27,7 @@ export function due<About extends string | number | object>(name: string, work: 
 }
 
 /** Does what is due, the earliest first. One that fails keeps no other up. */
-export function keepTime(): void {
+function keepTime(): void {
   const ready = dues.all().filter(({ time }) => time <= now()).sort((one, other) => one.time - other.time)
   for (const { id, name, about } of ready) {
     try {

@@ -109,7 +109,7 @@ function withTicket(visit: Visit): Call {
   return calledBy(sessionOfTicket(String(ticket)), visit)
 }
 
-export const MAIN: Manner = { success: 200, meet: signedIn }
+const MAIN: Manner = { success: 200, meet: signedIn }
 export const SHOP: Manner = { success: 0, meet: withTicket }
 
 export function mount(server: FastifyInstance, areas: Area[], { success, meet }: Manner = MAIN): void {

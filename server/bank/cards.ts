@@ -19,7 +19,7 @@ export interface Card extends Stored {
 /** By the first digits of their cards */
 const BANKS: Record<string, string> = { 620: '青湖银行', 621: '安和银行', 622: '江南银行', 623: '云栖农商银行', 624: '海岸银行', 625: '长桥银行', 626: '北原银行', 627: '星河银行', 628: '梧桐银行', 629: '远山银行' }
 const NUMBER = /^\d{16,19}$/
-export const CARD_KIND = '储蓄卡'
+const CARD_KIND = '储蓄卡'
 /** Its payments are refused, so that a refusal can be seen. */
 const EMPTY = '0000'
 

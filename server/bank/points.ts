@@ -29,7 +29,7 @@ export interface PointsLine extends Stored {
   time: number
 }
 
-export const pointsLines = collection<PointsLine>('pointsLines')
+const pointsLines = collection<PointsLine>('pointsLines')
 export const pointsLinesOf = pointsLines.index(({ uid }) => uid)
 
 export const pointsOf = (uid: number): string => sumText(accountOf(uid).convertNum)

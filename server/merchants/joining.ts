@@ -15,7 +15,7 @@ function mustHold(holds: unknown, message: string): asserts holds {
     throw new Refusal(message)
 }
 
-export function mustOwn({ actor, fields }: Call): Readonly<Store> {
+function mustOwn({ actor, fields }: Call): Readonly<Store> {
   const store = stores.get(fields.number('id'))
   if (!store || store.uid !== actor.id)
     throw new Refusal('商户不存在')

@@ -31,7 +31,7 @@ export function makeCaptcha(): CaptchaPuzzle {
 /** Where the piece of an open puzzle belongs, for tests that can't see */
 export const solutionOf = (id: string) => open.get(id)?.left
 
-export function passCaptcha(): string {
+function passCaptcha(): string {
   const param = newKey()
   passed.set(param, now() + LIFE_MS)
   return param

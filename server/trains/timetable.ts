@@ -28,9 +28,9 @@ const [G, D, ...SLOW] = KINDS
 
 export const trainTypes = (): TrainType[] => KINDS.map(({ code, name }) => ({ type: code, name }))
 
-export const HARD_SEAT = 5
-export const HARD_SLEEPER = 6
-export const SOFT_SLEEPER = 7
+const HARD_SEAT = 5
+const HARD_SLEEPER = 6
+const SOFT_SLEEPER = 7
 
 /** Nothing runs between these two. */
 const APART = new Set(['三亚', '拉萨'])

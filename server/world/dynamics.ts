@@ -6,8 +6,8 @@ import { areApart, findFriend, momentRulesOf } from './people'
 /** Who sees a post: anybody, friends, its author, the chosen friends, or all but those */
 export const EVERYBODY = 0
 export const FRIENDS = 1
-export const AUTHOR = 2
-export const CHOSEN = 3
+const AUTHOR = 2
+const CHOSEN = 3
 export const NOT_CHOSEN = 4
 
 export interface Dynamic extends Stored, Pick<DynamicPost, 'uid' | 'type' | 'text' | 'content' | 'state' | 'transpondNum'> {

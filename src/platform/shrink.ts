@@ -5,7 +5,7 @@ import { readPictureSize } from './pictureSize'
 
 const MB = 1024 * 1024
 /** What a picture may weigh once it has left, in MB */
-export const PICTURE_MB = 0.3
+const PICTURE_MB = 0.3
 
 let worker: Worker | undefined
 

@@ -22,7 +22,7 @@ export const PAY_WITHIN_MS = 30 * 60_000
 export const CHANNELS = ['alipay', 'jlAlipay', 'wxpay', 'fastpay'] as const
 export type PayChannel = typeof CHANNELS[number]
 
-export const quickPayCard = record({ id, bankName: text, cardNumber: text, phone: text, isDefault: flag })
+const quickPayCard = record({ id, bankName: text, cardNumber: text, phone: text, isDefault: flag })
 export type QuickPayCard = Read<typeof quickPayCard>
 
 /** `voList`: the cards that "fastpay" can be paid with */

@@ -1,4 +1,3 @@
-import type { Read } from '@/common/read'
 import { id, key, list, number, oneOf, record, text } from '@/common/read'
 
 /** Projects of the kinds 0 and 1 have a page each; there is none for others. */
@@ -6,11 +5,9 @@ const OTHER_KIND = -1
 
 /** What the services of the brand hand to the app to be shared, and what then stands in a chat as a card. */
 export const charityCard = record({ id: key, type: oneOf([0, 1, OTHER_KIND], OTHER_KIND), name: text, title: key, coverImgPath: text })
-export type CharityCard = Read<typeof charityCard>
 
 /** Asks a friend to help with the wheel. */
 export const wheelCard = record({ recordId: id, userId: id, targetScore: number })
-export type WheelCard = Read<typeof wheelCard>
 
 export const hotelCard = record({
   id: text,
@@ -22,10 +19,7 @@ export const hotelCard = record({
   address: text,
   service: list(record({ name: text })),
 })
-export type HotelCard = Read<typeof hotelCard>
 
 export const idleGoodsCard = record({ id: text, coverImage: text, goodsId: key, description: text, icon: text, address: text, userName: text })
-export type IdleGoodsCard = Read<typeof idleGoodsCard>
 
 export const pointsMallCard = record({ id: text, goodsId: key, typeId: text, coverImage: text, description: text, address: text, icon: text, userName: text })
-export type PointsMallCard = Read<typeof pointsMallCard>

@@ -38,9 +38,9 @@ export type LiveRoomData = Read<typeof liveRoomData>
 
 /** What moved an anchor's account */
 export const LIVE_CHANGE = { withdrawal: 0, income: 1 } as const
-export const liveLine = record({ id: maybe(id), changeType: number, changeGf: sum, currencyType: number, createTime: text })
+const liveLine = record({ id: maybe(id), changeType: number, changeGf: sum, currencyType: number, createTime: text })
 export type LiveLine = Read<typeof liveLine>
-export const liveMonth = record({ time: text, expendAmount: sum, incomeAmount: sum, imUserAccountLogList: list(liveLine) })
+const liveMonth = record({ time: text, expendAmount: sum, incomeAmount: sum, imUserAccountLogList: list(liveLine) })
 export type LiveMonth = Read<typeof liveMonth>
 export const liveBill = record({ content: list(liveMonth) })
 

@@ -67,7 +67,7 @@ export const storePage = record({ totalElements: number, storeVo: list(storeReco
 export type StorePage = Read<typeof storePage>
 
 /** How many merchants a city or a province has */
-export const storeGroup = record({ lat: number, lng: number, storeCount: number })
+const storeGroup = record({ lat: number, lng: number, storeCount: number })
 export type StoreGroup = Read<typeof storeGroup>
 
 export const storeMap = record({ storeList: list(storeRecord), cityNameList: list(storeGroup), provinceNameList: list(storeGroup) })
@@ -81,7 +81,7 @@ export const banner = record({ bannerImgUrlPath: text, skipUrl: text, type: numb
 export type Banner = Read<typeof banner>
 
 /** A picture (`type` 0) or a video with its cover */
-export const reviewMedia = record({ type: oneOf([0, 1], 0), image: text, video: text, videoImage: text })
+const reviewMedia = record({ type: oneOf([0, 1], 0), image: text, video: text, videoImage: text })
 export type ReviewMedia = Read<typeof reviewMedia>
 
 export const storeEvaluate = record({
@@ -112,4 +112,3 @@ export interface NewEvaluate {
 
 /** What a card in a chat holds of a merchant */
 export const merchantCard = record({ id, storeName: text, score: text, openHoursStart: text, openHoursEnd: text, avatarImg: text })
-export type MerchantCard = Read<typeof merchantCard>

@@ -44,7 +44,7 @@ export const redPacketDetail = record({
 })
 export type RedPacketDetail = Read<typeof redPacketDetail>
 
-export const redPacketDraw = record({ uid: number, avatar: text, username: text, sectionGfPrice: sum, drawTime: text, isLuck: flag })
+const redPacketDraw = record({ uid: number, avatar: text, username: text, sectionGfPrice: sum, drawTime: text, isLuck: flag })
 export type RedPacketDraw = Read<typeof redPacketDraw>
 export const redPacketDraws = record({ totalElements: number, content: list(redPacketDraw) })
 

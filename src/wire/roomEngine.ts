@@ -23,7 +23,7 @@ export const seat = record({
 export type Seat = Read<typeof seat>
 
 /** The anchor's seat comes first. Of two lists the one with the higher number holds. */
-export const seatList = record({ number, seats: list(seat) })
+const seatList = record({ number, seats: list(seat) })
 export type SeatList = Read<typeof seatList>
 
 export const seatRequest = record({

@@ -113,7 +113,7 @@ export const orderPreview = record({ ...goods, shippingFee: extraSum, totalAmoun
 export type ShopOrderPreview = Read<typeof orderPreview>
 
 /** One stop on the way of a parcel, the newest first */
-export const trackingStep = record({ name: text, content: text, time: text, isChecked: flag })
+const trackingStep = record({ name: text, content: text, time: text, isChecked: flag })
 export type TrackingStep = Read<typeof trackingStep>
 /** One end of the way, in the coordinates of Chinese maps */
 const end = record({ name: text, longitude: number, latitude: number })

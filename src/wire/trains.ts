@@ -28,7 +28,7 @@ export const SEAT_LETTERS: Readonly<Record<number, readonly [string, string]>> =
 }
 
 export const berth = record({ sleeperType: id, sleeperTypeName: text, ticketPrice: sum })
-export const seatClass = record({
+const seatClass = record({
   seatType: id,
   seatTypeName: text,
   ticketPrice: sum,
@@ -87,7 +87,7 @@ export const USABLE_TICKET: readonly number[] = [8, 22, 32, 35, 37]
 export const CHANGED_TICKET = 34
 export const isReturnable = (status: number): boolean => status === CHANGED_TICKET || USABLE_TICKET.includes(status)
 
-export const trainTicket = record({
+const trainTicket = record({
   passengerId: id,
   name: text,
   ticketTypeName: text,
@@ -142,7 +142,7 @@ export type ChangeOrder = Read<typeof changeOrder>
 export type ReturnOrder = Read<typeof returnOrder>
 export type TrainOrder = Read<typeof trainOrder>
 
-export const orderEntry = record({
+const orderEntry = record({
   orderNo: key,
   mvrxOrderNo: text,
   orderStatus: number,

@@ -32,7 +32,7 @@ export const userProfile = record({
 export type UserProfile = Read<typeof userProfile>
 
 /** One friend request, sent or received */
-export const friendApplication = record({
+const friendApplication = record({
   /** Who asks */
   fid: number,
   /** Who is asked */

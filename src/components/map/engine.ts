@@ -41,8 +41,6 @@ export interface MapBeginning {
   rests: () => void
 }
 
-export type OpenMap = (beginning: MapBeginning) => Promise<MapEngine>
-
 /** No move takes longer; one that changes nothing is never reported. */
 export const LONGEST_MOVE_MS = 1500
 export const MOVE_MS = 300

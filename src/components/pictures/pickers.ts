@@ -23,7 +23,7 @@ const LIMITS = {
 }
 
 /** Whether all files may be sent; says which limit one of them breaks. */
-export function withinLimit(files: Blob[], kind: 'image' | 'video'): boolean {
+function withinLimit(files: Blob[], kind: 'image' | 'video'): boolean {
   const { mb, name } = LIMITS[kind]
   const fits = files.every(file => file.size <= mb * MB)
   if (!fits)

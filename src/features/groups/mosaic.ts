@@ -26,7 +26,7 @@ export interface Tile {
 }
 
 /** Where the faces of a group stand: rows fill from below, and each is centred, so an incomplete one stands on top. */
-export function tilesFor(members: number): Tile[] {
+function tilesFor(members: number): Tile[] {
   const count = Math.max(1, Math.min(members, MOST))
   const [inRow, size, gap] = count > 4 ? [3, 0.3, 0.02] : count > 1 ? [2, 0.47, 0.02] : [1, 0.98, 0]
   const rows = Math.ceil(count / inRow)

@@ -10,7 +10,7 @@ import { drawGroupPicture } from './mosaic'
 interface Member { id: number, name: string }
 
 /** By their own names, for everybody reads it: a remark is the user's alone. */
-export function nameOfGroup(others: Member[], me: string): string {
+function nameOfGroup(others: Member[], me: string): string {
   const named = others.slice(0, 2).map(({ name }) => name)
   return [...named, me].join('、') + (others.length > 2 ? '等' : '')
 }

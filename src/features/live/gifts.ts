@@ -15,7 +15,7 @@ export const gifts = shallowReactive<{ list: readonly ImGift[], account?: GiftAc
 let isDoubtful = false
 
 /** What the server has answered to a gift or a top-up */
-export function setGiftAccount(account: GiftAccount): void {
+function setGiftAccount(account: GiftAccount): void {
   gifts.account = account
   isDoubtful = false
 }

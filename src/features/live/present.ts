@@ -38,7 +38,7 @@ export const prepare = (devices: LiveDevices): void => void (prepared = devices)
 const isOpen = ({ state: { phase } }: Room) => phase === 'entering' || phase === 'in'
 
 /** Goes into a room, and out of the one before. Who is in it already stays. */
-export function openRoom(id: number, { isHidden }: Entrance = {}): Present {
+function openRoom(id: number, { isHidden }: Entrance = {}): Present {
   const known = present.value
   if (known?.id === id && isOpen(known))
     return known
@@ -95,7 +95,7 @@ async function quit(room: Present): Promise<void> {
 }
 
 /** Ends the anchor's own room. Its figures come with the answer, and again when that got lost; without any the server ends the room when it hears no more. */
-export async function endOwnRoom(room: Present): Promise<void> {
+async function endOwnRoom(room: Present): Promise<void> {
   room.hush()
   const figures = await whileLoading('正在结束直播...', endBroadcast(room.state.info?.roomCode)).catch(() => undefined)
   room.end({ by: 'anchor', figures })

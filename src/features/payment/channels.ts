@@ -23,7 +23,7 @@ const NAMES = { alipay: '支付宝支付', jlAlipay: '嘉联支付宝支付', wx
 const isKnown = (config: PayChannelConfig): config is PayChannelConfig & { payType: PayChannel } => CHANNELS.includes(config.payType as PayChannel)
 
 /** The first channel is chosen and recommended, unless there are cards to pay with, or the server recommends them. */
-export function arrange(list: PayChannelConfig[], earlierCard = 0): Channels {
+function arrange(list: PayChannelConfig[], earlierCard = 0): Channels {
   const known = list.filter(isKnown)
   const quick = known.find(({ payType }) => payType === 'fastpay')
   const cards = quick?.voList ?? []

@@ -63,5 +63,3 @@ export function useTrainOrder(load: () => Promise<TrainOrder>) {
     quietly,
   }
 }
-
-export type TrainOrderState = ReturnType<typeof useTrainOrder>

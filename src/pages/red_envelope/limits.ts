@@ -25,7 +25,7 @@ export function totalOf({ kind, count, amount }: Typed): string {
   return (kind === LUCKY ? sum : sum.times(Number(count) || 0)).round(2, Big.roundHalfUp).toFixed(2)
 }
 
-export const mostShares = (members: number): number => Math.min(members, MOST_SHARES)
+const mostShares = (members: number): number => Math.min(members, MOST_SHARES)
 
 interface Warning {
   text: string
