@@ -56,6 +56,11 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
   return 'granted'
 }
 
+/** By the user, or by the site that the app stands in */
+const REFUSALS = ['NotAllowedError', 'SecurityError']
+/** The device may be opened, but another app uses it, or it isn't there. */
+export const isOutOfReach = (error: unknown): boolean => error instanceof DOMException && !REFUSALS.includes(error.name)
+
 /** Opens microphone or camera. */
 export async function openMedia(wish: MediaStreamConstraints): Promise<MediaStream> {
   try {
@@ -82,8 +87,6 @@ async function askMicrophone(): Promise<PermissionState> {
   return wasRefused ? 'blocked' : 'refused'
 }
 
-/** By the user, or by the site that the app stands in */
-const REFUSALS = ['NotAllowedError', 'SecurityError']
 const MEDIA = { camera: { video: true }, microphone: { audio: true } }
 /** What browsers ask the user for, as they call it */
 const ASKED = { camera: 'camera', microphone: 'microphone', position: 'geolocation' }
@@ -120,8 +123,8 @@ async function ofBrowser(name: PermissionName, ask: boolean): Promise<Permission
     return 'granted'
   }
   catch (error) {
-    // One that another app uses, or that isn't there, is allowed all the same: whoever opens it says so.
-    if (error instanceof DOMException && !REFUSALS.includes(error.name))
+    // Whoever opens it says so.
+    if (isOutOfReach(error))
       return 'granted'
     const dismissed = error instanceof DOMException && /dismissed/i.test(error.message)
     return dismissed ? 'refused' : 'blocked'

@@ -3,6 +3,7 @@ import type { Visit } from './visit'
 import { shallowRef, watch, watchEffect } from 'vue'
 import { turns } from '@/common/flow/turns'
 import { toast } from '@/frame/overlays'
+import { isOutOfReach } from '@/platform/permissions'
 import { SAYS } from '@/wire/roomEngine'
 
 /** The own microphone on a seat. What its owner sees and what the others read of it is what the device does, whoever has opened it. */
@@ -31,7 +32,7 @@ export function microphoneIn(visit: Visit, talk: Talk) {
     }
     catch (error) {
       console.debug('microphone', error)
-      toast('已拒绝申请麦克风权限')
+      toast(isOutOfReach(error) ? '设备占用或者没有设备' : '已拒绝申请麦克风权限')
     }
     if (!visit.isOpen())
       devices.closeMicrophone()
