@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { contract } from '../src/db/contract'
+import { contract } from '../src/db/drivers/contract'
 import { chat, chatWith, say } from './chats'
 import { damage } from './damage'
 import { appOf, ask, dev, newFriends, newPerson, requestsTo } from './people'

@@ -1,5 +1,5 @@
-import { open } from '../src/db/browser'
-import { contract } from '../src/db/contract'
+import { open } from '../src/db/drivers/browser'
+import { contract } from '../src/db/drivers/contract'
 import { MessageTable } from '../src/db/messageTables'
 import { insert } from '../src/db/records'
 import { openWhole } from '../src/db/upkeep/openWhole'

@@ -1,6 +1,6 @@
 import type { Database } from '@/db/engine'
 import { createPinia, setActivePinia } from 'pinia'
-import { open } from '@/db/memory'
+import { open } from '@/db/drivers/memory'
 import { initDb } from '@/db/session'
 import { useUser } from '@/store/user'
 

@@ -12,7 +12,7 @@ export const cannotOpen = shallowRef(false)
 /** Opening and closing never run into each other. */
 const inTurn = turns()
 
-const here = () => onPhone ? import('./phone') : import('./browser')
+const here = () => onPhone ? import('./drivers/phone') : import('./drivers/browser')
 const openHere: OpenDatabase = async (...file) => (await here()).open(...file)
 
 async function closeCurrent(): Promise<void> {

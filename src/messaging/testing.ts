@@ -5,7 +5,7 @@ import type { CurrentUser } from '@/wire/user'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { openSqlite } from '@/db/sqlite'
+import { openSqlite } from '@/db/drivers/sqlite'
 import { startTestServer } from '../../server/testing'
 
 /** A local server that the apps of a test find */

@@ -1,7 +1,7 @@
 import type { Database } from '../engine'
 import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
-import { open } from '../memory'
+import { open } from '../drivers/memory'
 import { prepareTables } from './prepareTables'
 
 /** A file as the first published app has left it */

@@ -1,8 +1,8 @@
 import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
-import type { Statement } from './engine'
+import type { Statement } from '../engine'
 import type { SqliteFile } from './sqlite'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
-import { DatabaseBusy } from './engine'
+import { DatabaseBusy } from '../engine'
 import { openSqlite } from './sqlite'
 
 /** A page that reloads waits for its former self to let go; another tab won't within this time. */

@@ -1,5 +1,5 @@
-import type { Database, OpenDatabase } from './engine'
-import { onWritten } from './written'
+import type { Database, OpenDatabase } from '../engine'
+import { onWritten } from '../written'
 
 const pause = () => new Promise(resolve => setTimeout(resolve, 20))
 

@@ -1,4 +1,4 @@
-import type { SqlValue } from './engine'
+import type { SqlValue } from '../engine'
 import type { SqliteFile } from './sqlite'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { expect, it, vi } from 'vitest'

@@ -1,5 +1,5 @@
 import type { Database as File, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
-import type { Changes, SqlValue, Statement } from './engine'
+import type { Changes, SqlValue, Statement } from '../engine'
 
 const KEPT_STATEMENTS = 200
 const FIRST_BUFFER = 64 * 1024

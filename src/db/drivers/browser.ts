@@ -1,7 +1,7 @@
-import type { Changes, Database } from './engine'
+import type { Changes, Database } from '../engine'
 import type { Answer, Question, Work } from './worker'
-import { openDatabase } from './connection'
-import { DatabaseBusy, fileOf } from './engine'
+import { openDatabase } from '../connection'
+import { DatabaseBusy, fileOf } from '../engine'
 import { takeWorker } from './engineWorker'
 
 /** Asks the worker by the names of its work; answers may come in any order. */

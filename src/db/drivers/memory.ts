@@ -1,7 +1,7 @@
-import type { Database } from './engine'
+import type { Database } from '../engine'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
-import { openDatabase } from './connection'
-import { fileOf } from './engine'
+import { openDatabase } from '../connection'
+import { fileOf } from '../engine'
 import { openSqlite } from './sqlite'
 
 const engine = sqlite3InitModule()

@@ -1,7 +1,7 @@
-import type { Database, Statement } from './engine'
+import type { Database, Statement } from '../engine'
 import { CapacitorSQLite, SQLiteConnection } from '@capacitor-community/sqlite'
-import { openDatabase } from './connection'
-import { fileOf } from './engine'
+import { openDatabase } from '../connection'
+import { fileOf } from '../engine'
 
 const connections = new SQLiteConnection(CapacitorSQLite)
 
