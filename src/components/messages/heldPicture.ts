@@ -3,7 +3,7 @@ import { fromHere } from '@/frame/fromHere'
 import { chooseAction, hint_text, toast, whileLoading } from '@/frame/overlays'
 import { savePicture } from '@/platform/album'
 import { readCode } from '@/platform/scan'
-import { openScanned } from '@/session/links'
+import { openScanned } from '@/session/links/links'
 
 async function findCode(address: string): Promise<string | undefined> {
   const reply = await fetch(address)

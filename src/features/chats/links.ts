@@ -4,7 +4,7 @@ import { make_phone_call } from '@/frame/outside/phoneCall'
 import { chooseAction } from '@/frame/overlays'
 import { get_url_obj } from '@/frame/stack/address'
 import { openOutside } from '@/platform/browser'
-import { get_applyGroup } from '@/session/links'
+import { get_applyGroup } from '@/session/links/links'
 
 /** What the app shares opens here, every other page in the browser. */
 export async function openLink(address: string): Promise<void> {

@@ -10,7 +10,7 @@ import { get_page_url, get_url_obj } from '@/frame/stack/address'
 import { navigate } from '@/frame/stack/stack'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { isBound } from './bound'
+import { isBound } from '../bound'
 import { jumpLive } from './jumpLive'
 
 /** What a share address, a QR code or a link of the app's own scheme carries: `t` names the kind, short keys the rest. */

@@ -1,6 +1,6 @@
 import { onNews } from '@/frame/news'
 import { readLaunchLink } from '@/frame/outside/launchLink'
-import { whenReady } from './state'
+import { whenReady } from '../state'
 
 /** A link that opens the app waits until somebody is signed in; a newer one takes its place. */
 export function followLinks(): void {

@@ -5,7 +5,7 @@ import { jump_url } from '@/frame/navigation'
 import { clearNotices, followNotices } from '@/platform/notices'
 import { useUser } from '@/store/user'
 import { ACTION, isOfCall } from '@/wire/packets'
-import { whenReady } from './state'
+import { whenReady } from '../state'
 
 const LIVE_ROOM = '1200'
 const OPEN_AFTER_MS = 1500
