@@ -55,6 +55,9 @@ export async function fetchFile(name: string, address: string, { progress, signa
   async function bring(moved: () => void): Promise<void> {
     try {
       const reply = await fetch(address, { signal: request.signal, headers: kept ? { Range: `bytes=${kept}-` } : {} })
+      // What a proxy says in the server's place would be kept as the file.
+      if (reply.ok && /^text\/html/i.test(reply.headers.get('content-type') ?? '') && !/\.html?$/i.test(name))
+        throw new Error('download: a page in place of the file')
       const goesOn = kept > 0 && reply.status !== 200 && reply.status !== NO_SUCH_RANGE
       if (kept && !goesOn) {
         await files.remove(name)
