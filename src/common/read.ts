@@ -1,14 +1,19 @@
-import type { GenericSchema, InferOutput } from 'valibot'
-import { fallback, object, optional, pipe, rawTransform, safeParse, transform, union, unknown } from 'valibot'
 import { readJson } from './json'
 
 /**
  * What comes from outside is read by a description: `record({ id, title: text, price: sum })`. The type of a record
  * follows from its description. A field that holds something else costs that field; a record without what makes it
  * one (an `id`, a `key`, a `sum`) is none, and its list goes on without it.
+ *
+ * Thousands of friends come in one answer, and a page mustn't stumble over them: a reader is a plain function.
  */
-export type Reader<T = unknown> = GenericSchema<unknown, T>
-export type Read<Of extends Reader> = InferOutput<Of>
+export interface Reader<T = unknown> {
+  /** Answers nothing where the value is none of its kind. */
+  take: (value: unknown) => T | undefined
+  /** A record may lack it. */
+  isOptional?: true
+}
+export type Read<Of extends Reader> = Of extends Reader<infer T> ? T : never
 
 /** No name, title or address that means well is longer. */
 const LONGEST = 2000
@@ -16,14 +21,8 @@ const LONGEST = 2000
 const LONGEST_TEXT = 200_000
 const HALF_CHARACTERS = /\p{Surrogate}/gu
 
-/** A reader of a kind of value; where `convert` answers nothing, there is none. */
-const kind = <T>(convert: (value: unknown) => T | undefined): Reader<T> => pipe(unknown(), rawTransform(({ dataset, addIssue, NEVER }) => {
-  const found = convert(dataset.value)
-  if (found !== undefined)
-    return found
-  addIssue()
-  return NEVER
-}))
+const kind = <T>(take: Reader<T>['take']): Reader<T> => ({ take })
+const fallback = <T>({ take }: Reader<T>, otherwise: T): Reader<T> => kind(value => take(value) ?? otherwise)
 
 /** What was cut in the middle of a character ends before it. */
 const cut = (text: string, longest: number) => text.slice(0, longest).replace(HALF_CHARACTERS, '')
@@ -59,35 +58,65 @@ export const flag = fallback(kind(value => [1, '1', true, 'true'].includes(value
 /** Money or points, to be counted exactly. What has no price can't be shown with one: the record isn't read. */
 export const sum = kind(toSum)
 /** A part of a price that isn't always there: freight, for one */
-export const extraSum = optional(kind(value => toSum(value ?? 0)), 0)
+export const extraSum = kind(value => toSum(value ?? 0))
 
 /** One of a few values, whether a server writes it as a number or a text */
 export const oneOf = <const T extends string | number>(values: readonly T[], otherwise: NoInfer<T>): Reader<T> =>
-  fallback(kind(value => values.find(one => String(one) === String(value))), otherwise as never) as Reader<T>
+  fallback(kind<T>(value => values.find(one => String(one) === String(value))), otherwise)
 
-export function read<Of extends Reader>(of: Of, value: unknown): Read<Of> | undefined {
-  const { success, output } = safeParse(of, value)
-  return success ? output as Read<Of> : undefined
-}
+export const read = <Of extends Reader>({ take }: Of, value: unknown): Read<Of> | undefined => take(value) as Read<Of> | undefined
 
+type Optional<T> = Reader<T> & { isOptional: true }
 /** May be missing */
-export const maybe = <Of extends Reader>(of: Of) => optional(pipe(unknown(), transform(value => value === null ? undefined : read(of, value))))
+export const maybe = <Of extends Reader>({ take }: Of): Optional<Read<Of>> =>
+  ({ take: value => value === null || value === undefined ? undefined : take(value) as Read<Of> | undefined, isOptional: true })
 
 /** Drops what can't be read; nothing is an empty list. */
-export const list = <Of extends Reader>(of: Of): Reader<Read<Of>[]> =>
-  fallback(kind(value => Array.isArray(value) ? value.map(one => read(of, one)).filter(one => one !== undefined) : undefined), [] as never) as Reader<Read<Of>[]>
+export const list = <Of extends Reader>({ take }: Of): Reader<Read<Of>[]> =>
+  kind(value => Array.isArray(value) ? value.map(take).filter(one => one !== undefined) as Read<Of>[] : [])
 
 /** What stands in a record whatever it is called, in its order: names and values */
-export const entries = <Of extends Reader>(of: Of): Reader<[string, Read<Of>][]> =>
-  fallback(kind(value => value && typeof value === 'object'
-    ? Object.entries(value).map(([name, one]): [string, Read<Of> | undefined] => [name, read(of, one)]).filter((entry): entry is [string, Read<Of>] => entry[1] !== undefined)
-    : undefined), [] as never) as Reader<[string, Read<Of>][]>
+export const entries = <Of extends Reader>({ take }: Of): Reader<[string, Read<Of>][]> =>
+  kind(value => Object.entries(value && typeof value === 'object' ? value : {}).map(([name, one]) => [name, take(one)]).filter(([, one]) => one !== undefined) as [string, Read<Of>][])
 
-export const record = object
+type Fields = Record<string, Reader>
+type Whole<Of extends Fields>
+  = & { [Name in keyof Of as Of[Name] extends Optional<unknown> ? never : Name]: Read<Of[Name]> }
+    & { [Name in keyof Of as Of[Name] extends Optional<unknown> ? Name : never]?: Read<Of[Name]> }
+type Plain<T> = { [Name in keyof T]: T[Name] }
+
+/** `entries` are for another record that has these fields, too. */
+export function record<Of extends Fields>(entries: Of): Reader<Plain<Whole<Of>>> & { entries: Of } {
+  const fields = Object.entries(entries)
+  return {
+    entries,
+    take(value) {
+      if (!value || typeof value !== 'object')
+        return undefined
+      const whole: Record<string, unknown> = {}
+      for (const [name, { take, isOptional }] of fields) {
+        if (isOptional && !(name in value))
+          continue
+        const found = take((value as Record<string, unknown>)[name])
+        if (found === undefined && !isOptional)
+          return undefined
+        whole[name] = found
+      }
+      return whole as Plain<Whole<Of>>
+    },
+  }
+}
+
 /** The first of these that fits */
-export const either = union
+export const either = <Of extends Reader>(all: Of[]): Reader<Read<Of>> => kind((value) => {
+  for (const { take } of all) {
+    const found = take(value)
+    if (found !== undefined)
+      return found as Read<Of>
+  }
+})
 /** Whatever record it is: whoever uses it reads its fields. */
 export const anyRecord = kind(value => value !== null && typeof value === 'object' && !Array.isArray(value) ? value as Record<string, unknown> : undefined)
 
 /** JSON text that holds what `of` reads */
-export const json = <Of extends Reader>(of: Of): Reader<Read<Of>> => kind(value => read(of, readJson(value)))
+export const json = <Of extends Reader>(of: Of): Reader<Read<Of>> => kind(value => value === undefined ? undefined : read(of, readJson(value)))
