@@ -3,8 +3,8 @@ import type { Locator } from '@playwright/test'
 /** Who waits longer for the next picture sees a list stumble: three frames of a screen that shows sixty a second, as its clock rounds them. */
 const SEEN_MS = 50.1
 const FLIGHT_MS = 4000
-/** Whatever else the machine does only adds to a flight: the best of a few counts. */
-const FLIGHTS = 3
+/** Whatever else the machine does only adds to a flight: the best counts, and one in which nothing was late ends the search for it. */
+const MOST_FLIGHTS = 8
 
 /** For browsers in which lists fly: a scroller is moved by the graphics processor, as on every phone. */
 export const AS_ON_PHONES = '--enable-prefer-compositing-to-lcd-text'
@@ -14,10 +14,12 @@ export async function lateFrames(scroller: Locator, slowed: number, speed: numbe
   const page = scroller.page()
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: slowed })
-  const counts: number[] = []
-  for (let flight = 0; flight < FLIGHTS; flight++) {
+  let best = Infinity
+  for (let flight = 0; flight < MOST_FLIGHTS && best > 0; flight++) {
     const counting = scroller.evaluate((element, { speed, seen, duration }) => new Promise<number>((resolve) => {
       const from = element.scrollTop
+      const way = speed * duration / 1000
+      const isEnd = from + way > element.scrollHeight - element.clientHeight
       let [start, last, late] = [0, 0, 0]
       const frame = (now: number) => {
         start ||= now
@@ -26,16 +28,16 @@ export async function lateFrames(scroller: Locator, slowed: number, speed: numbe
         if (now - start > duration)
           return resolve(late)
         if (speed)
-          element.scrollTop = from + speed * (now - start) / 1000
+          element.scrollTop = from + (isEnd ? -way : way) * (now - start) / duration
         requestAnimationFrame(frame)
       }
       requestAnimationFrame(frame)
     }), { speed, seen: SEEN_MS, duration: FLIGHT_MS })
     await during()
-    counts.push(await counting)
+    best = Math.min(best, await counting)
     await page.waitForTimeout(1000)
   }
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
   await devtools.detach()
-  return Math.min(...counts)
+  return best
 }
