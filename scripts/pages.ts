@@ -173,6 +173,8 @@ const QUERIES: Record<string, string[]> = {
   'pages/ticket/refund': ['type=1&orderNo=T1&passengerId=1'],
   'pages/ticket/returnList': ['start=上海&end=北京&isTrain=false'],
   'pages/ticket/users': ['type=home', 'type=order'],
+  // Who plays himself is led on to the wheel at once; whoever helps reads first what came of it.
+  'pages/turntable/index': ['recordId=99&userId=2'],
   'pages/vip/recharge_completed': ['type=success', 'type=fail'],
   'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],
 }
