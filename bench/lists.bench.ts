@@ -1,5 +1,6 @@
 import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
+import { chinaDay } from '../src/common/time/china'
 import { withBuiltApp } from './builtApp'
 import { AS_ON_PHONES, lateFrames } from './lateFrames'
 
@@ -12,6 +13,8 @@ const FLING = 3600
 const CHATS = 5000
 const ENTRIES = 600
 const TRAINS = 300
+/** Of today's trains the last may have left. */
+const DAY_MS = 24 * 3600 * 1000
 
 const scrollerOf = (page: string) => `[data-page="${page}"] > [data-scroller]`
 
@@ -55,7 +58,7 @@ async function logAndTrains({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
     await route.fulfill({ response: reply, json: answer })
   })
   await page.goto('/dev')
-  await page.goto(`/#/pages/ticket/list?start=${encodeURIComponent('上海')}&end=${encodeURIComponent('北京')}&isTrain=true`)
+  await page.goto(`/#/pages/ticket/list?start=${encodeURIComponent('上海')}&end=${encodeURIComponent('北京')}&isTrain=true&date=${chinaDay(Date.now() + DAY_MS)}`)
   const list = page.locator(scrollerOf('pages/ticket/list'))
   await list.locator('main button').first().waitFor()
   await page.waitForTimeout(1000)
