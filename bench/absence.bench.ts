@@ -24,13 +24,22 @@ async function newOnes({ dev, browserOf, baseURL }: BuiltApp, telephone: string)
     // Parts that are fetched for later would take their share of the line.
     await page.addInitScript(() => Object.defineProperty((navigator as any).connection, 'saveData', { value: true }))
     await page.goto(`http://localhost:${line.port}/`)
-    /** How long a new message takes until it stands in the list */
+    /** How long a new message takes until it stands in the list. The page itself looks: others look now and then. */
     async function arrival(content: string): Promise<number> {
-      const sent = performance.now()
+      const stands = page.evaluate(content => new Promise<number>((resolve) => {
+        const changes = new MutationObserver(() => {
+          if (!document.querySelector('[role=tabpanel]')?.textContent!.includes(content))
+            return
+          changes.disconnect()
+          resolve(performance.timeOrigin + performance.now())
+        })
+        changes.observe(document.body, { childList: true, characterData: true, subtree: true })
+      }), content)
+      const sent = performance.timeOrigin + performance.now()
       await fetch(`${baseURL}/message`, { method: 'POST', headers: { 'content-type': 'application/json', 'access-token': friend.token }, body: JSON.stringify({ uid: me.user.id, content, format: 0 }) })
-      await page.getByRole('listitem').filter({ hasText: content }).waitFor()
-      return performance.now() - sent
+      return await stands - sent
     }
+    await page.getByRole('tabpanel').first().waitFor()
     await arrival('出门了')
     await context.setOffline(true)
     line.cut()
