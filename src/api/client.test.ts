@@ -1,7 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { flag, id, list, maybe, number, record, text } from '@/common/read'
+import { serverNow } from '@/common/time/serverTime'
 import { overlays } from '@/frame/overlays'
+import { useUser } from '@/store/user'
 import { ajax, ApiError, isRefusal, isUnanswered, refusedWith } from './client'
 import '@/data/testAccount'
 
@@ -83,4 +85,37 @@ it('waits for a long answer as long as something of it comes', async () => {
   trickle('{"code"', false)
   expect(await afterAll(outcome(ask()))).toBe('refused: 网络连接失败，请稍后重试')
   vi.useRealTimers()
+})
+
+it('takes the time from the server only, and anew with each of its answers', async () => {
+  const answered = async (text: string, date: string) => {
+    vi.stubGlobal('fetch', async () => new Response(text, { headers: { date: new Date(date).toUTCString() } }))
+    await ajax({ url: 'http://localhost/user', quiet: true }).catch(() => {})
+    return new Date(serverNow()).toISOString().slice(0, 16)
+  }
+  expect(await answered('{"code":200}', '2031-05-01T08:00:10Z')).toBe('2031-05-01T08:00')
+  expect(await answered('<h1>Welcome</h1>', '2001-01-01T00:00:00Z'), 'a proxy has another clock').toBe('2031-05-01T08:00')
+  // The phone has slept, and what measures the time with it.
+  expect(await answered('{"code":500}', '2031-05-01T11:30:10Z')).toBe('2031-05-01T11:30')
+})
+
+it('never hands an answer for the previous user to the next one', async () => {
+  const user = useUser()
+  user.token = 'first'
+  let reply = (_: Response) => {}
+  vi.stubGlobal('fetch', () => new Promise(resolve => reply = resolve))
+  const asked = outcome(async () => (await ajax({ url: 'http://localhost/purse', needToken: true })).data)
+  user.token = 'second'
+  reply(Response.json({ code: 200, data: 'of the first' }))
+  expect(await asked).toBe('refused: ')
+})
+
+it('sends 0 and false in an address, and leaves out what isn\'t there', async () => {
+  let asked = ''
+  vi.stubGlobal('fetch', async (address: string) => {
+    asked = address
+    return Response.json({ code: 200 })
+  })
+  await ajax({ url: 'http://localhost/list', params: { type: 0, isAll: false, name: '', from: undefined, until: null } })
+  expect(asked).toBe('http://localhost/list?type=0&isAll=false&name=')
 })

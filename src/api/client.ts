@@ -5,6 +5,7 @@ import type { Read, Reader } from '@/common/read'
 import type { ApiEnvelope } from '@/wire/envelope'
 import { read as readBy } from '@/common/read'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
+import { heardServerTime } from '@/common/time/serverTime'
 import { siteinfo } from '@/config/siteinfo'
 import { raise } from '@/frame/news'
 import { hint_text } from '@/frame/overlays'
@@ -111,6 +112,8 @@ async function request(options: AjaxOptions, number = options.number): Promise<A
   const answered = reply.status >= 200 && reply.status < 300
   if (!isWord(reply, body))
     throw new ApiError(body?.message || MAINTENANCE, options.mayBeUnknown && reply.status === UNKNOWN ? UNKNOWN : 0)
+  if (reply.date)
+    heardServerTime(...reply.date)
   if (answered && (!body || Number(body.code) === 200)) {
     const envelope: ApiEnvelope = { message: '', ...body, code: 200, data: body?.data }
     if (envelope.data !== undefined || options.mayBeEmpty)

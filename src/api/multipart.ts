@@ -1,6 +1,8 @@
 export interface Reply {
   status: number
   text: string
+  /** Its `Date` header, and when that arrived. Only an answer of the server itself sets the clock, never a proxy's page. */
+  date?: [time: number, arrivedAt: number]
 }
 
 export interface Parcel {

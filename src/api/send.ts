@@ -1,5 +1,4 @@
 import type { Reply } from './multipart'
-import { heardServerTime } from '@/common/time/serverTime'
 import { sendFiles } from './multipart'
 
 /** What is sent, whichever server takes it */
@@ -75,9 +74,9 @@ async function exchange(address: string, method: string, { header = {}, isJson, 
       signal: request.signal,
       keepalive: outlivesPage,
     })
-    heardServerTime(Date.parse(response.headers.get('date') ?? ''))
+    const date: Reply['date'] = [Date.parse(response.headers.get('date') ?? ''), performance.now()]
     moved()
-    return { status: response.status, text: await textOf(response, moved) }
+    return { status: response.status, text: await textOf(response, moved), date }
   }
   finally {
     clearTimeout(watch)

@@ -4,6 +4,7 @@ import type { Request } from '../send'
 import type { Read, Reader } from '@/common/read'
 import { readJson } from '@/common/json'
 import { read } from '@/common/read'
+import { heardServerTime } from '@/common/time/serverTime'
 import { siteinfo } from '@/config/siteinfo'
 import { raise } from '@/frame/news'
 import { hint_text } from '@/frame/overlays'
@@ -74,8 +75,11 @@ async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...option
 
   const body = readJson<{ code?: unknown, message?: string, data?: unknown }>(reply.text) ?? {}
   const message = typeof body.message === 'string' ? body.message : ''
+  const isOwn = isWord(reply, body)
+  if (isOwn && reply.date)
+    heardServerTime(...reply.date)
   if (reply.status < 200 || reply.status >= 300 || body.code !== 0)
-    throw new ApiError(message || MAINTENANCE, isWord(reply, body) ? Number(body.code) || reply.status : 0, body.data)
+    throw new ApiError(message || MAINTENANCE, isOwn ? Number(body.code) || reply.status : 0, body.data)
   const data = reads && read(reads, body.data)
   if (reads && data === undefined && !mayBeEmpty)
     throw new ApiError(MAINTENANCE, 0)

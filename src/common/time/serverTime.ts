@@ -2,10 +2,13 @@
 let ahead: number | undefined
 let isCertain = false
 
-/** A phone's own clock may be wrong, and may move. What the server has said of the time counts on from there. */
-export function heardServerTime(time: number): void {
+/**
+ * Sets the clock by an answer of the server. A phone's own clock may be wrong, and the time since this page began may
+ * stand still while the phone sleeps: the next answer sets it right again. `arrivedAt`: when the answer began to arrive.
+ */
+export function heardServerTime(time: number, arrivedAt = performance.now()): void {
   if (time > 0) {
-    ahead = time - performance.now()
+    ahead = time - arrivedAt
     isCertain = true
   }
 }
