@@ -57,7 +57,7 @@ onNews('networkBack', lookForPackets)
 onNews('channelStands', async () => {
   const [{ recogniseArrived }, { tellAuthorsAgain }] = await Promise.all([import('./chats/arrived'), import('./chats/receipts')])
   recogniseArrived().catch(error => console.debug('messages', error))
-  tellAuthorsAgain().catch(error => console.debug('receipts', error))
+  tellAuthorsAgain()
 })
 
 /** When the app has nothing better to do */

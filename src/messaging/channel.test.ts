@@ -192,6 +192,25 @@ it('confirms nothing that finds no room on the device', async () => {
   expect((await me.phone.get('/message/lookup/offlineNew')).data.userMessageList).toHaveLength(1)
 })
 
+it('tells the chat that sending has ended though the result finds no room on the device', async () => {
+  const me = await newPerson('我')
+  const friend = await newPerson('小白', [me])
+  const app = await me.device.start()
+  await upToDate(me, app)
+  const id = await app.insertMessage(await app.assembleMessage({ action: '0', sender: me.id, receiver: friend.id, extra: me.id, content: '在吗', uuid: 'full', timestamp: Date.now() }, 1))
+  const row = (await app.getMsg({ id }))!
+  await app.db.run(`CREATE TRIGGER full BEFORE UPDATE ON Messages BEGIN SELECT RAISE(FAIL, 'full'); END`)
+  const { useHistory } = await import('@/components/chat/history')
+  const history = useHistory(friend.id, 0)
+  const state = () => history.parts.value[0].rows.map(({ loading, fail }) => [loading, fail])
+  app.onNews('updateMessageList', ({ changed }) => changed && history.refresh(changed))
+  const posted = app.postMessage(row).catch(() => {})
+  await history.older()
+  expect(state()).toEqual([[1, 0]])
+  await posted
+  await vi.waitFor(() => expect(state()).toEqual([[0, 1]]))
+})
+
 it('brings nothing back that the user has deleted', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
@@ -249,7 +268,7 @@ it('dates a backlog by the server, though the phone is slow and no answer tells 
   expect(await app.db.all('SELECT timestamp FROM Messages ORDER BY timestamp')).toEqual(times.map(timestamp => ({ timestamp })))
 })
 
-it('marks a message as read though its reader was quicker than the server\'s answer', async () => {
+it('knows who has read and answered a message though they were quicker than the server\'s answer', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
@@ -264,11 +283,14 @@ it('marks a message as read though its reader was quicker than the server\'s ans
   const { data: second } = await me.phone.post('/message/group', { groupId: group, content: '二', format: 0, uuid: 'two' })
   await friend.phone.post('/message/read', { uid: me.id, idList: [first] })
   await friend.phone.post('/message/read/group', { groupId: group, content: { [me.id]: [second] } })
+  await friend.phone.post('/message', { uid: me.id, content: '好', format: 0, title: JSON.stringify({ qt: first }) })
   await upToDate(me, app)
 
   await Promise.all([one, two].map(async id => app.postMessage((await app.getMsg({ id }))!)))
   const marks = () => app.db.all('SELECT unread, readCount FROM Messages WHERE id IN (?, ?)', [one, two])
   await vi.waitFor(async () => expect(await marks()).toEqual([{ unread: 0, readCount: 0 }, { unread: 0, readCount: 1 }]))
+  const [{ quote }] = await app.db.all<{ quote: string }>(`SELECT quote FROM Messages WHERE content = '好'`)
+  expect(JSON.parse(quote)).toMatchObject({ messageId: first, content: '一' })
 })
 
 it('recognises after a restart what had arrived before the server could answer', async () => {
@@ -281,7 +303,9 @@ it('recognises after a restart what had arrived before the server could answer',
   const write = async (packet: object, content: string) => app.insertMessage(await app.assembleMessage({ action: '0', sender: me.id, receiver: friend.id, extra: me.id, uuid: content, timestamp: Date.now(), content, ...packet }, 1))
   for (const content of ['到了', '没到'])
     await write({}, content)
-  await write({ action: '3', sender: group, receiver: me.id }, '群里到了')
+  // The phone's clock was ahead, and has been corrected since.
+  const later = Date.now() + 7200_000
+  await write({ action: '3', sender: group, receiver: me.id, id: later, timestamp: later }, '群里到了')
   const { data: first } = await me.phone.post('/message', { uid: friend.id, content: '到了', format: 0, uuid: '到了' })
   const { data: second } = await me.phone.post('/message/group', { groupId: group, content: '群里到了', format: 0, uuid: '群里到了' })
   app.kill()
@@ -317,7 +341,18 @@ it('sends nobody what was deleted while it waited for the line', async () => {
   await removeMessages([(await app.getMsg({ id }))!], { type: 'chat', id: friend.id })
   await posted
   // The fault may not have been used up.
-  await vi.waitFor(async () => expect((await friend.phone.get(`/message/lookup/p2p?id=${me.id}`)).data).toEqual([]))
+  const arrived = async () => (await friend.phone.get(`/message/lookup/p2p?id=${me.id}`)).data
+  await vi.waitFor(async () => expect(await arrived()).toEqual([]))
+
+  // Deleted while the server is asked whether an earlier try has arrived
+  const failed = await app.insertMessage(await app.assembleMessage({ action: '0', sender: me.id, receiver: friend.id, extra: me.id, content: '又发错了', uuid: 'again', timestamp: Date.now(), fail: 1 }, 1))
+  await me.phone.post('/dev/fault', { path: '/message/lookup/p2p', mode: 'slow', ms: 300 })
+  const row = (await app.getMsg({ id: failed }))!
+  const postedAgain = app.postMessage(row)
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await removeMessages([row], { type: 'chat', id: friend.id })
+  await postedAgain
+  expect(await arrived()).toEqual([])
 })
 
 it('hears of messages in the next sign-in, whatever came when the last one had just ended', async () => {
@@ -379,6 +414,14 @@ it('tells authors that they were read also when the line was down, or the app en
   const before = await asked()
   await tellAuthorsAgain()
   expect(await asked()).toBe(before)
+
+  // The line stands, and only the request gets lost.
+  await friend.phone.post('/message', { uid: me.id, content: '还在吗', format: 0 })
+  await upToDate(me, again)
+  await me.phone.post('/dev/fault', { path: '/message/read', mode: 'drop' })
+  const { readChat: readAgain } = await import('@/features/chats/readChat')
+  await readAgain(friend.id, 0)
+  await vi.waitFor(async () => expect(await receipts()).toHaveLength(3), 8000)
   again.kill()
 })
 

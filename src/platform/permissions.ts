@@ -102,13 +102,16 @@ function askPosition(): Promise<PermissionState> {
   })
 }
 
+/** On Android, browsers show notices only from a service worker, which this app has none of. */
+const canShowNotices = () => 'Notification' in window && !/Android/.test(navigator.userAgent)
+
 const FROM_BROWSER: Record<NotificationPermission, PermissionState> = { granted: 'granted', denied: 'blocked', default: 'ask' }
 
 async function ofBrowser(name: PermissionName, ask: boolean): Promise<PermissionState> {
   if (name === 'notices' && panel)
     return 'granted'
   if (name === 'notices')
-    return 'Notification' in window ? FROM_BROWSER[ask ? await Notification.requestPermission() : Notification.permission] : 'blocked'
+    return canShowNotices() ? FROM_BROWSER[ask ? await Notification.requestPermission() : Notification.permission] : 'blocked'
   if (!isAsked(name))
     return 'granted'
   if (!ask) {

@@ -22,11 +22,13 @@ export function heardPacketTime(time: number, isFresh: boolean): void {
     ahead = time - performance.now()
 }
 
-/** Servers tell whole seconds, and a packet takes its time. */
-const ROOM_MS = 60_000
+const MAX_AHEAD_MS = 24 * 3600_000
 
-/** When something was written, as far as that can be: what is dated ahead of now, or not at all, counts as new. */
+/**
+ * The time of a message as its packet tells it. Missing, or more than a day ahead of every clock that this phone knows,
+ * it counts as now. Otherwise it stays, since the phone may be wrong about the server's time.
+ */
 export function timeOf(given: unknown): number {
-  const [time, now] = [Number(given), serverNow()]
-  return time > 0 && time < now + ROOM_MS ? time : now
+  const time = Number(given)
+  return time > 0 && time < Math.max(serverNow(), Date.now()) + MAX_AHEAD_MS ? time : serverNow()
 }

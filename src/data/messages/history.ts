@@ -113,11 +113,14 @@ export function findUnsent(db = database()): Promise<Pick<MessageRow, 'format' |
   return db.all(`SELECT format, content FROM Messages WHERE ${UNSENT}`, [db.userId])
 }
 
+/** Until the server gives it an id, a message has the phone's time as `messageId`: this one is in the year 2286. */
+const LAST_TIME_MS = 1e13
+
 /** What the user has written lately and no answer has come for, newest first; as much as is worth a look */
 export function findUnanswered(lately: number, db = database()): Promise<MessageRow[]> {
-  // Until the server gives it a number, a message has that of its time.
+  // The phone's clock may have been ahead when the message was written.
   return db.all(`SELECT * FROM Messages WHERE messageId BETWEEN ? AND ? AND uuid <> '' AND (loading = 1 OR fail = 1)
-    AND CASE type WHEN 'group' THEN extra ELSE sender END = ? ORDER BY messageId DESC LIMIT 20`, [Date.now() - lately, Date.now(), db.userId])
+    AND CASE type WHEN 'group' THEN extra ELSE sender END = ? ORDER BY messageId DESC LIMIT 20`, [Date.now() - lately, LAST_TIME_MS, db.userId])
 }
 
 export function GetFileListByMessage(db = database()): Promise<MessageWithFile[]> {

@@ -1,5 +1,6 @@
 import type { ChatappendixRow, ChatKey, MessageRow, NewMessage } from '../types'
 import type { Id } from '@/common/ids'
+import type { Where } from '@/db/conditions'
 import type { Database } from '@/db/engine'
 import type { Changed } from '@/db/records'
 import type { Action } from '@/wire/packets'
@@ -11,6 +12,7 @@ import { ACTION } from '@/wire/packets'
 import { inChat } from '../chats/chatFilter'
 import { chatKey, chatOf } from '../chats/chatKind'
 import { countBadges } from '../chats/touchChats'
+import { completeAnswers } from './earlyAnswers'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const GROUP_MESSAGES_DAYS = 60
@@ -51,10 +53,11 @@ async function keepBelow({ id, timestamp }: MessageRow, writtenAt: number, chat:
  * Answers which other messages have changed their places with it.
  */
 export async function updateMessageId(messageId: Id, id: number, timestamp: number, loading = 0, fail = 0, db = database()): Promise<number[]> {
-  return db.transaction(async (tx) => {
+  let written: MessageRow | undefined
+  const moved = await db.transaction(async (tx) => {
     // The same message may have come back over the channel first; the row that the chat shows stays.
     await remove(MessageTable, { messageId, id: { not: id } }, tx)
-    const written = await selectFirst(MessageTable, { id }, tx)
+    written = await selectFirst(MessageTable, { id }, tx) as MessageRow | undefined
     if (!written)
       return []
     await update(MessageTable, { id }, { messageId, loading, fail, timestamp, createtime: timestamp }, tx)
@@ -64,6 +67,10 @@ export async function updateMessageId(messageId: Id, id: number, timestamp: numb
     await tx.run('UPDATE Replys SET remove = 0 WHERE type = ? AND sender = ? AND remove = 1 AND timestamp < ?', [chat.type, chat.id, timestamp])
     return moved
   })
+  // Somebody may have answered before the message had its id.
+  if (written)
+    await completeAnswers([{ ...written, messageId: Number(messageId) }], db).catch(error => console.error('quotes', error))
+  return moved
 }
 
 export async function updateMessageState(id: number, loading = 0, fail = 0, db = database()): Promise<void> {
@@ -83,14 +90,24 @@ export async function deleteMessageId(id: number, db = database()): Promise<void
   await remove(MessageTable, { id }, db)
 }
 
-/** Deletes messages of one chat; it then shows the latest of those that are left. */
+/** Of rows of `Replys`: the latest message has been deleted. */
+const LOST_LATEST = 'NOT EXISTS (SELECT 1 FROM Messages WHERE messageId = Replys.messageId)'
+
+/** After messages were deleted: the chats show the latest of those that are left, and count what is unread. */
+async function refreshChats(chats: ChatKey[], tx: Database): Promise<void> {
+  for (const chat of chats) {
+    const { sql, values } = inChat(chat, tx.userId)
+    await tx.run(`UPDATE Replys SET messageId = coalesce((SELECT messageId FROM Messages WHERE ${sql} ORDER BY timestamp DESC, id DESC LIMIT 1), -1)
+      WHERE type = ? AND sender = ? AND ${LOST_LATEST}`, [...values, chat.type, chat.id])
+  }
+  await countBadges(chats, tx)
+}
+
+/** Deletes messages of one chat. */
 export async function deleteMessages(ids: number[], chat: ChatKey, db = database()): Promise<void> {
-  const { sql, values } = inChat(chat, db.userId)
   await db.transaction(async (tx) => {
     await remove(MessageTable, { id: { in: ids } }, tx)
-    await tx.run(`UPDATE Replys SET messageId = coalesce((SELECT messageId FROM Messages WHERE ${sql} ORDER BY timestamp DESC, id DESC LIMIT 1), -1)
-      WHERE type = ? AND sender = ? AND NOT EXISTS (SELECT 1 FROM Messages WHERE messageId = Replys.messageId)`, [...values, chat.type, chat.id])
-    await countBadges([chat], tx)
+    await refreshChats([chat], tx)
   })
 }
 
@@ -105,14 +122,19 @@ export async function deleteMessage(peer: Id, action: Id, db = database()): Prom
   })
 }
 
-export async function clearMessages(db = database()): Promise<void> {
-  await remove(MessageTable, { type: 'group', timestamp: { below: serverNow() - GROUP_MESSAGES_DAYS * DAY_MS } }, db)
+async function deleteOfGroups(days: number, where: Where<typeof MessageTable>, db: Database): Promise<void> {
+  await db.transaction(async (tx) => {
+    await remove(MessageTable, { ...where, type: 'group', timestamp: { below: serverNow() - days * DAY_MS } }, tx)
+    const chats = await tx.all<ChatKey>(`SELECT type, sender AS id FROM Replys WHERE type = 'group' AND (badge > 0 OR ${LOST_LATEST})`)
+    await refreshChats(chats, tx)
+  })
 }
 
+export const clearMessages = (db = database()): Promise<void> => deleteOfGroups(GROUP_MESSAGES_DAYS, {}, db)
+
 /** Who joined and left a group is of interest for some days. */
-export async function clearaction(db = database()): Promise<void> {
-  await remove(MessageTable, { type: 'group', action: { in: [ACTION.memberLeft, ACTION.membersJoined, ACTION.membersRemoved] }, timestamp: { below: serverNow() - GROUP_NOTICES_DAYS * DAY_MS } }, db)
-}
+export const clearaction = (db = database()): Promise<void> =>
+  deleteOfGroups(GROUP_NOTICES_DAYS, { action: { in: [ACTION.memberLeft, ACTION.membersJoined, ACTION.membersRemoved] } }, db)
 
 export const TAKEN_BACK = '撤回了一条消息'
 

@@ -11,7 +11,7 @@ import { setReplyRmove, setTop, updateReply } from '../chats/conversations'
 import { setGroupDisturb, setSystemDisturb } from '../chats/muting'
 import { signInForTest } from '../testAccount'
 import { GetMessageList } from './history'
-import { updateRecall } from './messages'
+import { clearaction, clearMessages, updateRecall } from './messages'
 import { updateUnReads } from './readReceipts'
 import { storeMessages } from './receive'
 
@@ -52,6 +52,27 @@ it('lists a chat for each kind and peer, with the latest message and the count o
   expect(await shown()).toEqual(['service 0 服务通知 1 新服务', 'system 0 系统通知 1 系统维护', `chat ${HAN} 韩梅梅 3 在吗`, `group ${GROUP} 羽毛球 1 打球吗`])
   expect(tabBar.list[0].badge).toBe('6')
   expect(news).toEqual([{ type: 'chat', id: HAN }, { type: 'group', id: GROUP }, { type: 'chat', id: HAN }, { type: 'system', id: 0 }, { type: 'service', id: 0 }])
+})
+
+it.each([
+  ['an hour ahead of the phone', 3_600_000, true],
+  ['days ahead of every clock', 3 * 86_400_000, false],
+])('dates a message %s', async (_, ahead, isKept) => {
+  const timestamp = Date.now() + ahead
+  await storeMessages([from(HAN, '你好', { timestamp })])
+  const { data: [row] } = await GetMessageList(HAN, 0)
+  expect(row.timestamp === timestamp).toBe(isKept)
+  expect(row.timestamp).toBeGreaterThan(Date.now() - 60_000)
+})
+
+it('shows of a quiet group what was said last, though old notices and messages are cleaned up', async () => {
+  const days = (count: number) => ({ timestamp: Date.now() - count * 86_400_000 })
+  await storeMessages([inGroup(31, '很久以前', days(70)), inGroup(31, '打球吗', days(50)), inGroup(31, '移出了成员', { ...days(40), action: '312' })])
+  expect(await shown()).toEqual([`group ${GROUP} 羽毛球 3 移出了成员`])
+  await clearaction()
+  expect(await shown()).toEqual([`group ${GROUP} 羽毛球 2 打球吗`])
+  await clearMessages()
+  expect(await shown()).toEqual([`group ${GROUP} 羽毛球 1 打球吗`])
 })
 
 it('takes a second delivery for what it is', async () => {

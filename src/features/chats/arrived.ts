@@ -5,6 +5,7 @@ import type { ApiEnvelope } from '@/wire/envelope'
 import type { SocketPacket } from '@/wire/packet'
 import { getGroupMessage, getp2pMessage } from '@/api/message'
 import { sameId } from '@/common/ids'
+import { serverNow } from '@/common/time/serverTime'
 import { chatOf } from '@/data/chats/chatKind'
 import { findUnanswered, getMsgs } from '@/data/messages/history'
 import { updateMessageId } from '@/data/messages/messages'
@@ -39,6 +40,7 @@ function historyPages(): (row: Written, fromId?: Id) => Page {
 const MOST_PAGES = 50
 /** Clocks differ. */
 const EARLIER_MS = 60_000
+const LATELY_MS = 24 * 3600_000
 
 /**
  * What got no answer may have arrived all the same, and not every server knows a message by its name. Answers the one
@@ -46,8 +48,10 @@ const EARLIER_MS = 60_000
  */
 export async function findArrived(row: Written, db: Database, surely = false, pageOf = historyPages()): Promise<Taken | undefined> {
   const { uuid, type, content, format, timestamp } = row
+  // Dated by a clock that was ahead, it was written at an unknown time.
+  const since = timestamp > serverNow() + EARLIER_MS ? serverNow() - LATELY_MS : timestamp - EARLIER_MS
   let last: SocketPacket | undefined
-  for (let count = 0; count < MOST_PAGES && (!last || Number(last.timestamp) > timestamp - EARLIER_MS); count++) {
+  for (let count = 0; count < MOST_PAGES && (!last || Number(last.timestamp) > since); count++) {
     const { data } = await pageOf(row, last?.id ?? undefined)
     const alike = data.filter(one => sameId(type === 'group' ? one.extra : one.sender, db.userId)
       && (one.uuid ? one.uuid === uuid : !surely && one.content === content && sameId(one.format, format)))
@@ -60,8 +64,6 @@ export async function findArrived(row: Written, db: Database, surely = false, pa
       return
   }
 }
-
-const LATELY_MS = 24 * 3600_000
 
 /** So long a slow server may take over what it was sent. */
 const STILL_COMING_MS = 60_000
@@ -81,6 +83,6 @@ export async function recogniseArrived(): Promise<void> {
     takeUpEarly()
     raise('updateMessageList', { ...chatOf(row, db.userId), changed: [taken.messageId, ...moved] })
   }
-  if (rows.some(({ messageId }) => Date.now() - messageId < STILL_COMING_MS))
+  if (rows.some(({ messageId }) => Math.abs(Date.now() - messageId) < STILL_COMING_MS))
     setTimeout(() => !db.closed && recogniseArrived().catch(error => console.debug('messages', error)), LOOK_AGAIN_MS)
 }

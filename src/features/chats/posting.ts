@@ -72,6 +72,12 @@ async function send({ uuid, type, sender, receiver, content, format, title }: Po
 
 const isKept = async ({ id }: PostedMessage, db: Database): Promise<boolean> => !!await getMsg({ id }, db)
 
+/** Rejects when the user has deleted the message: once sent, it could no longer be recalled. */
+async function ensureKept(row: PostedMessage, db: Database): Promise<void> {
+  if (!await isKept(row, db))
+    throw new Error('the message was deleted before it was sent')
+}
+
 /** Breaks off what travels for a message that the user deletes, or has to leave behind: the next one needn't wait for it. */
 async function asLongAsKept<Answer>(row: PostedMessage, db: Database, work: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
   const end = new AbortController()
@@ -91,9 +97,8 @@ async function persist<Answer>(row: PostedMessage, attempt: (isFirst: boolean) =
     // The next user never speaks for this one.
     if (db.closed)
       throw new DatabaseClosed()
-    // Whoever could no longer see it couldn't take it back either.
-    if (performance.now() - begun > MOMENT_MS && !await isKept(row, db))
-      throw new Error('the message was deleted before it had left')
+    if (performance.now() - begun > MOMENT_MS)
+      await ensureKept(row, db)
     try {
       return await attempt(isFirst)
     }
@@ -114,8 +119,16 @@ function unlessRefused(error: unknown): undefined {
     throw error
 }
 
+async function sendAgain(row: PostedMessage, db: Database): Promise<Taken> {
+  const arrived = await findArrived(row, db).catch(unlessRefused)
+  if (arrived)
+    return arrived
+  await ensureKept(row, db)
+  return send(row)
+}
+
 const bring = (row: PostedMessage, until: number, db: Database): Promise<Taken> =>
-  persist(row, async isFirst => (!isFirst && await findArrived(row, db).catch(unlessRefused)) || await send(row), until, db, row.fail !== FAILED_BY.sending)
+  persist(row, isFirst => isFirst ? send(row) : sendAgain(row, db), until, db, row.fail !== FAILED_BY.sending)
 
 const tellWindows = (row: PostedMessage, changed: number[], db: Database) =>
   raise('updateMessageList', { ...chatOf(row, db.userId), changed })
@@ -124,13 +137,23 @@ async function fail(row: PostedMessage, error: unknown, db: Database): Promise<v
   underWay.delete(row.uuid)
   if (db.closed)
     return
-  await updateMessageState(row.id, 0, await reasonOf(row, error, db), db)
-  tellWindows(row, [row.messageId], db)
+  try {
+    await updateMessageState(row.id, 0, await reasonOf(row, error, db), db)
+  }
+  finally {
+    // Without room to store the failure, windows still learn from `underWay` that the sending has ended.
+    tellWindows(row, [row.messageId], db)
+  }
 }
+
+let lastTaken = 0
+/** The server's time of the message that it took last: known before the store has it, and before the chat shows it. */
+export const timeOfLastTaken = (): number => lastTaken
 
 async function deliver(row: PostedMessage, until: number, db: Database): Promise<void> {
   try {
     const { messageId, timestamp } = await laneOf(row, db, 'messages')(() => bring(row, until, db))
+    lastTaken = timestamp
     const moved = await updateMessageId(messageId, row.id, timestamp, 0, FAILED_BY.nothing, db)
     underWay.delete(row.uuid)
     takeUpEarly()

@@ -16,6 +16,8 @@ declare module '@/store/cache' {
 }
 
 const MOST_KEPT = 200
+const FIRST_PAUSE_MS = 2000
+const LONGEST_PAUSE_MS = 300_000
 
 const placeOf = (me: number) => `${me}_RECEIPTS` as const
 const change = (me: number, work: (receipts: Receipt[]) => Receipt[]) => setItem(placeOf(me), work(getItem(placeOf(me)) ?? []).slice(-MOST_KEPT))
@@ -50,16 +52,32 @@ export function tellAuthors(peer: Id, action: Id, rows: { messageId: number, ext
   if (!me || !receipt)
     return
   change(me, receipts => [...receipts, receipt])
-  send(me, receipt).catch(() => {})
+  send(me, receipt).catch(retryLater)
 }
 
-/** The line is back: sends the receipts that got no answer. */
+let retry: ReturnType<typeof setTimeout> | undefined
+let pause = FIRST_PAUSE_MS
+
+function retryLater(): void {
+  clearTimeout(retry)
+  retry = setTimeout(tellAuthorsAgain, pause)
+  pause = Math.min(pause * 2, LONGEST_PAUSE_MS)
+}
+
+/** Sends the receipts that got no answer, and retries until the server has answered each of them. */
 export async function tellAuthorsAgain(): Promise<void> {
+  clearTimeout(retry)
   const me = useUser().user?.id
-  for (const receipt of me ? getItem(placeOf(me)) ?? [] : []) {
-    // The next user can't speak for this one.
-    if (useUser().user?.id !== me)
-      return
-    await send(me!, receipt)
+  try {
+    for (const receipt of me ? getItem(placeOf(me)) ?? [] : []) {
+      // The next user can't speak for this one.
+      if (useUser().user?.id !== me)
+        return
+      await send(me!, receipt)
+    }
+    pause = FIRST_PAUSE_MS
+  }
+  catch {
+    retryLater()
   }
 }

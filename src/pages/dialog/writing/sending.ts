@@ -9,7 +9,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { ownMessage } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
 import { untilGone } from '@/data/messages/untilGone'
-import { postMessage } from '@/features/chats/posting'
+import { postMessage, timeOfLastTaken } from '@/features/chats/posting'
 import { toast } from '@/frame/overlays'
 import { setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
@@ -24,9 +24,9 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
   const robot = shallowRef<GroupRobotRow>()
 
   let lastTime = 0
-  /** A clock that is slow doesn't put it above what is already there. */
+  /** The next message stands below all others, also while the phone's clock is slow or the server has just dated the last one. */
   function timeOfNext(): number {
-    lastTime = Math.max(serverNow(), history.newestTime() + 1, lastTime + 1)
+    lastTime = Math.max(serverNow(), ...[history.newestTime(), timeOfLastTaken(), lastTime].map(time => time + 1))
     return lastTime
   }
 
