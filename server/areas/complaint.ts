@@ -4,6 +4,7 @@ import { now } from '../clock'
 import { findFile } from '../files/store'
 import { Refusal } from '../refusal'
 import { complaints, reasonsFor } from '../world/complaints'
+import { users } from '../world/people'
 
 const LONGEST = 200
 const MOST_PICTURES = 9
@@ -27,6 +28,13 @@ function evidence({ actor, fields }: Call): string[] {
 
 export function complaint(route: Routes) {
   route.get('/complaint/typeList', (call): ComplaintType[] => reasonsFor(goalOf(call)))
+  /** Without a reason to choose from */
+  route.once.post('/feedback', ({ actor, fields }) => {
+    const fid = fields.number('fid')
+    if (!users.get(fid))
+      throw new Refusal('用户不存在')
+    complaints.add({ uid: actor.id, fid, goal: 0, typeId: reasonsFor(0).at(-1)!.id, content: fields.filled('content', '请输入内容'), img: [], createTime: now() })
+  })
   route.once.post('/complaint/add', (call) => {
     const { actor, fields } = call
     const [goal, typeId, content] = [goalOf(call), fields.number('typeId'), fields.text('content')]

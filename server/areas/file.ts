@@ -1,9 +1,11 @@
 import type { FastifyReply } from 'fastify'
 import type { Arrived } from '../files/store'
-import type { Routes, Visit } from '../kernel'
+import type { Call, Routes, Visit } from '../kernel'
 import type { User } from '../world/people'
 import type { UploadedFile, UploadSign } from '@/wire/upload'
+import { Buffer } from 'node:buffer'
 import { randomUUID } from 'node:crypto'
+import { Readable } from 'node:stream'
 import { now } from '../clock'
 import { addressOf, isClosed, opens, originOf } from '../files/addresses'
 import { buckets, folders } from '../files/buckets'
@@ -45,6 +47,15 @@ async function read({ request }: Visit, admit?: (fields: Record<string, string>)
   if (!file)
     throw new Refusal('请选择文件', 400)
   return file
+}
+
+/** A file inside JSON, as a text that names its type: "data:image/png;base64,…" */
+async function readText({ request }: Visit): Promise<Arrived> {
+  const { file } = (request.body ?? {}) as { file?: unknown }
+  const [, mimetype, data] = /^data:([\w.+/-]+);base64,(.+)$/s.exec(String(file)) ?? []
+  if (!data)
+    throw new Refusal('请选择文件', 400)
+  return receive({ mimetype, file: Object.assign(Readable.from([Buffer.from(data, 'base64')]), { truncated: false, bytesRead: data.length }) })
 }
 
 function mustBeAllowed(actor: Readonly<User>, bucket: string, name: string): void {
@@ -102,12 +113,15 @@ export function file(route: Routes) {
     return sendStored(reply, stored)
   })
 
-  route.post('/file/:bucket/:name', async (call): Promise<UploadedFile> => {
+  const takeNamed = async (call: Call): Promise<UploadedFile> => {
     const { fields, actor } = call
     const [bucket, name] = [fields.text('bucket'), fields.text('name')]
     mustBeAllowed(actor, bucket, name)
-    return upload(call, actor, (await read(call)).file, bucket, name)
-  })
+    const file = call.request.isMultipart() ? (await read(call)).file : await readText(call)
+    return upload(call, actor, file, bucket, name)
+  }
+  route.post('/file/:bucket/:name', takeNamed)
+  route.post('/file/base64/:bucket/:name', takeNamed)
 
   /** Who may write a file gets signed fields that let whoever holds them send it, for a while. */
   route.get('/file/upload/sign', (call): UploadSign => {

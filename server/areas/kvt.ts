@@ -1,10 +1,11 @@
 import type { Extended, Routes } from '../kernel'
 import type { SignInfo, TaskProgress } from '@/wire/advertisement'
 import type { AccountExists, KvtToken, SignInReply } from '@/wire/login'
-import type { KvtUser, KvtVipUser } from '@/wire/user'
+import type { KvtUser, KvtVipUser, QvVip } from '@/wire/user'
 import { randomBytes } from 'node:crypto'
 import { progressOf, signInfoOf } from '../promotions/tasks'
 import { Refusal } from '../refusal'
+import { takeCaptcha } from '../signIn/captcha'
 import { takeCode } from '../signIn/codes'
 import { bindPartner, joinFromPartner, provenPartner, userOfPartner } from '../signIn/partner'
 import { verifierOf } from '../signIn/passwords'
@@ -59,6 +60,8 @@ export function kvt(route: Routes) {
     return { kvtUsername: account?.username ?? '', name: account?.name ?? '', telephone: account?.telephone ?? '' }
   })
 
+  route.get('/kvt/getUserVipByUid', ({ actor }): QvVip => ({ flag: memberDays(boundPartner('kvt', actor.id)) > 0 }))
+
   /** The record stands one level deeper, as the sister platform answers it. */
   route.post('/kvt/getVipUserInfo', ({ actor }): { data: KvtVipUser } => {
     const account = boundPartner('kvt', actor.id)
@@ -81,6 +84,7 @@ export function kvt(route: Routes) {
     bindPartner(accountOfTelephone(telephone), actor.id)
   })
   route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...progressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))
+  route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => takeCaptcha(fields.text('captchaVerifyParam', '')))
   route.get('/userSign/userSignInfo', ({ actor }): SignInfo => signInfoOf(actor))
   route.get('/kvt/verifyAnswer', ({ actor, fields }) => {
     if (fields.text('answer').trim() !== questionFor(actor)[1])

@@ -1,7 +1,7 @@
 import type { Call, Routes } from '../kernel'
 import type { Position } from '../map/plan'
 import type { Store } from '../world/stores'
-import type { Banner, EvaluatePage, StoreApplication, StoreGroup, StoreMap, StorePage, StoreRecord, StoreType } from '@/wire/merchants'
+import type { Banner, EvaluatePage, StoreApplication, StoreCode, StoreGroup, StoreMap, StorePage, StoreRecord, StoreType } from '@/wire/merchants'
 import { STORE_STATE } from '@/wire/merchants'
 import { addressOf, originOf } from '../files/addresses'
 import { metresBetween } from '../map/plan'
@@ -98,6 +98,12 @@ export function merchants(route: Routes) {
   route.get('/store/getStoreInfo', (call): StoreRecord | StoreApplication => {
     const store = found(call)
     return store.uid === call.actor.id ? owned(store, call) : shown(store, call)
+  })
+  route.get('/kvt/getKvtStoreQc', (call): StoreCode => {
+    const { id, uid, storeName } = found(call)
+    if (uid !== call.actor.id)
+      throw new Refusal('只有商户本人可以获取')
+    return { storeName, qrUrl: `${originOf(call)}/#/pages/merchant/offline_merchant_details?id=${id}` }
   })
   route.post('/store/storeCityList', (call): StoreMap => {
     const [joined, at] = [joinedStores(), positionOf(call)]

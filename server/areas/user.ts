@@ -3,6 +3,7 @@ import type { MuteType, User } from '../world/people'
 import type { NewVersion, UserRecord } from '@/wire/account'
 import type { AppVersion } from '@/wire/app'
 import type { FoundUser } from '@/wire/friend'
+import type { EasyUser } from '@/wire/live'
 import type { CustomerInfo } from '@/wire/login'
 import type { CurrentUser, RegisteredUser, UserProfile } from '@/wire/user'
 import { wholeText } from '@/common/foreign'
@@ -95,6 +96,9 @@ export function user(route: Routes) {
     // Who has ended the account himself has done nothing wrong.
     return !!user?.banned && !!user.telephone
   })
+
+  route.get('/userStranger/isUserCustomer', ({ fields }): boolean => !!users.get(fields.number('uid'))?.isCustomer)
+  route.get('/user/name', ({ fields }): EasyUser[] => fields.ids('ids').flatMap(id => users.get(id) ?? []).map(({ id, name }) => ({ id, name })))
 
   route.patch('/user/name', ({ actor, fields }) => {
     const name = wholeText(fields.text('name').slice(0, LONGEST_NAME))

@@ -65,7 +65,7 @@ export interface Arrived {
   points?: number
 }
 
-export async function receive(part: MultipartFile): Promise<Arrived> {
+export async function receive(part: Pick<MultipartFile, 'file' | 'mimetype'>): Promise<Arrived> {
   const path = join(folder, ARRIVING + randomUUID())
   const target = createWriteStream(path)
   const isPicture = part.mimetype.startsWith('image/')

@@ -16,6 +16,9 @@ const set = (url: string) => ajax({ url, method: 'POST', isJson: true, needToken
 
 export const getVersion = (key: string) => ajax({ reads: newVersion, url: `/config/map/${key}`, needToken: true })
 
+/** All rules of the user: whose moments stay unread, and who reads none of the user's */
+export const permissionFriend = () => ajax({ reads: list(momentRuleRecord), url: '/moment/rule/list', needToken: true })
+/** Those about one user */
 export const permissionTargetId = (userId: number | string) => ajax({ reads: list(momentRuleRecord), url: `/moment/rule/${userId}`, needToken: true })
 
 export function setPermissionTargetId(method: 'POST' | 'DELETE', userId: number | string, type: 0 | 1) {

@@ -3,6 +3,7 @@ import type { Reader } from '@/common/read'
 import type { NewRoom } from '@/wire/live'
 import { flag, list, record, text } from '@/common/read'
 import { anchorEndData, audiencePage, easyUser, engineAccount, followedAnchor, giftAccount, imGift, imRoomInfo, roomEntryCheck, roomGiftTotal, roomManager, roomPage, roomUserCard, userPage } from '@/wire/live'
+import { qvVip } from '@/wire/user'
 import { ajax } from './client'
 
 const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
@@ -49,6 +50,20 @@ export const stopLiveRoom = (roomId: Id, stopType: number) => post('/imRoomInfo/
 export const closeLiveRoom = (roomId: Id) => post('/imRoomInfo/superUserCloseRoom', { roomId })
 
 export const getAudienceList = (roomId: Id, currentPage = 1, size = 200) => get('/imUserInfo/getRoomUserInfo', audiencePage, { roomId, currentPage, size })
+/** Presence and speech for a client without a line to the room engine: each says over HTTP what the line says otherwise. */
+export const addAudience = (roomId: Id) => post('/imUserInfo/add', { roomId })
+export const deleteAudience = (roomId: Id) => post('/imUserInfo/delete', { roomId })
+export const userOrRoomHeartbeat = (roomId: Id) => ajax({ url: '/imUserInfo/userOrRoomHeartbeat', params: { roomId }, needToken: true, quiet: true })
+export const userSendRoomMessage = (roomId: Id, content: string) => ajax({ url: '/imUserInfo/userSendRoomMessage', params: { roomId, content }, needToken: true })
+/** Lets a viewer write no more in the room's chat. */
+export const forbidReview = (roomId: Id, userId: Id) => ajax({ url: '/imUserInfo/forbidReview', params: { roomId, userId }, needToken: true })
+/** Where the user's own broadcast can be sent by a program for recording */
+export const getRtmpUrl = () => get('/txIm/getRtmpUrl', text)
+/** Somebody to try a room with */
+export const getTestUser = () => get('/user/getTestUser', easyUser)
+/** Whether the user is a member of the sister platform */
+export const getUserVipByUid = (uid: Id) => get('/kvt/getUserVipByUid', qvVip, { uid })
+
 /** As many likes a moment later are more likes. */
 export const userGive = (roomId: Id, giveNumber: number) =>
   ajax({ url: '/imUserInfo/userGive', params: { roomId, giveNumber }, needToken: true, mayBeEmpty: true })

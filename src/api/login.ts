@@ -51,6 +51,9 @@ export function userIsExist({ areaCode, telephone }: PartnerLoginFields): Promis
 
 export const qvAuthCodeLogin = (fields: PartnerLoginFields): Promise<SignInReply> => signIn('/qvplUser/authCodeLogin', fields)
 
+/** With the name and password of the partner's account. This server takes the password as typed. */
+export const qvAuthLogin = (fields: PartnerLoginFields): Promise<SignInReply> => signIn('/qvplUser/authLogin', fields)
+
 export function generateKvt(device: DeviceFields): Promise<ApiEnvelope<KvtToken>> {
   return ajax({ reads: kvtToken, url: '/kvt/generateKvt', method: 'POST', data: device, isJson: true, needToken: true })
 }

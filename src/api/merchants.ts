@@ -3,7 +3,7 @@ import type { Position } from '@/platform/position'
 import type { JoiningForm, NewEvaluate, StoreSort } from '@/wire/merchants'
 import { list } from '@/common/read'
 import { useUser } from '@/store/user'
-import { banner, evaluatePage, STORE_STATE, storeApplication, storeMap, storePage, storeRecord, storeType } from '@/wire/merchants'
+import { banner, evaluatePage, STORE_STATE, storeApplication, storeCode, storeMap, storePage, storeRecord, storeType } from '@/wire/merchants'
 import { findIn, PERHAPS } from './begun'
 import { ajax } from './client'
 
@@ -36,6 +36,8 @@ const stateIs = async (id: number | undefined, state: number) => !!(await storeE
 /** With an `id` it changes that application. */
 export const storeEnter = (form: JoiningForm & { id?: number }) => ajax({ ...post, url: '/store/storeEnter', data: form, isDone: () => stateIs(form.id, STORE_STATE.waiting) })
 export const updateState = (id: number, state: number) => ajax({ ...post, url: '/store/updateState', data: { id, state }, isDone: () => stateIs(id, state) })
+/** What the owner of a merchant hangs up: its name and the address behind its QR code */
+export const getKvtStoreQc = (storeId: number) => ajax({ ...get, url: '/kvt/getKvtStoreQc', params: { storeId }, reads: storeCode })
 /** `currentPage` from 0 */
 export const storeEvaluateList = (storeId: number | string, currentPage: number) =>
   ajax({ ...get, url: '/storeEvaluate/list', params: { storeId, currentPage }, reads: evaluatePage })

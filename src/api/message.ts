@@ -3,6 +3,7 @@ import type { ForwardRequest, Letter, Sent } from '@/wire/message'
 import { sameId } from '@/common/ids'
 import { flag, id, list, text } from '@/common/read'
 import { forwarded, offlineMessages, packets, readers, groupStatus as statusOfGroup } from '@/wire/message'
+import { uploadedFile } from '@/wire/upload'
 import { ajax } from './client'
 
 const post = (url: string, data: object = {}, quiet = false) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, quiet })
@@ -43,6 +44,18 @@ export async function revokeMsg(id: Id, action: Id, chat: { type: string, id: Id
   if (id)
     await ajax({ url: `/message/revoke/${id}`, method: 'DELETE', params: { action }, needToken: true, isDone })
 }
+
+/** Tells a user that a message for them is being typed. */
+export const entering = (uid: Id) => ajax({ url: '/message/typing', method: 'POST', data: { uid }, needToken: true, quiet: true })
+
+const stored = { method: 'POST', needToken: true, reads: uploadedFile } as const
+/** Stores a file under the given name. `upLoad` and `uploadFile` send it inside JSON, as a text that begins with "data:". */
+export const upLoads = (bucket: string, name: string, file: Blob, progressBack?: (share: number) => void) =>
+  ajax({ ...stored, url: `/file/${bucket}/${name}`, file, progressBack })
+export const upLoad = (bucket: string, name: string, file: string) =>
+  ajax({ ...stored, url: `/file/${bucket}/${name}`, data: { file }, isJson: true })
+export const uploadFile = (bucket: string, name: string, file: string, progressBack?: (share: number) => void) =>
+  ajax({ ...stored, url: `/file/base64/${bucket}/${name}`, data: { file }, isJson: true, progressBack })
 
 export const userIsForbidden = (fid: Id) => ajax({ reads: flag, url: '/user/userIsForbidden/', params: { fid }, needToken: true, quiet: true })
 

@@ -12,6 +12,7 @@ export async function findCollects() {
   shown('favourite')
   return favourites
 }
+export const findCollect = (id: Id) => ajax({ reads: favourite, url: `/note/${id}`, needToken: true })
 export const collect = (message: Pick<Favourite, 'format' | 'content' | 'extra'>) =>
   ajax({ url: '/note/copy', method: 'POST', data: message, isJson: true, needToken: true, makes: 'favourite' })
 export const delCollect = (id: Id) => ajax({ url: `/note/${id}`, method: 'DELETE', needToken: true, isDone: async () => !(await findCollects()).data.some(one => sameId(one.id, id)) })

@@ -17,6 +17,7 @@ export interface Request {
   file?: Blob
   name?: string
   formData?: Record<string, string>
+  /** Hears the share of an upload that has left; of a body without files only that all of it has. */
   progressBack?: (share: number) => void
   signal?: AbortSignal
   /** A short word that still goes out when the page closes */
@@ -55,7 +56,7 @@ async function textOf({ body }: Response, moved: () => void): Promise<string> {
   return text + decoder.decode()
 }
 
-async function exchange(address: string, method: string, { header = {}, isJson, data = {}, signal, outlivesPage }: Request): Promise<Reply> {
+async function exchange(address: string, method: string, { header = {}, isJson, data = {}, progressBack, signal, outlivesPage }: Request): Promise<Reply> {
   const hasBody = method !== 'GET' && method !== 'HEAD'
   // Phones of some years ago can't join two signals.
   const request = new AbortController()
@@ -76,6 +77,7 @@ async function exchange(address: string, method: string, { header = {}, isJson, 
     })
     const date: Reply['date'] = [Date.parse(response.headers.get('date') ?? ''), performance.now()]
     moved()
+    progressBack?.(1)
     return { status: response.status, text: await textOf(response, moved), date }
   }
   finally {

@@ -51,6 +51,8 @@ export const getOrderList = (type: number, currentPage: number) => get('train/ge
 /** Asks the railway, which knows an open order best. */
 export const getOrderDetail = async (orderNo: string): Promise<TrainOrder> =>
   get('train/getOrderDetail', trainOrder, { orderNo, version: await installedVersion() })
+/** The same for a server that doesn't know versions */
+export const getOrderDetailVision = (orderNo: string): Promise<TrainOrder> => get('train/getOrderDetail', trainOrder, { orderNo })
 /** What the server itself remembers: enough for orders that are over */
 export const getLocalOrderDetail = (orderNo: string): Promise<TrainOrder> => get('train/getLocalOrderDetail', trainOrder, { orderNo })
 /** Makes the server ask the railway anew. */

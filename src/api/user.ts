@@ -1,9 +1,10 @@
 import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
 import type { KvtUser, KvtVipUser } from '@/wire/user'
-import { anyRecord, record, text } from '@/common/read'
+import { anyRecord, flag, list, record, text } from '@/common/read'
 import { useUser } from '@/store/user'
 import { taskProgress as progress, signInfo } from '@/wire/advertisement'
+import { easyUser } from '@/wire/live'
 import { currentUser, friendApplicationPage, qvVip, registeredUser, userProfile } from '@/wire/user'
 import { ajax } from './client'
 import { transformOf } from './password'
@@ -41,6 +42,13 @@ export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme',
 export const getUserInfoRegister = () => ajax({ reads: registeredUser, url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })
 
 export const userNewUserInfo = (fid: Id) => ajax({ reads: userProfile, url: '/user/newUserInfo', params: { fid }, needToken: true })
+
+/** The names of several users at once */
+export const getNames = (ids: Id[]) => ajax({ reads: list(easyUser), url: '/user/name', params: { ids: JSON.stringify(ids) }, needToken: true })
+/** Whether a user works for the customer service */
+export const isUserCustomer = (uid: Id) => ajax({ reads: flag, url: '/userStranger/isUserCustomer', params: { uid }, needToken: true })
+/** Reports a user in the reporter's own words. */
+export const reportUser = (fid: Id, content: string) => ajax({ url: '/feedback', method: 'POST', data: { fid, content }, isJson: true, needToken: true, makes: 'report' })
 
 /** The password of the signed-in user. It travels in the body: addresses are written down on the way. */
 export async function editPass(oldPassword: string, newPassword: string): Promise<void> {

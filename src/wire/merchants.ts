@@ -63,6 +63,10 @@ export type JoiningForm = Omit<StoreApplication, 'id' | 'state' | 'auditIdea' | 
 /** 0: nearest first, 1: overall, 2: best rated */
 export type StoreSort = 0 | 1 | 2
 
+/** What stands on the card that a merchant hangs up */
+export const storeCode = record({ storeName: text, qrUrl: text })
+export type StoreCode = Read<typeof storeCode>
+
 export const storePage = record({ totalElements: number, storeVo: list(storeRecord) })
 export type StorePage = Read<typeof storePage>
 

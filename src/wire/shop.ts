@@ -89,6 +89,8 @@ export const cartItem = record({
   shopTitle: text,
   /** 1: can be bought */
   status: number,
+  /** As the buyer has last told the shop */
+  checked: maybe(flag),
 })
 export type CartItem = Read<typeof cartItem>
 /** `shop` tells its shop from another one with the same title. */
@@ -225,3 +227,7 @@ export type LiveGoodsPage = Read<typeof liveGoodsPage>
 export const MOST_PIECES = 999
 /** Goods among the orders that are paid in money */
 export const GOODS_ORDER = 5
+
+/** A user as the shop knows them */
+export const shopUser = record({ userId: id, userName: text, avatar: text })
+export type ShopUser = Read<typeof shopUser>

@@ -1,12 +1,13 @@
 import type { Call, Routes } from '../../kernel'
 import type { House, Person } from '../../live/house'
-import type { GuestPage, RoomEntrance, SeatRequest, SentText } from '@/wire/roomEngine'
+import type { GuestPage, LiveGroupMessage, RoomEntrance, SeatRequest, SentText } from '@/wire/roomEngine'
+import { SAYS } from '@/wire/roomEngine'
 import { originOf } from '../../files/addresses'
 import { figuresOf, viewersOf } from '../../live/audience'
 import { sendText } from '../../live/chat'
 import { houseOf, isOnSeat } from '../../live/house'
 import { tell } from '../../live/lines'
-import { comeIn, goOut } from '../../live/presence'
+import { comeIn, goOut, hearPresence } from '../../live/presence'
 import { applicationsIn, apply, invite, mustLead, mustOutrank, requestsFor, respond, rise, seatAnchor, seatsIn, takeOff } from '../../live/seats'
 import { Refusal } from '../../refusal'
 import { roomOf } from '../../world/live'
@@ -21,6 +22,11 @@ function inside({ actor, session, fields }: Call): { house: House, person: Perso
   if (!house || person?.session.tokenHash !== session.tokenHash)
     throw new Refusal('您不在该直播间中')
   return { house, person }
+}
+
+function say(call: Call, message: Pick<LiveGroupMessage, 'type' | 'content' | 'userID'>): void {
+  const { house, person } = inside(call)
+  sendText(house, person, JSON.stringify({ roomId: house.anchor, ...message }))
 }
 
 /** The rooms as the room engine keeps them: who is in, who sits where, who may do what, and what is said */
@@ -38,6 +44,16 @@ export function engine(route: Routes) {
     const { house, person } = inside(call)
     return sendText(house, person, call.fields.text('text'))
   })
+
+  route.get('/imUserInfo/userSendRoomMessage', (call): void => say(call, { type: SAYS.chat, content: call.fields.text('content') }))
+  route.get('/imUserInfo/forbidReview', (call): void => say(call, { type: SAYS.forbid, content: '禁言', userID: call.fields.number('userId') }))
+
+  /** What a client without a line says in place of its presence */
+  route.post('/imUserInfo/add', ({ session, fields }) => {
+    comeIn(session, fields.number('roomId'))
+  })
+  route.get('/imUserInfo/userOrRoomHeartbeat', (call): void => hearPresence(call.session, { type: 3, data: { roomId: String(inside(call).house.anchor) } }))
+  route.post('/imUserInfo/delete', ({ session, fields }): void => hearPresence(session, { type: 2, data: { roomId: fields.text('roomId') } }))
 
   route.post('/roomEngine/seat/apply', (call) => {
     apply(inside(call).house, call.actor.id)

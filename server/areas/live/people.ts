@@ -84,6 +84,7 @@ function audience(route: Routes): void {
     }
   })
   route.get('/userAnchorRelation/userIsFollowAnchor', ({ actor, fields }): boolean => !!findRelation(actor.id, fields.number('followUid')))
+  route.get('/txIm/getRtmpUrl', ({ actor, request }): string => `rtmp://${request.hostname}/live/${actor.id}`)
   route.get('/txIm/genUserSig', (call): EngineAccount => {
     const { id, name } = call.actor
     return { uid: id, userSig: '', username: name, userImg: avatarOf(call, id) }
@@ -162,6 +163,7 @@ function choice(route: Routes): void {
   const easy = (uid: number): EasyUser => ({ id: uid, name: nameOf(uid) })
   route.get('/imViewAuthority/getViewAuthorityList', ({ actor }): EasyUser[] => (lastChoiceOf(actor.id) ?? []).map(easy))
   route.get('/friend/getFriendEasyInfo', ({ actor }): EasyUser[] => friendsOf(actor.id).map(({ fid }) => easy(fid)))
+  route.get('/user/getTestUser', ({ actor }): EasyUser => easy(friendsOf(actor.id).at(0)?.fid ?? actor.id))
   route.get('/user/getUserByName', ({ actor, fields }): Read<typeof userPage> => {
     const name = fields.text('name', '').trim().toLowerCase()
     const found = name ? users.all().filter(user => user.id !== actor.id && user.telephone && user.name.toLowerCase().includes(name)) : []

@@ -13,7 +13,7 @@ const ON_SALE = 1
 const GONE = 0
 
 /** A line as the cart shows it; goods that have gone altogether leave nothing to show. */
-function written(call: Call, { id, goodsId, skuId, quantity }: Readonly<CartLine>): CartItem | undefined {
+function written(call: Call, { id, goodsId, skuId, quantity, checked }: Readonly<CartLine>): CartItem | undefined {
   const one = goods.get(goodsId)
   if (!one)
     return undefined
@@ -31,6 +31,7 @@ function written(call: Call, { id, goodsId, skuId, quantity }: Readonly<CartLine
     picUrl: pictured(call, sku?.picUrl ?? one.pictures[0]),
     shopTitle: shops.get(one.shopId)?.title ?? '',
     status: one.onSale && sku ? ON_SALE : GONE,
+    checked,
   }
 }
 
@@ -84,6 +85,11 @@ export function cart(route: Routes) {
   })
   route.once.post('/api/cart/cart/addToCart', put)
   route.post('/api/cart/cart/updateItem', change)
+  route.post('/api/cart/cart/updateCheck', (call) => {
+    const checked = call.fields.text('checked') === 'true'
+    const lines = call.fields.ids('cartIds').map(id => ownLine(call, id))
+    lines.forEach(({ id }) => cartLines.change(id, { checked }))
+  })
   route.post('/api/cart/cart/removeItem', ({ actor, fields }) => {
     for (const id of fields.ids('cartIds')) {
       if (cartLines.get(id)?.uid === actor.id)

@@ -185,6 +185,12 @@ export function shopOrders(route: Routes) {
       throw new Refusal('订单尚未发货')
     changeOrder(id, { status: ORDER.received, receivedAt: now() })
   })
+  /** Only the bank marks an order as paid: this answers how it stands, whatever the app reports. */
+  route.post('/api/order/payNotify', (call) => {
+    const { payStatus } = ownOrder(call)
+    if (payStatus < PAID.yes)
+      throw new Refusal('订单尚未支付')
+  })
   route.post('/api/order/urge', (call) => {
     const { id, status } = ownOrder(call)
     if (status === ORDER.paid)

@@ -1,9 +1,10 @@
 import type { Call, Extended, Routes } from '../../kernel'
 import type { Application } from '../../world/shop/sellers'
 import type { ApiEnvelope } from '@/wire/envelope'
-import type { ApplicationDetail, SellerApplication } from '@/wire/shop'
+import type { ApplicationDetail, SellerApplication, ShopUser } from '@/wire/shop'
 import { APPLICATION } from '@/wire/shop'
 import { now } from '../../clock'
+import { avatarOf } from '../../files/addresses'
 import { withFields } from '../../kernel'
 import { Refusal } from '../../refusal'
 import { ownPictures } from '../../shop/pictures'
@@ -69,6 +70,7 @@ function detailOf({ title, telephone, description, province, city, district, add
 const FANS = 100
 
 export function sellers(route: Routes) {
+  route.get('/api/user/user/detail', (call): ShopUser => ({ userId: call.actor.id, userName: call.actor.name, avatar: avatarOf(call, call.actor.id) }))
   route.get('/api/merchant/merchant/applyShopAgreement', (): string => AGREEMENT)
   route.get('/api/merchant/merchant/myApply', ownApplication)
   route.post('/api/merchant/merchant/apply', apply)

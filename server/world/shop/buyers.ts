@@ -15,6 +15,7 @@ export interface CartLine extends Stored {
   goodsId: number
   skuId: number
   quantity: number
+  checked?: boolean
 }
 
 export const cartLines = collection<CartLine>('cartLines')

@@ -28,4 +28,6 @@ export async function cartList(page: number, size: number) {
 }
 export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data, makes: 'cart' })
 export const cartUpdateItem = (data: CartChange) => shop({ url: '/api/cart/cart/updateItem', method: 'post', data })
+/** Ticks lines, or takes their ticks away, on all devices of the buyer. */
+export const cartUpdateCheck = (data: { cartIds: number[], checked: boolean }) => shop({ url: '/api/cart/cart/updateCheck', method: 'post', data })
 export const cartRemoveItem = (cartIds: number[]) => shop({ url: '/api/cart/cart/removeItem', method: 'post', data: { cartIds } })

@@ -68,6 +68,8 @@ const change = (url: string) => (orderId: number) => shop({ url, method: 'post',
 export const orderCancel = change('/api/order/cancel')
 export const orderDelete = (orderId: number) => shop({ url: '/api/order/delete', method: 'post', data: { orderId }, isDone: () => stands(orderId, () => false).catch(isRefusal) })
 export const orderReceived = change('/api/order/received')
+/** Reports a payment. The shop believes only its bank: rejects as long as no money has come. */
+export const orderPayNotify = change('/api/order/payNotify')
 export const orderUrge = (orderId: number) => shop({ url: '/api/order/urge', method: 'post', data: { orderId } })
 export const orderCancelApply = (orderId: number) => shop({ url: '/api/order/cancelApply', method: 'post', data: { orderId } })
 export const orderUpdateAddress = (orderId: number, addressId: number) => shop({ url: '/api/order/updateAddress', method: 'post', data: { orderId, addressId } })

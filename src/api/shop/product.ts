@@ -34,6 +34,7 @@ export const commentList = (request: PageRequest, about: { productId: number, ty
 
 export const shopProductShopInfo = (shopId: number) => shop({ url: '/api/shop/shop/productShopInfo', method: 'post', data: { shopId }, reads: shopInfo })
 export const shopIndexInfo = (shopId: number) => shop({ url: '/api/shop/shop/indexInfo', method: 'post', data: { shopId }, reads: shopInfo })
+export const shopDetail = (shopId: number) => shop({ url: '/api/shop/shop/detail', params: { shopId }, reads: shopInfo })
 export const fansFollow = (shopId: number) => shop({ url: '/api/shop/fans/follow', method: 'post', data: { shopId } })
 export const fansUnFollow = (shopId: number) => shop({ url: '/api/shop/fans/unFollow', method: 'post', data: { shopId } })
 export const fansFollowList = (request: PageRequest, keyword?: string) =>

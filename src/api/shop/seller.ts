@@ -1,5 +1,5 @@
 import { longText } from '@/common/read'
-import { APPLICATION, applicationDetail, sellerApplication } from '@/wire/shop'
+import { APPLICATION, applicationDetail, sellerApplication, shopUser } from '@/wire/shop'
 import { shop } from './client'
 
 export interface ApplicationForm {
@@ -23,5 +23,7 @@ export const applyShopAgreement = () => shop({ url: '/api/merchant/merchant/appl
 /** The envelope's `message` says why an application was refused. */
 export const myApply = () => shop({ url: '/api/merchant/merchant/myApply', reads: sellerApplication, mayBeEmpty: true })
 export const enableLiveSelling = () => shop({ url: '/api/merchant/merchant/enableLiveSelling', method: 'post', data: { fansNumber: 100 } })
+/** The signed-in user, as the shop knows them */
+export const userDetail = () => shop({ url: '/api/user/user/detail', reads: shopUser })
 export const merchantApply = (data: ApplicationForm) => shop({ url: '/api/merchant/merchant/apply', method: 'post', data, isDone: async () => (await myApply()).data?.status === APPLICATION.waiting })
 export const applyDetail = (id: number) => shop({ url: '/api/merchant/merchant/applyDetail', params: { id }, reads: applicationDetail })

@@ -2,7 +2,9 @@ import type { PayOutcome } from '../payment/pay'
 import type { Price } from './prices'
 import type { ShopOrder } from '@/wire/shop'
 import { createGoodsPayment } from '@/api/goodsPayment'
+import { orderPayNotify as notifyPayment } from '@/api/shop/order'
 import { isNothing, total } from '@/common/sums'
+import { hint_text } from '@/frame/overlays'
 import { SPECIES } from '@/wire/bank'
 import { ORDER, PAID } from '@/wire/shop'
 import { pay } from '../payment/pay'
@@ -65,6 +67,18 @@ export function sumOf(orders: readonly Pick<ShopOrder, 'totalAmount' | 'scorePri
 
 /** Whose points are still to come: they go first. */
 export const owesPoints = ({ scorePrice, scorePaid }: ShopOrder): boolean => !scorePaid && !isNothing(scorePrice)
+
+/** Reports that an order was paid, and tells the user what the shop says to it. */
+export async function orderPayNotify(orderId: number): Promise<void> {
+  try {
+    await notifyPayment(orderId)
+  }
+  catch (error) {
+    hint_text('支付失败')
+    throw error
+  }
+  hint_text('支付成功', 'success')
+}
 
 export function payMoney(orders: readonly ShopOrder[]): Promise<PayOutcome> {
   const { cash } = sumOf(orders)
