@@ -183,6 +183,15 @@ test('a cart over two shops is exact, and what is sold no more leaves it', async
     await cups.getByRole('button', { name: '减少' }).click()
   await expect.poll(async () => JSON.stringify(await askShop(request, buyer, 'cart/cart/list', { page: 1, size: 10 }))).not.toMatch(/"quantity":[^3]/)
 
+  // A quantity that is being saved doesn't undo another choice: the chooser waits for it.
+  await dev(request, 'fault', { path: '/shop/api/cart/cart/updateItem', mode: 'slow', ms: 800 })
+  const bags = onTop(page).locator('section', { hasText: '背包' })
+  await bags.getByRole('button', { name: '增加' }).click()
+  await bags.getByRole('button').first().click()
+  await onPage(page, 'pages/live_goods/purchase_popup')
+  await expect(onTop(page).getByRole('group', { name: '数量' })).toContainText('4')
+  await onTop(page).getByRole('button', { name: '关闭' }).click()
+
   await dev(request, 'shop/sale', { productId: bag.productId, on: false })
   await follow(button(page, '去结算'))
   await expect(onTop(page).getByText('没有加载出来')).toBeVisible()

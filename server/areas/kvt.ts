@@ -85,7 +85,7 @@ export function kvt(route: Routes) {
   })
   route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...progressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))
   route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => takeCaptcha(fields.text('captchaVerifyParam', '')))
-  route.get('/userSign/userSignInfo', ({ actor }): SignInfo => signInfoOf(actor))
+  route.get('/userSign/userSignInfo', ({ actor }): SignInfo => signInfoOf(actor.id))
   route.get('/kvt/verifyAnswer', ({ actor, fields }) => {
     if (fields.text('answer').trim() !== questionFor(actor)[1])
       throw new Refusal('答案错误，请重新输入')

@@ -1,6 +1,7 @@
 import type { TestServer } from '../testing'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { DAY_MS } from '@/common/time/china'
+import { PAY_WITHIN_MS } from '@/wire/bank'
 import { moveClock } from '../clock'
 import { startTestServer } from '../testing'
 import { boundPartner, memberDays } from '../world/partners'
@@ -41,4 +42,17 @@ it('tells the numbers of a paid order only, and nobody\'s that the payer didn\'t
   expect(await numbers()).toEqual([])
   receiveMoney(new URLSearchParams(order.data.data).get('order')!)
   expect(await numbers()).toEqual(['13800000003', '13800000004'])
+})
+
+it('gives a membership that is ordered again the whole time to pay', async () => {
+  const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: '13700000002', points: 0 })
+  const phone = server.phone(token)
+  const { data: { data: [{ id: mealId }] } } = await phone.get('/kvt/getKvtPriceList')
+  const order = async () => (await phone.post('/kvt/createOrder', { mealId, paymentType: 'alipay' })).data.data
+  await order()
+  moveClock(PAY_WITHIN_MS - 1000)
+  const latest = await order()
+  moveClock(PAY_WITHIN_MS - 1000)
+  receiveMoney(new URLSearchParams(latest).get('order')!)
+  expect(users.get(user.id)!.isVip).toBe(true)
 })

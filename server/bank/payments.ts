@@ -115,14 +115,14 @@ function infoFor({ number, sum, title }: Readonly<Payment>, { channel, secret }:
 const isOpen = ({ state }: Readonly<Payment>) => state !== 'paid' && state !== 'expired'
 
 /** The same order again, as it is now */
-function goOn(known: Readonly<Payment>, { uid, sum, channel, title, about }: Offer<unknown>): Readonly<Payment> {
+function goOn(known: Readonly<Payment>, { uid, sum, channel, title, about }: Offer<unknown>, until: number): Readonly<Payment> {
   if (known.uid !== uid)
     throw new Refusal('订单不存在')
   if (known.state === 'paid')
     throw new Refusal('订单已支付')
   if (!isOpen(known))
     throw new Refusal('订单已关闭')
-  return payments.change(known.id, { sum: sumText(sum), channel, title, about, state: 'waiting' })
+  return payments.change(known.id, { sum: sumText(sum), channel, title, about, until, state: 'waiting' })
 }
 
 /** Nothing is taken for it any more: what still comes goes back. */
@@ -134,7 +134,12 @@ export function closePayment(number: string): void {
   listeners.get(payment.area)?.expired?.(payment.about, payment)
 }
 
-const expire = due('paymentExpires', (id: number) => closePayment(payments.get(id)?.number ?? ''))
+/** Ordered again, a payment may have been given more time since this was planned. */
+const expire = due('paymentExpires', (id: number) => {
+  const payment = payments.get(id)
+  if (payment && payment.until <= now())
+    closePayment(payment.number)
+})
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 const openFor = (area: string, { uid, about }: Offer<unknown>) =>
@@ -162,10 +167,9 @@ export function paymentsFor<About>(area: string, listener: Listener<About>) {
         throw priceChanged()
       const known = paymentBy(number)
       const payment = known
-        ? goOn(known, offer)
+        ? goOn(known, offer, until)
         : payments.add({ uid, number, area, about, sum: sumText(sum), title, kind, orderType, channel, state: 'waiting', until, returned: '0.00' })
-      if (!known)
-        expire.at(until, payment.id)
+      expire.at(until, payment.id)
       const charge = charges.add({ payment: payment.id, channel, sum: payment.sum, secret: randomBytes(16).toString('hex'), state: 'open' })
       return { number, info: infoFor(payment, charge) }
     },

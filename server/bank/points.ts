@@ -43,8 +43,8 @@ export function movePoints(uid: number, sum: Sum, { kind, title, order = orderNu
   return pointsLines.add({ uid, kind, title, sum: sumText(sum), order, time: now() })
 }
 
-/** What was paid goes back to where it came from, also when its user has ended his account here meanwhile. */
-export function givePointsBack(uid: number, sum: Sum, movement: Movement): void {
+/** Credits points that a user is owed, also when the account here has been closed meanwhile. */
+export function creditPoints(uid: number, sum: Sum, movement: Movement): void {
   const payer = payerOf(uid)
   movePoints(payer?.uid || uid, sum, movement, payer)
 }

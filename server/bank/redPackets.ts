@@ -13,7 +13,7 @@ import { collection } from '../world/collection'
 import { findMember } from '../world/groups'
 import { nameOf, users } from '../world/people'
 import { accountOf } from './payPassword'
-import { givePointsBack, movePoints } from './points'
+import { creditPoints, movePoints } from './points'
 import { luckyShares } from './shares'
 import { sumText } from './sums'
 
@@ -59,7 +59,7 @@ function credit(uid: number, giver: number, sum: string): void {
   catch (error) {
     if (!(error instanceof Refusal))
       throw error
-    givePointsBack(giver, sum, back)
+    creditPoints(giver, sum, back)
   }
 }
 
@@ -76,7 +76,7 @@ const expire = due('redPacketExpires', (id: number) => {
   packets.change(id, { closed: true })
   const left = shares.slice(drawsOf(id).length).reduce((sum, share) => sum.plus(share), new Big(posted ? 0 : fee))
   if (left.gt(0))
-    givePointsBack(uid, sumText(left), back)
+    creditPoints(uid, sumText(left), back)
 })
 
 /** What breaks a limit is refused, whatever the app has checked. */

@@ -22,7 +22,7 @@ const viewingsOf = viewings.index(({ uid }) => uid)
 interface Slot {
   /** Refuses what can't be rewarded, before anybody watches it for nothing. */
   allows?: (actor: Readonly<User>, reward: AdReward) => void
-  reward: (actor: Readonly<User>, reward: AdReward) => void
+  reward: (actor: Readonly<User>, reward: AdReward, began: number) => void
 }
 
 const slots = new Map<AdSlot, Slot>()
@@ -31,10 +31,10 @@ export const rewardWatched = (slot: AdSlot, how: Slot) => void slots.set(slot, h
 /** The word of who shows advertisements may take its time; for trying things out. */
 export const adService = { delay: 0 }
 
-const rewarded = due('advertisementWatched', ({ uid, ...reward }: AdReward & { uid: number }) => {
+const rewarded = due('advertisementWatched', ({ uid, began, ...reward }: AdReward & Pick<Viewing, 'uid' | 'began'>) => {
   const actor = users.get(uid)
   if (actor)
-    slots.get(reward.slot)?.reward(actor, reward)
+    slots.get(reward.slot)?.reward(actor, reward, began)
 })
 
 export function beginViewing(actor: Readonly<User>, reward: AdReward): string {
@@ -51,10 +51,10 @@ export function endViewing(actor: Readonly<User>, ticket: string): void {
     throw new Refusal('奖励已失效')
   if (now() - viewing.began < SHORTEST_AD_MS)
     throw new Refusal('广告未观看完毕')
-  const { slot, userId, extra } = viewing
+  const { slot, userId, extra, began } = viewing
   viewings.remove(viewing.id)
   if (adService.delay)
-    rewarded.at(now() + adService.delay, { uid: actor.id, slot, userId, extra })
+    rewarded.at(now() + adService.delay, { uid: actor.id, slot, userId, extra, began })
   else
-    slots.get(slot)?.reward(actor, { slot, userId, extra })
+    slots.get(slot)?.reward(actor, { slot, userId, extra }, began)
 }

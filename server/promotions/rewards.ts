@@ -65,8 +65,8 @@ const OFF_THE_FARE = 1
 
 rewardWatched('signIn', {
   allows: ({ userKey }, { userId }) => mustBeOwn(userKey === userId),
-  reward: (actor) => {
-    const coupon = signDay(actor) && couponKinds.all().find(({ type, couponType }) => type === TRAIN && couponType === OFF_THE_FARE)
+  reward: (actor, _, began) => {
+    const coupon = signDay(actor.id, began) && couponKinds.all().find(({ type, couponType }) => type === TRAIN && couponType === OFF_THE_FARE)
     if (coupon)
       giveCoupon(actor.id, coupon.id)
   },

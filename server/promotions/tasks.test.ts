@@ -1,8 +1,9 @@
-import type { AdTicket, TaskProgress } from '@/wire/advertisement'
+import type { AdTicket, SignInfo, TaskProgress } from '@/wire/advertisement'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { chinaMidnight, DAY_MS } from '@/common/time/china'
 import { SHORTEST_AD_MS } from '@/wire/advertisement'
 import { pointsOf } from '../bank/points'
-import { moveClock } from '../clock'
+import { moveClock, now } from '../clock'
 import { startTestServer } from '../testing'
 import { boundPartner } from '../world/partners'
 
@@ -35,4 +36,16 @@ it('gives points for five advertisements a device and fifteen a user, watched on
     await watch(`invented ${device}`)
   // One that is told beforehand that there is no task watches nothing for nothing.
   expect([await progress('another'), pointsOf(user.id)]).toMatchObject([{ maxTimes: 1, times: 0 }, '7.50'])
+})
+
+it('counts a sign-in for the day on which its advertisement began', async () => {
+  const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: '13700009202' })
+  const phone = server.phone(token)
+  const info = async () => (await phone.get<SignInfo>('/userSign/userSignInfo')).data
+  const untilMidnight = () => chinaMidnight(now()) + DAY_MS - now()
+  moveClock(untilMidnight() - SHORTEST_AD_MS / 2)
+  const { data } = await phone.post<AdTicket>('/advertisement/start', { slot: 'signIn', userId: user.userKey })
+  moveClock(SHORTEST_AD_MS)
+  expect((await phone.post('/advertisement/watched', { ticket: data.ticket })).code).toBe(200)
+  expect(await info()).toEqual({ isSign: false, count: 1 })
 })

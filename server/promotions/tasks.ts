@@ -1,4 +1,3 @@
-import type { User } from '../world/people'
 import type { SignInfo, TaskProgress } from '@/wire/advertisement'
 import { chinaDay, DAY_MS } from '@/common/time/china'
 import { now } from '../clock'
@@ -33,22 +32,22 @@ export function watchTask(uid: number, device: string): string | undefined {
   return isCounted ? POINTS_A_TASK : undefined
 }
 
-export function signInfoOf({ id }: Readonly<User>): SignInfo {
-  const last = signedIn.get(id)
-  const isSign = last?.day === today()
-  const goesOn = isSign || (last?.day === chinaDay(now() - DAY_MS) && last.count < ROW)
+export function signInfoOf(uid: number, at = now()): SignInfo {
+  const last = signedIn.get(uid)
+  const isSign = !!last && last.day >= chinaDay(at)
+  const goesOn = isSign || (last?.day === chinaDay(at - DAY_MS) && last.count < ROW)
   return { isSign, count: goesOn ? last!.count : 0 }
 }
 
-/** Answers whether the row is full with this day. */
-export function signDay(actor: Readonly<User>): boolean {
-  const { isSign, count } = signInfoOf(actor)
+/** Signs in for the day of `at`. Answers whether the row is full with it. */
+export function signDay(uid: number, at: number): boolean {
+  const { isSign, count } = signInfoOf(uid, at)
   if (isSign)
     return false
-  const day = { day: today(), count: count + 1 }
-  if (signedIn.get(actor.id))
-    signedIn.change(actor.id, day)
+  const day = { day: chinaDay(at), count: count + 1 }
+  if (signedIn.get(uid))
+    signedIn.change(uid, day)
   else
-    signedIn.add({ id: actor.id, ...day })
+    signedIn.add({ id: uid, ...day })
   return day.count === ROW
 }

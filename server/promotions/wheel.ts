@@ -6,7 +6,7 @@ import { siteinfo } from '@/config/siteinfo'
 import { POINTS } from '@/wire/bank'
 import { ACTIVITY, PRIZE, STAGE, WHEEL } from '@/wire/wheel'
 import { FIRST_SPINS, INGOTS, LASTS_DAYS, MOST, SPINS, TARGET } from '@/wire/wheelRules'
-import { movePoints } from '../bank/points'
+import { creditPoints } from '../bank/points'
 import { due, now } from '../clock'
 import { Refusal } from '../refusal'
 import { identities } from '../world/identities'
@@ -115,7 +115,7 @@ function choose(slots: Slot[], wanted?: string): { slot: Slot, value: string } {
 const payout = due('wheelPaysOut', (id: number) => {
   const wheel = wheels.get(id)
   if (wheel)
-    movePoints(wheel.uid, TARGET, { kind: POINTS.other, title: '工分大转盘' })
+    creditPoints(wheel.uid, TARGET, { kind: POINTS.other, title: '工分大转盘' })
 })
 
 export function draw(wheel: Readonly<Wheel>, wanted?: string): WheelPrize {

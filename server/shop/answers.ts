@@ -4,11 +4,11 @@ import type { Order, Review } from '../world/shop/orders'
 import type { GoodsReview, Product, ShopInfo, ShopOrder, ShopPage } from '@/wire/shop'
 import { times } from '@/common/sums'
 import { chinaTime } from '@/common/time/china'
-import { PAID } from '@/wire/shop'
 import { avatarOf, originOf } from '../files/addresses'
 import { nameOf } from '../world/people'
 import { collectedGoods, goodsOf, shopFans, shops } from '../world/shop/goods'
 import { afterSalesOf, ordersOfGoods, ordersOfShop, reviewsOf } from '../world/shop/orders'
+import { isSold } from './orders'
 import { wayOf } from './parcels'
 
 const MOST_AT_ONCE = 200
@@ -23,8 +23,7 @@ export function pageOf<From, T>(all: readonly From[], { fields }: Visit, write: 
 /** A picture of this server by its whole address: its path doesn't know where it stands. */
 export const pictured = (visit: Visit, path: string) => path.startsWith('/') ? originOf(visit) + path : path
 
-const paidFor = ({ payStatus }: Order) => payStatus >= PAID.yes
-const piecesOf = (orders: readonly Order[]) => orders.filter(paidFor).reduce((sum, { quantity }) => sum + quantity, 0)
+const piecesOf = (orders: readonly Order[]) => orders.filter(isSold).reduce((sum, { quantity }) => sum + quantity, 0)
 export const soldOf = ({ id, sold }: Goods): number => sold + piecesOf(ordersOfGoods(id))
 
 export function productOf(visit: Visit, one: Readonly<Goods>): Product {

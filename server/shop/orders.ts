@@ -3,7 +3,7 @@ import { isNothing, times, total } from '@/common/sums'
 import { PAY_WITHIN_MS, POINTS } from '@/wire/bank'
 import { AFTER_SALE, ANSWER_WITHIN_MS, ORDER, PAID } from '@/wire/shop'
 import { refund } from '../bank/payments'
-import { givePointsBack } from '../bank/points'
+import { creditPoints } from '../bank/points'
 import { due, now } from '../clock'
 import { Refusal } from '../refusal'
 import { afterSales, afterSalesOf, orders } from '../world/shop/orders'
@@ -25,6 +25,9 @@ const isPaid = (order: Readonly<Order>) =>
 
 export const isPayable = ({ status, createtime }: Readonly<Order>) => status === ORDER.unpaid && now() < createtime + PAY_WITHIN_MS
 
+/** Refunded orders don't count as sold. */
+export const isSold = ({ payStatus }: Readonly<Order>) => payStatus === PAID.yes || payStatus === PAID.afterSale
+
 /** Notes a part of the payment; with both the order goes to the seller. */
 export function notePaid(id: number, part: Pick<Order, 'pointsTaken'> | Pick<Order, 'cashTaken' | 'payment'>): void {
   const order = changeOrder(id, part)
@@ -37,7 +40,7 @@ export function giveBack({ id, uid, sn, goodsName, refunded, pointsTaken, cashTa
   if (refunded)
     return
   if (pointsTaken !== undefined && !isNothing(pointsTaken))
-    givePointsBack(uid, pointsTaken, { kind: POINTS.mall, title: `退款：${goodsName}`, order: sn })
+    creditPoints(uid, pointsTaken, { kind: POINTS.mall, title: `退款：${goodsName}`, order: sn })
   if (payment !== undefined && cashTaken !== undefined)
     refund(payment, cashTaken)
   changeOrder(id, { refunded: true })

@@ -3,10 +3,10 @@ import type { Goods } from '../../world/shop/goods'
 import type { Shelf } from '../../world/shop/sellers'
 import type { LiveGoodsPage, Product, ShopPage } from '@/wire/shop'
 import { total } from '@/common/sums'
-import { MOST_LIVE_GOODS, PAID } from '@/wire/shop'
+import { MOST_LIVE_GOODS } from '@/wire/shop'
 import { Refusal } from '../../refusal'
 import { pageOf, pictured, productOf } from '../../shop/answers'
-import { cashOf } from '../../shop/orders'
+import { cashOf, isSold } from '../../shop/orders'
 import { collectedGoods, goods, shops } from '../../world/shop/goods'
 import { ordersOfGoods } from '../../world/shop/orders'
 import { liveSellers, shelves } from '../../world/shop/sellers'
@@ -20,13 +20,13 @@ function shelfOf({ actor }: Call): Readonly<Shelf> {
   return shelves.get(actor.id) ?? shelves.add({ id: actor.id, goods: [], earlier: [] })
 }
 
-const paidFor = (id: number) => ordersOfGoods(id).filter(({ payStatus }) => payStatus >= PAID.yes)
-const salesOf = (id: number) => total(paidFor(id).map(cashOf))
+const soldOrders = (id: number) => ordersOfGoods(id).filter(isSold)
+const salesOf = (id: number) => total(soldOrders(id).map(cashOf))
 
 /** By money, by buyers for each who wants it, and by who wants it */
 const WEIGHTS: Record<number, (id: number) => number> = {
   2: id => Number(salesOf(id)),
-  3: id => paidFor(id).length / Math.max(1, collectedGoods.on(id).length),
+  3: id => soldOrders(id).length / Math.max(1, collectedGoods.on(id).length),
   4: id => collectedGoods.on(id).length,
 }
 
@@ -37,7 +37,7 @@ function listed(call: Call): LiveGoodsPage {
   const shown = weight ? [...known].sort((one, other) => weight(other.id) - weight(one.id)) : known
   return {
     sales: total(known.map(({ id }) => salesOf(id))),
-    orders: known.reduce((sum, { id }) => sum + paidFor(id).length, 0),
+    orders: known.reduce((sum, { id }) => sum + soldOrders(id).length, 0),
     goods: shown.map(({ id, ranking }) => {
       const one = goods.get(id)!
       return {

@@ -3,7 +3,7 @@ import type { Wanted } from '../../shop/buying'
 import type { Order } from '../../world/shop/orders'
 import type { AfterSale, CreatedOrder, ShopOrder, ShopOrderPreview, ShopPage } from '@/wire/shop'
 import { times } from '@/common/sums'
-import { chinaTime } from '@/common/time/china'
+import { chinaTime, DAY_MS } from '@/common/time/china'
 import { AFTER_SALE, ORDER, PAID } from '@/wire/shop'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
@@ -84,6 +84,8 @@ function orderOne(call: Call): CreatedOrder {
   return created(placeOrder(call.actor.id, wanted, address))
 }
 
+/** Counted from the receipt of the goods */
+const REFUND_WITHIN_MS = 7 * DAY_MS
 const LONGEST_REASON = 200
 const MOST_PICTURES = 9
 
@@ -94,6 +96,8 @@ function file(call: Call): void {
     throw new Refusal('该订单已退款')
   if (order.payStatus !== PAID.yes)
     throw new Refusal(order.payStatus === PAID.afterSale ? '售后正在处理中' : '订单尚未支付')
+  if (order.receivedAt !== undefined && now() > order.receivedAt + REFUND_WITHIN_MS)
+    throw new Refusal('收货已超过7天，不能申请退款')
   const reason = fields.text('refundReason', '').trim()
   if (!reason || reason.length > LONGEST_REASON)
     throw new Refusal('请填写原因')

@@ -112,10 +112,15 @@ export interface Payer {
   what?: string
 }
 
+/** The number under which the server answers for an order, where it names one */
+export const orderNumberOf = (channel: PayChannel, { data, mvrxOrderNo }: OrderReply): string | undefined =>
+  mvrxOrderNo || (channel === 'fastpay' ? readFields(data, { mvrxOrderNo: 'text' })?.mvrxOrderNo : undefined)
+
 /** Runs a channel with the reply that created the order. Only the server says that something is paid. */
-export function go_pay(channel: PayChannel, { data, mvrxOrderNo }: OrderReply, { confirm, hasLeft, what }: Payer): Promise<PayResult> {
+export function go_pay(channel: PayChannel, order: OrderReply, { confirm, hasLeft, what }: Payer): Promise<PayResult> {
   return whilePaying(async () => {
-    const number = mvrxOrderNo || (channel === 'fastpay' ? readFields(data, { mvrxOrderNo: 'text' })?.mvrxOrderNo : undefined)
+    const { data } = order
+    const number = orderNumberOf(channel, order)
     if (number)
       remember(number, what)
     // Whoever has left isn't kept waiting: the order is looked after with the others.
