@@ -1,6 +1,6 @@
 import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
-import { PAY_PASSWORD, payMoney, type } from './paying'
+import { cashier, channel, PAY_PASSWORD, payMoney, type } from './paying'
 import { appOf, button, dev, field, follow, hint, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
@@ -15,6 +15,13 @@ async function askShop(request: APIRequestContext, { token }: Person, path: stri
   const { data: { ticket } } = await (await request.get('/shopTicket', { headers: { 'access-token': token } })).json()
   return (await (await request.post(`/shop/api/${path}`, { data, headers: { 'x-user-ticket': ticket } })).json()).data
 }
+
+async function firstOf(request: APIRequestContext, { token }: Person, list: string) {
+  const { data: { ticket } } = await (await request.get('/shopTicket', { headers: { 'access-token': token } })).json()
+  return (await (await request.get(`/shop/api/${list}`, { headers: { 'x-user-ticket': ticket } })).json()).data.records[0]
+}
+const findGoods = (request: APIRequestContext, buyer: Person, word: string) =>
+  firstOf(request, buyer, `product/product/list?size=1&keyword=${encodeURIComponent(word)}`)
 
 const addAddress = (request: APIRequestContext, buyer: Person, address = '文三路138号', isDefault = 1) =>
   askShop(request, buyer, 'user/address/create', { consignee: buyer.user.name, mobile: '13800000000', province: '浙江省', city: '杭州市', district: '西湖区', address, isDefault })
@@ -159,11 +166,7 @@ test('points come first, then money, and both come back with the refund', async 
 test('a cart over two shops is exact, and what is sold no more leaves it', async ({ browser, request }) => {
   const buyer = await newBuyer(request, '何悦')
   await addAddress(request, buyer)
-  const search = async (word: string) => {
-    const { data: { ticket } } = await (await request.get('/shopTicket', { headers: { 'access-token': buyer.token } })).json()
-    return (await (await request.get(`/shop/api/product/product/list?size=1&keyword=${encodeURIComponent(word)}`, { headers: { 'x-user-ticket': ticket } })).json()).data.records[0]
-  }
-  const [cup, bag] = [await search(PLAIN), await search('户外背包')]
+  const [cup, bag] = [await findGoods(request, buyer, PLAIN), await findGoods(request, buyer, '户外背包')]
   for (const { productId } of [cup, bag])
     await askShop(request, buyer, 'cart/cart/addToCart', { productId, skuId: productId * 100 + 1, quantity: 3 })
 
@@ -310,4 +313,32 @@ test('a seller is refused, applies again, gets a shop, and explains goods: the t
   await expect(goods.locator('.look b')).toHaveText(['3', '1', '2'])
   await goods.first().getByRole('button', { name: '取消' }).click()
   await expect(onTop(page).getByText('讲解中')).toBeHidden()
+})
+
+test('money that comes for one order leaves the question over another one open', async ({ browser, request }) => {
+  const buyer = await newBuyer(request, '陈雨')
+  const page = await appOf(browser, buyer, HOME)
+  await addAddress(request, buyer)
+  const { productId } = await findGoods(request, buyer, PLAIN)
+  const { addressId: userAddressId } = await firstOf(request, buyer, 'user/address/list')
+  const leaveUnpaid = async () => {
+    const { orderId } = await askShop(request, buyer, 'order/create', { productId, skuId: productId * 100 + 1, purchaseQuantity: 1, userAddressId })
+    await open(page, `/pages/live_goods/order_detail?orderId=${orderId}`)
+    await follow(button(page, '立即支付'))
+    await channel(page, '微信支付').click()
+    await button(page, '立即支付').click()
+    await expect(cashier(page, '直接返回应用')).toBeVisible()
+    const order = new URL((await page.locator('iframe[title="收银台"]').getAttribute('src'))!).searchParams.get('order')
+    await cashier(page, '直接返回应用').click()
+    await expect(page.getByText('暂未收到支付结果。')).toBeVisible()
+    return order
+  }
+  const first = await leaveUnpaid()
+  await page.getByRole('button', { name: '知道了' }).click()
+  const second = await leaveUnpaid()
+  await dev(request, 'charge', { order: first, way: 'pay' })
+  await hint(page, '支付成功')
+  await expect(page.getByText('暂未收到支付结果。')).toBeVisible()
+  await dev(request, 'charge', { order: second, way: 'pay' })
+  await expect(page.getByText('暂未收到支付结果。')).toBeHidden()
 })

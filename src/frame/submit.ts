@@ -9,6 +9,8 @@ const REST_MS = 1500
 export const NO_ROOM = '手机存储空间不足，请清理后重试'
 
 export interface SubmitOptions {
+  /** Said when the work fails, in place of the reason */
+  failure?: string
   /** Said when the work is done */
   success?: string
   /** Then leads back, or on by a way of the page's own; from under another page once this one shows again. */
@@ -17,16 +19,16 @@ export interface SubmitOptions {
   again?: boolean
 }
 
-/** Says that something went wrong, unless it is a request that failed: why it did the user has already read. */
-export function tellFailure(error: unknown): void {
+/** Says that something went wrong, unless it is a request that failed: why it did the user has already read. `failure` is said in place of that reason. */
+export function tellFailure(error: unknown, failure?: string): void {
   if (error instanceof Error && error.name === 'ApiError')
-    return
+    return failure ? hint_text(failure) : undefined
   console.error(error)
   hint_text(error instanceof Error && error.name === 'DatabaseFull' ? NO_ROOM : '操作没有成功，请重试')
 }
 
 /** Does what the user agrees to. After a failure the question stands again, unless he has gone back. Answers whether it was done. */
-export async function doConfirmed(question: string, options: DialogOptions, work: () => Promise<unknown>): Promise<boolean> {
+export async function doConfirmed(question: string, { failure, ...options }: DialogOptions & Pick<SubmitOptions, 'failure'>, work: () => Promise<unknown>): Promise<boolean> {
   const isHere = fromHere()
   while (await confirm(question, options)) {
     try {
@@ -34,7 +36,7 @@ export async function doConfirmed(question: string, options: DialogOptions, work
       return true
     }
     catch (error) {
-      tellFailure(error)
+      tellFailure(error, failure)
       if (!await isHere())
         return false
     }
@@ -46,7 +48,7 @@ export async function doConfirmed(question: string, options: DialogOptions, work
  * The work behind a button that sends something: one run at a time, and after a failure the button is free again at
  * once. Work that answers false wasn't done, because the user thought better of it.
  */
-export function useSubmit<Given extends unknown[]>(work: (...given: Given) => unknown, { success = '', close = false, again = false }: SubmitOptions = {}) {
+export function useSubmit<Given extends unknown[]>(work: (...given: Given) => unknown, { success = '', failure, close = false, again = false }: SubmitOptions = {}) {
   const page = usePage()
   const is_load = ref(false)
 
@@ -69,7 +71,7 @@ export function useSubmit<Given extends unknown[]>(work: (...given: Given) => un
     }
     catch (error) {
       is_load.value = false
-      return tellFailure(error)
+      return tellFailure(error, failure)
     }
     if (success)
       hint_text(success, 'success')
