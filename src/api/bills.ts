@@ -1,10 +1,10 @@
-import type { Earlier } from './begun'
-import type { Making } from './once'
+import type { EarlierAttempt } from './writes/pendingWrites'
+import type { Write } from './writes/writeOnce'
 import type { Reader } from '@/common/read'
 import { list, record } from '@/common/read'
 import { moneyLogEntry, monthOf, pointsLogEntry } from '@/wire/bank'
-import { isKnownBy, isSince, PERHAPS } from './begun'
 import { ajax } from './client'
+import { hasMark, isSince, MAYBE_DONE } from './writes/pendingWrites'
 
 export interface BillQuery {
   /** The place of the tab; 0: all */
@@ -24,16 +24,16 @@ export const getGfLogList = bills('/gfLog/getGfLogList', pointsLogEntry)
 export const getOrderPayLogList = bills('/orderAmountLog/getOrderPayLogList', moneyLogEntry)
 
 /** The points that were spent since an earlier try: their log tells. */
-export async function spentSince(earlier: Earlier) {
+export async function spentSince(earlier: EarlierAttempt) {
   const months = (await getGfLogList({ type: 0, timeYear: '', currentPage: 1, size: 20 })).data.content
   return months.flatMap(({ gfLogVoList }) => gfLogVoList).filter(({ status, payState, createTime }) => status === 0 && payState === 0 && isSince(createTime, earlier))
 }
 
 /** What cost points is known by the sum, and by its name where the log has the same one. */
-export const paidWith = (points: string, name: string): Pick<Making, 'mark' | 'look'> => ({
+export const paidWith = (points: string, name: string): Pick<Write, 'mark' | 'findExisting'> => ({
   mark: String(Number(points)),
-  async look(earlier) {
-    const paid = (await spentSince(earlier)).filter(({ payGf }) => isKnownBy(String(Number(payGf)), earlier))
-    return paid.length ? { question: paid.some(({ businessName }) => businessName === name) ? undefined : PERHAPS } : undefined
+  async findExisting(earlier) {
+    const paid = (await spentSince(earlier)).filter(({ payGf }) => hasMark(String(Number(payGf)), earlier))
+    return paid.length ? { question: paid.some(({ businessName }) => businessName === name) ? undefined : MAYBE_DONE } : undefined
   },
 })

@@ -1,6 +1,6 @@
 import type { Reply } from './multipart'
-import type { Wish } from './once'
 import type { Request } from './send'
+import type { WriteOptions } from './writes/writeOnce'
 import type { Read, Reader } from '@/common/read'
 import type { ApiEnvelope } from '@/wire/envelope'
 import { read as readBy } from '@/common/read'
@@ -12,11 +12,11 @@ import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/shell'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
-import { once } from './once'
 import { send } from './send'
 import { isWord } from './word'
+import { writeOnce } from './writes/writeOnce'
 
-export interface AjaxOptions extends Request, Wish {
+export interface AjaxOptions extends Request, WriteOptions {
   /** A path of the main server, or a whole address */
   url: string
   needToken?: boolean
@@ -90,7 +90,7 @@ function read(text: string, reads?: Reader): Partial<ApiEnvelope> | undefined {
   }
 }
 
-async function request(options: AjaxOptions, number = options.number): Promise<ApiEnvelope> {
+async function request(options: AjaxOptions, idempotencyKey = options.idempotencyKey): Promise<ApiEnvelope> {
   const user = useUser()
   const asUser = options.needToken && options.token === undefined
   const token = options.token ?? user.token
@@ -100,7 +100,7 @@ async function request(options: AjaxOptions, number = options.number): Promise<A
   let reply: Reply
   try {
     const url = /^https?:\/\//.test(options.url) ? options.url : siteinfo.baseUrl + options.url
-    reply = await send({ ...options, url, header: headerOf(options, token), number })
+    reply = await send({ ...options, url, header: headerOf(options, token), idempotencyKey })
   }
   catch {
     throw new ApiError(outlived() || options.signal?.aborted ? '' : NO_CONNECTION, 0)
@@ -147,11 +147,12 @@ export function ajax<T = unknown>(options: AjaxOptions & { mayBeEmpty: true }): 
 export function ajax<T = unknown>(options: AjaxOptions & { mayBeEmpty?: false }): Promise<ApiEnvelope<T>>
 export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
   try {
-    return await once(options, {
+    return await writeOnce(options, {
       owner: options.needToken ? useUser().user?.id : undefined,
       success: { code: 200, message: '', data: undefined },
-      ask: number => request(options, number),
+      ask: idempotencyKey => request(options, idempotencyKey),
       isRefusal,
+      cancelled: () => new ApiError('', 0),
     })
   }
   catch (error) {

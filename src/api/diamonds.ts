@@ -1,9 +1,9 @@
-import type { Earlier } from './begun'
+import type { EarlierAttempt } from './writes/pendingWrites'
 import { number, record } from '@/common/read'
 import { DIAMONDS_A_POINT } from '@/wire/live'
-import { isKnownBy } from './begun'
 import { ajax } from './client'
 import { userGradeIntegral } from './live'
+import { hasMark } from './writes/pendingWrites'
 
 export interface Recharge {
   /** Points, without and with the fee */
@@ -16,11 +16,11 @@ export interface Recharge {
 const UNKNOWN = ''
 
 /** The balance shows whether an earlier top-up has come: by as much, or by anything, which is good enough for a question. */
-async function look(earlier: Earlier, bought: number) {
-  if (isKnownBy(UNKNOWN, earlier))
+async function findRecharge(earlier: EarlierAttempt, bought: number) {
+  if (hasMark(UNKNOWN, earlier))
     return
   const { data } = await userGradeIntegral()
-  const isThere = earlier.isMeant ? isKnownBy(String(data.integralBalance - bought), earlier) : !isKnownBy(String(data.integralBalance), earlier)
+  const isThere = earlier.isRetry ? hasMark(String(data.integralBalance - bought), earlier) : !hasMark(String(data.integralBalance), earlier)
   return isThere ? { data } : undefined
 }
 
@@ -35,7 +35,7 @@ export const userRecharge = (recharge: Recharge, balance?: number) => ajax({
     what: 'diamonds',
     content: recharge.gfPrice,
     mark: String(balance ?? UNKNOWN),
-    look: balance === undefined ? undefined : earlier => look(earlier, Math.round(Number(recharge.gfPrice) * DIAMONDS_A_POINT)),
+    findExisting: balance === undefined ? undefined : earlier => findRecharge(earlier, Math.round(Number(recharge.gfPrice) * DIAMONDS_A_POINT)),
   },
   reads: record({ integralBalance: number }),
 })

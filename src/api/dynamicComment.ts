@@ -1,4 +1,4 @@
-import type { Earlier, Published } from './begun'
+import type { EarlierAttempt, Published } from './writes/pendingWrites'
 import type { Id } from '@/common/ids'
 import type { CountedPage } from '@/frame/pager'
 import type { DynamicComment, NewComment } from '@/wire/dynamicComment'
@@ -6,11 +6,11 @@ import { sameId } from '@/common/ids'
 import { count } from '@/common/read'
 import { useUser } from '@/store/user'
 import { dynamicComment } from '@/wire/dynamicComment'
-import { findIn, shown } from './begun'
 import { ajax, isMissing } from './client'
 import { dynamicOperateSeveral, listed } from './dynamics'
 import { findListed } from './findListed'
 import { turnTo } from './turnTo'
+import { clearPending, findPublished } from './writes/pendingWrites'
 
 /** What the user has written below a post, or below a comment */
 const below = (post: Id, comment: Id = '') => comment ? `reply below ${comment}` : `comment on post ${post}`
@@ -20,7 +20,7 @@ const ownIn = ({ content = [] }: CountedPage<DynamicComment>): Published[] =>
 async function comments(url: string, params: { momentId: Id } | { parentId: Id }, currentPage: number) {
   const page = await listed(url, dynamicComment, { ...params, currentPage })
   const own = ownIn(page)
-  shown('momentId' in params ? below(params.momentId) : below('', params.parentId), begun => !!findIn(own, begun))
+  clearPending('momentId' in params ? below(params.momentId) : below('', params.parentId), write => !!findPublished(own, write))
   return page
 }
 /** Pages count from 1. */
@@ -30,11 +30,11 @@ export const commentChildList = (parentId: Id, currentPage: number) => comments(
 /** Both answer how many comments the post has now. */
 export const publishComment = async (comment: NewComment): Promise<number> => {
   const { momentId, parentId, commentId, content } = comment
-  async function look(earlier: Earlier) {
+  async function findExisting(earlier: EarlierAttempt) {
     const own = ownIn(await (parentId ? commentChildList(parentId, 1) : commentList(momentId, 1)))
-    return findIn(own, earlier) && { data: (await dynamicOperateSeveral(momentId)).commentNum }
+    return findPublished(own, earlier) && { data: (await dynamicOperateSeveral(momentId)).commentNum }
   }
-  return (await ajax({ reads: count, url: '/momentCommentNew/publishComment', method: 'POST', data: comment, isJson: true, needToken: true, makes: { what: `${below(momentId, parentId)} ${commentId}`, mark: content, look } })).data
+  return (await ajax({ reads: count, url: '/momentCommentNew/publishComment', method: 'POST', data: comment, isJson: true, needToken: true, makes: { what: `${below(momentId, parentId)} ${commentId}`, mark: content, findExisting } })).data
 }
 export const momentCommentNewDelComment = async (commentId: Id): Promise<number | undefined> => (await ajax({ reads: count, url: '/momentCommentNew/delComment', params: { commentId }, needToken: true, mayBeEmpty: true, isDone: () => isMissing(ajax({ url: '/momentCommentNew/commentChildList', params: { parentId: commentId, currentPage: 1 }, needToken: true, quiet: true })) })).data
 

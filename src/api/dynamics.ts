@@ -4,9 +4,9 @@ import type { CountedPage } from '@/frame/pager'
 import type { DynamicCounts, DynamicPost, NewDynamic } from '@/wire/dynamics'
 import { count } from '@/common/read'
 import { dynamicCounts, dynamicPost, followRelation, pageOf, relationCount } from '@/wire/dynamics'
-import { findIn, gone } from './begun'
 import { ajax, isMissing } from './client'
 import { turnTo } from './turnTo'
+import { clearPendingAfter, findPublished } from './writes/pendingWrites'
 
 export const listed = async <Of extends Reader>(url: string, of: Of, params: Record<string, unknown>): Promise<CountedPage<Read<Of>>> =>
   (await ajax({ url, params, reads: pageOf(of), needToken: true })).data
@@ -66,7 +66,7 @@ export const momentNewLikeGiveLike = mark('/momentNewLike/giveLike', 'isLike', '
 export const momentNewCollectCollect = mark('/momentNewCollect/collect', 'isCollect', 'collectNum')
 /** Counts that the post was handed on. */
 export const transpond = ofPost('/momentTranspond/transpond', count)
-export const momentNewDelMomentNew = (momentId: Id) => gone('post', ajax({
+export const momentNewDelMomentNew = (momentId: Id) => clearPendingAfter('post', ajax({
   url: '/momentNew/delMomentNew',
   params: { momentId },
   needToken: true,
@@ -78,7 +78,7 @@ export const momentNewMeList = (currentPage: number) => listedPosts('/momentNew/
 export const publishDynamic = (dynamic: NewDynamic) => ajax({ url: '/momentNew/publishDynamic', method: 'POST', data: dynamic, isJson: true, needToken: true, makes: {
   what: 'post',
   mark: dynamic.text,
-  look: async earlier => findIn((await momentNewMeList(1)).content?.slice(0, 1), earlier),
+  findExisting: async earlier => findPublished((await momentNewMeList(1)).content?.slice(0, 1), earlier),
 } })
 
 /** Pages count from 1. */

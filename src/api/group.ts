@@ -5,8 +5,8 @@ import { id, list } from '@/common/read'
 import { useUser } from '@/store/user'
 import { groupInfo, groupLimit, groupMember, memberPage } from '@/wire/group'
 import { getDataSecond } from './account'
-import { findIn, gone } from './begun'
 import { ajax, isMissing } from './client'
+import { clearPendingAfter, findPublished } from './writes/pendingWrites'
 
 /** Nothing for who isn't in the group, or when there is no such group */
 export const getGroupInfo = (id: Id, quiet = false) => ajax({ reads: groupInfo, url: `/group/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
@@ -40,10 +40,10 @@ export const getGroupMemberUp = (groupId: Id, count: number) => ajax({ reads: gr
 export const createGroup = (name: string, idList: Id[]) => ajax({ reads: id, url: '/group', method: 'POST', data: { state: 0, name, idList }, isJson: true, needToken: true, makes: {
   what: 'group',
   mark: name,
-  async look(earlier) {
+  async findExisting(earlier) {
     const { data } = await getDataSecond(true)
     const own = data.groupList?.filter(({ uid }) => sameId(uid, useUser().user?.id)) ?? []
-    const found = findIn(own.map(({ id, name, createtime }) => ({ id, text: name, createTime: createtime })), earlier)
+    const found = findPublished(own.map(({ id, name, createtime }) => ({ id, text: name, createTime: createtime })), earlier)
     return found && { data: found.id }
   },
 } })
@@ -55,7 +55,7 @@ export const codeInviteUser = (groupId: Id, inviteId: Id, idList: Id[], mark?: s
 /** Each leaves a line in the chat: one whose answer got lost isn't told to everybody again. */
 const telling = (id: Id, field: 'name' | 'notice', text: string) => ({
   what: `${field} of group ${id}`,
-  look: async () => (await getGroupInfo(id, true)).data?.[field] === text ? {} : undefined,
+  findExisting: async () => (await getGroupInfo(id, true)).data?.[field] === text ? {} : undefined,
 })
 export const editGroupName = (id: Id, name: string) =>
   ajax({ url: `/group/${id}/name`, method: 'PATCH', params: { name }, isJson: true, needToken: true, makes: telling(id, 'name', name) })
@@ -76,7 +76,7 @@ export const transfer = (groupId: Id, uid: Id) => ajax({
   needToken: true,
   isDone: async () => sameId((await getGroupInfo(groupId, true)).data?.uid, uid),
 })
-const part = (url: string) => (id: Id) => gone('group', ajax({ url: url + id, method: 'DELETE', isJson: true, needToken: true, isDone: () => isMissing(getGroupInfo(id, true)) }))
+const part = (url: string) => (id: Id) => clearPendingAfter('group', ajax({ url: url + id, method: 'DELETE', isJson: true, needToken: true, isDone: () => isMissing(getGroupInfo(id, true)) }))
 export const quitGroup = part('/group/member/quit/')
 export const disbandGroup = part('/group/')
 

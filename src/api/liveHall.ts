@@ -2,8 +2,8 @@ import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
 import { list } from '@/common/read'
 import { foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData, shutOutUser } from '@/wire/liveHall'
-import { findIn, shown } from './begun'
 import { ajax } from './client'
+import { clearPending, findPublished } from './writes/pendingWrites'
 
 const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
   ajax({ url, params, reads, needToken: true })
@@ -11,7 +11,7 @@ const post = (url: string, data: object) => ajax({ url, method: 'POST', data, is
 
 export async function getForeshows(userId: Id) {
   const list = await get('/imRoomForeshow/list', foreshowPage, { userId })
-  shown('foreshow')
+  clearPending('foreshow')
   return list
 }
 /** The next one of this user, if there is any */
@@ -50,9 +50,9 @@ export const imGfWithdraw = (withdrawAmount: number, payPassword: string) =>
     what: 'withdrawal',
     content: withdrawAmount,
     mark: String(withdrawAmount),
-    async look(earlier) {
+    async findExisting(earlier) {
       const months = (await imAccountLogList({ changeType: LIVE_CHANGE.withdrawal, currentPage: 1 })).data.content
-      return findIn(months.flatMap(month => month.imUserAccountLogList).map(({ changeGf, createTime }) => ({ text: String(Number(changeGf)), createTime })), earlier)
+      return findPublished(months.flatMap(month => month.imUserAccountLogList).map(({ changeGf, createTime }) => ({ text: String(Number(changeGf)), createTime })), earlier)
     },
   }, isJson: true, needToken: true, mayBeEmpty: true })
 

@@ -1,11 +1,11 @@
-import type { Earlier } from './begun'
+import type { EarlierAttempt } from './writes/pendingWrites'
 import type { Position } from '@/platform/position'
 import type { JoiningForm, NewEvaluate, StoreSort } from '@/wire/merchants'
 import { list } from '@/common/read'
 import { useUser } from '@/store/user'
 import { banner, evaluatePage, STORE_STATE, storeApplication, storeCode, storeMap, storePage, storeRecord, storeType } from '@/wire/merchants'
-import { findIn, PERHAPS } from './begun'
 import { ajax } from './client'
+import { findPublished, MAYBE_DONE } from './writes/pendingWrites'
 
 const get = { method: 'GET', needToken: true } as const
 const post = { method: 'POST', isJson: true, needToken: true } as const
@@ -42,13 +42,13 @@ export const getKvtStoreQc = (storeId: number) => ajax({ ...get, url: '/kvt/getK
 export const storeEvaluateList = (storeId: number | string, currentPage: number) =>
   ajax({ ...get, url: '/storeEvaluate/list', params: { storeId, currentPage }, reads: evaluatePage })
 /** Nobody knows whose an anonymous review is: one with the same words is good enough for a question, no more. */
-async function ownReview({ storeId, anonymity }: NewEvaluate, earlier: Earlier) {
+async function ownReview({ storeId, anonymity }: NewEvaluate, earlier: EarlierAttempt) {
   const { content } = (await storeEvaluateList(storeId, 0)).data
   const own = content.filter(one => one.anonymity ? anonymity : one.userName === useUser().user?.name)
-  const found = findIn(own.map(({ content, createTime, anonymity }) => ({ text: content, createTime, anonymity })), earlier)
-  return found && { question: found.anonymity ? PERHAPS : undefined }
+  const found = findPublished(own.map(({ content, createTime, anonymity }) => ({ text: content, createTime, anonymity })), earlier)
+  return found && { question: found.anonymity ? MAYBE_DONE : undefined }
 }
 export const addEvaluate = (review: NewEvaluate) =>
-  ajax({ ...post, url: '/storeEvaluate/addEvaluate', data: review, makes: { what: `review of merchant ${review.storeId}`, mark: review.content, look: earlier => ownReview(review, earlier) } })
+  ajax({ ...post, url: '/storeEvaluate/addEvaluate', data: review, makes: { what: `review of merchant ${review.storeId}`, mark: review.content, findExisting: earlier => ownReview(review, earlier) } })
 export const storeTypeList = () => ajax({ ...get, url: '/storeType/list', reads: list(storeType), quiet: true })
 export const bannerList = (type: number) => ajax({ ...get, url: '/banner/list', params: { type }, reads: list(banner), quiet: true })

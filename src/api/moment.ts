@@ -4,8 +4,8 @@ import { sameId } from '@/common/ids'
 import { id, list } from '@/common/read'
 import { useUser } from '@/store/user'
 import { momentComment, momentPost } from '@/wire/moment'
-import { findIn, gone, shown } from './begun'
 import { ajax, isMissing } from './client'
+import { clearPending, clearPendingAfter, findPublished } from './writes/pendingWrites'
 
 const listed = (url: string) => ajax({ reads: list(momentPost), url, needToken: true, quiet: true }) as Promise<MomentPage>
 
@@ -19,7 +19,7 @@ const ownIn = ({ commentList = [] }: Partial<MomentPost> = {}) => commentList.fi
 
 export async function getFzD(id: Id) {
   const moment = await ajax({ reads: momentPost, url: `/moment/${id}`, needToken: true, quiet: true, mayBeEmpty: true })
-  shown(place(id), begun => !!findIn(ownIn(moment.data), begun))
+  clearPending(place(id), write => !!findPublished(ownIn(moment.data), write))
   return moment
 }
 export const getFzCom = (id: Id) => ajax({ reads: momentComment, url: `/comment/${id}`, needToken: true, quiet: true, mayBeEmpty: true })
@@ -27,16 +27,16 @@ export const getFzCom = (id: Id) => ajax({ reads: momentComment, url: `/comment/
 export const postPubFz = (moment: NewMoment) => ajax({ url: '/moment', method: 'POST', data: moment, isJson: true, needToken: true, makes: {
   what: 'moment',
   mark: moment.text,
-  look: async earlier => findIn((await getselfFz(0)).data, earlier),
+  findExisting: async earlier => findPublished((await getselfFz(0)).data, earlier),
 } })
-export const delPubFz = (id: Id) => gone('moment', ajax({ url: `/moment/${id}`, method: 'DELETE', needToken: true, isDone: () => isMissing(getFzD(id)) }))
+export const delPubFz = (id: Id) => clearPendingAfter('moment', ajax({ url: `/moment/${id}`, method: 'DELETE', needToken: true, isDone: () => isMissing(getFzD(id)) }))
 
 export const sendFzCom = (comment: NewComment) =>
   ajax({ reads: id, url: '/comment', method: 'POST', data: comment, isJson: true, needToken: true, makes: {
     what: `${place(comment.momentId)} ${comment.parentId}`,
     mark: comment.content,
-    async look(earlier) {
-      const found = findIn(ownIn((await getFzD(comment.momentId)).data), earlier)
+    async findExisting(earlier) {
+      const found = findPublished(ownIn((await getFzD(comment.momentId)).data), earlier)
       return found && { data: found.id, timestamp: found.createTime }
     },
   } }) as Promise<Entered>

@@ -3,13 +3,13 @@ import type { Favourite } from '@/wire/note'
 import { sameId } from '@/common/ids'
 import { list } from '@/common/read'
 import { favourite } from '@/wire/note'
-import { shown } from './begun'
 import { ajax } from './client'
+import { clearPending } from './writes/pendingWrites'
 
 /** What the user has kept. A list shows what came of each. */
 export async function findCollects() {
   const favourites = await ajax({ reads: list(favourite), url: '/note/list', needToken: true })
-  shown('favourite')
+  clearPending('favourite')
   return favourites
 }
 export const findCollect = (id: Id) => ajax({ reads: favourite, url: `/note/${id}`, needToken: true })

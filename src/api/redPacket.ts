@@ -1,9 +1,9 @@
-import type { Making } from './once'
+import type { Write } from './writes/writeOnce'
 import { id, list } from '@/common/read'
 import { redPacketDetail as detail, groupSize, packetState, redPacketDraws, unpostedPacket } from '@/wire/redPacket'
-import { findIn } from './begun'
 import { spentSince } from './bills'
 import { ajax, isRefusal } from './client'
+import { findPublished } from './writes/pendingWrites'
 
 export const groupMemberCount = (groupId: number) => ajax({ url: '/group/member/groupMemberCount', params: { groupId }, needToken: true, reads: groupSize })
 
@@ -26,16 +26,16 @@ const markOf = ({ businessId, remark }: { businessId: number, remark: string }) 
 /** Answers the packet's id; none when one may be paid for already, and the user wants no other. */
 export function sendRedPacket(packet: NewRedPacket) {
   const { type, packetNum, gfPrice, businessId, remark } = packet
-  const makes: Making = {
+  const makes: Write = {
     what: 'red packet',
     content: [type, packetNum, gfPrice, businessId, remark],
     mark: markOf(packet),
-    async look(earlier) {
+    async findExisting(earlier) {
       const waiting = await unpostedPackets().catch(error => isRefusal(error) ? undefined : Promise.reject(error))
       // Which one was paid for, nobody can say then.
       if (!waiting)
         return (await spentSince(earlier)).length ? { question: '刚才的红包可能已付款，但没有发出。要再发一个吗？' } : undefined
-      const found = findIn(waiting.data.map(one => ({ id: one.id, text: markOf(one) })), earlier)
+      const found = findPublished(waiting.data.map(one => ({ id: one.id, text: markOf(one) })), earlier)
       return found && { data: found.id }
     },
   }

@@ -11,8 +11,8 @@ export interface Request {
   header?: Record<string, string>
   /** A JSON body; a form otherwise */
   isJson?: boolean
-  /** Names what it makes, sends or pays: asked again under the same one, the server does it once. See `once`. */
-  number?: string
+  /** Sent as `requestId`: a server that knows it acts once, however often the request comes. See `writeOnce`. */
+  idempotencyKey?: string
   /** A file to upload with `formData`, as the field `name` */
   file?: Blob
   name?: string
@@ -20,16 +20,16 @@ export interface Request {
   /** Hears the share of an upload that has left; of a body without files only that all of it has. */
   progressBack?: (share: number) => void
   signal?: AbortSignal
-  /** A short word that still goes out when the page closes */
-  outlivesPage?: boolean
+  /** A short request that is still sent when the page closes */
+  keepalive?: boolean
 }
 
 /** A large answer may travel for long on a slow line: it has failed when nothing moves for this time. */
 const STILL_MS = 60_000
 
-function addressOf({ url, params, number }: Request): string {
+function addressOf({ url, params, idempotencyKey }: Request): string {
   const address = new URL(url)
-  for (const [key, value] of Object.entries({ ...params, requestId: number })) {
+  for (const [key, value] of Object.entries({ ...params, requestId: idempotencyKey })) {
     if (value !== undefined && value !== null)
       address.searchParams.append(key, String(value))
   }
@@ -56,7 +56,7 @@ async function textOf({ body }: Response, moved: () => void): Promise<string> {
   return text + decoder.decode()
 }
 
-async function exchange(address: string, method: string, { header = {}, isJson, data = {}, progressBack, signal, outlivesPage }: Request): Promise<Reply> {
+async function exchange(address: string, method: string, { header = {}, isJson, data = {}, progressBack, signal, keepalive }: Request): Promise<Reply> {
   const hasBody = method !== 'GET' && method !== 'HEAD'
   // Phones of some years ago can't join two signals.
   const request = new AbortController()
@@ -73,7 +73,7 @@ async function exchange(address: string, method: string, { header = {}, isJson, 
       headers: { ...header, ...hasBody && { 'Content-Type': isJson ? 'application/json' : 'application/x-www-form-urlencoded' } },
       body: hasBody ? isJson ? JSON.stringify(data) : form(data) : undefined,
       signal: request.signal,
-      keepalive: outlivesPage,
+      keepalive,
     })
     const date: Reply['date'] = [Date.parse(response.headers.get('date') ?? ''), performance.now()]
     moved()

@@ -3,13 +3,13 @@ import type { Id } from '@/common/ids'
 import type { CallCode, CallMemberMap, Description } from '@/wire/webrtc'
 import { ajax } from './client'
 
-const post = (path: string, data: object, isJson: boolean, more: Pick<AjaxOptions, 'quiet' | 'patient' | 'number'>): Promise<unknown> =>
-  ajax({ url: `/webrtc/${path}`, method: 'POST', data, isJson, needToken: true, outlivesPage: !isJson, ...more })
+const post = (path: string, data: object, isJson: boolean, more: Pick<AjaxOptions, 'quiet' | 'patient' | 'idempotencyKey'>): Promise<unknown> =>
+  ajax({ url: `/webrtc/${path}`, method: 'POST', data, isJson, needToken: true, keepalive: !isJson, ...more })
 
 /** The user asked for it and reads why it didn't happen. */
 const ask = (path: string, data: object, isJson = false) => post(path, data, isJson, {})
-/** Said until the server has heard it; `number` names the call that is placed. */
-const insist = (path: string, data: object, isJson: boolean, number?: string) => post(path, data, isJson, { patient: true, number })
+/** The caller retries until the server has it; `idempotencyKey` names the call that is placed. */
+const insist = (path: string, data: object, isJson: boolean, idempotencyKey?: string) => post(path, data, isJson, { patient: true, idempotencyKey })
 /** Part of a call that goes on or is over: the call itself tells what is to be told. */
 const tell = (path: string, data: object, isJson = false) => post(path, data, isJson, { quiet: true })
 

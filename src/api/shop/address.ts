@@ -1,13 +1,13 @@
 import type { DeliveryAddress } from '@/wire/shop'
 import { deliveryAddress, shopPage } from '@/wire/shop'
-import { shown } from '../begun'
+import { clearPending } from '../writes/pendingWrites'
 import { shop } from './client'
 
 export type AddressForm = Omit<DeliveryAddress, 'addressId'>
 
 export async function addressList(params: { page: number, size: number }) {
   const addresses = await shop({ url: '/api/user/address/list', params, reads: shopPage(deliveryAddress) })
-  shown('address')
+  clearPending('address')
   return addresses
 }
 export const addressDetail = (id: number) => shop({ url: '/api/user/address/detail', params: { id }, reads: deliveryAddress })

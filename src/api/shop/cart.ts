@@ -1,6 +1,6 @@
 import { entries, list, number, record } from '@/common/read'
 import { cartItem } from '@/wire/shop'
-import { shown } from '../begun'
+import { clearPending } from '../writes/pendingWrites'
 import { shop } from './client'
 
 export interface CartChoice {
@@ -23,7 +23,7 @@ const cartPage = record({ data: entries(list(cartItem)), total: number })
 export const cartGetCount = () => shop({ url: '/api/cart/cart/getCount', reads: number, quiet: true })
 export async function cartList(page: number, size: number) {
   const lines = await shop({ url: '/api/cart/cart/list', method: 'post', data: { page, size }, reads: cartPage })
-  shown('cart')
+  clearPending('cart')
   return lines
 }
 export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data, makes: 'cart' })

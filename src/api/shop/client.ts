@@ -1,6 +1,6 @@
 import type { Reply } from '../multipart'
-import type { Wish } from '../once'
 import type { Request } from '../send'
+import type { WriteOptions } from '../writes/writeOnce'
 import type { Read, Reader } from '@/common/read'
 import { readJson } from '@/common/json'
 import { read } from '@/common/read'
@@ -11,9 +11,9 @@ import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/shell'
 import { useUser } from '@/store/user'
 import { ApiError, EXPIRED, isRefusal, MAINTENANCE, NO_CONNECTION, refusedWith } from '../client'
-import { once } from '../once'
 import { send } from '../send'
 import { isWord } from '../word'
+import { writeOnce } from '../writes/writeOnce'
 import { nextTicket, ticketOf } from './ticket'
 
 /** The body of every reply of the shop; only the number 0 is success. */
@@ -23,7 +23,7 @@ export interface ShopEnvelope<T = unknown> {
   data: T
 }
 
-export interface ShopOptions extends Omit<Request, 'header' | 'isJson' | 'number'>, Wish {
+export interface ShopOptions extends Omit<Request, 'header' | 'isJson' | 'idempotencyKey'>, WriteOptions {
   /** A path of the shop server */
   url: string
   /** Describes `data`; without it nothing is read. */
@@ -65,10 +65,10 @@ export async function withTicket(work: (header: Record<string, string>) => Promi
   return second
 }
 
-async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...options }: ShopOptions, number?: string): Promise<ShopEnvelope> {
+async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...options }: ShopOptions, idempotencyKey?: string): Promise<ShopEnvelope> {
   const user = useUser()
   const { token } = user
-  const reply = await withTicket(header => send({ ...options, url: siteinfo.baseUrlShop + url, header, isJson: true, number }))
+  const reply = await withTicket(header => send({ ...options, url: siteinfo.baseUrlShop + url, header, isJson: true, idempotencyKey }))
     .catch((error: unknown) => Promise.reject(user.token === token && error instanceof ApiError ? error : new ApiError(user.token === token ? NO_CONNECTION : '', 0)))
   if (user.token !== token)
     throw new ApiError('', 0)
@@ -92,7 +92,13 @@ export function shop<Of extends Reader>(options: ShopOptions & { reads: Of }): P
 export function shop(options: ShopOptions & { reads?: undefined }): Promise<ShopEnvelope<undefined>>
 export async function shop(options: ShopOptions): Promise<ShopEnvelope> {
   try {
-    return await once(options, { owner: useUser().user?.id, success: { code: 0, message: '', data: undefined }, ask: number => request(options, number), isRefusal })
+    return await writeOnce(options, {
+      owner: useUser().user?.id,
+      success: { code: 0, message: '', data: undefined },
+      ask: idempotencyKey => request(options, idempotencyKey),
+      isRefusal,
+      cancelled: () => new ApiError('', 0),
+    })
   }
   catch (error) {
     const isWanted = !options.quiet && !refusedWith(error, EXPIRED)

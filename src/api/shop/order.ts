@@ -1,4 +1,4 @@
-import type { Making } from '../once'
+import type { Write } from '../writes/writeOnce'
 import type { Reader } from '@/common/read'
 import type { PageRequest } from '@/frame/pager'
 import type { CreatedOrder, ShopOrder } from '@/wire/shop'
@@ -6,8 +6,8 @@ import { list } from '@/common/read'
 import { serverNow } from '@/common/time/serverTime'
 import { PAY_WITHIN_MS } from '@/wire/bank'
 import { afterSale, createdOrder, orderPreview, PAID, shopOrder, shopPage } from '@/wire/shop'
-import { findIn, shown } from '../begun'
 import { isRefusal } from '../client'
+import { clearPending, findPublished } from '../writes/pendingWrites'
 import { shop } from './client'
 import { asked, counted } from './pages'
 
@@ -39,21 +39,21 @@ interface Delivery {
 
 export async function orderList(request: PageRequest, type: OrderTab, keyword?: string) {
   const orders = await counted(shop({ url: '/api/order/list', method: 'post', data: { type, keyword, ...asked(request) }, reads: shopPage(shopOrder) }))
-  shown('order')
+  clearPending('order')
   return orders
 }
 /** Asks for an order. One that nobody paid in time is none any more, whether its answer came or not. */
-function order<Of extends Reader>(name: string, data: object, makes: Making, reads: Of) {
-  shown('order', ({ at }) => at + PAY_WITHIN_MS < serverNow())
+function order<Of extends Reader>(name: string, data: object, makes: Write, reads: Of) {
+  clearPending('order', ({ at }) => at + PAY_WITHIN_MS < serverNow())
   return shop({ url: `/api/order/${name}`, method: 'post', data, makes, reads })
 }
 /** Of one product, or of the cart */
-const ordered = (product: number | undefined, answer: (orders: CreatedOrder[]) => object): Making => ({
+const ordered = (product: number | undefined, answer: (orders: CreatedOrder[]) => object): Write => ({
   what: 'order',
-  async look(earlier) {
+  async findExisting(earlier) {
     // A number tells better, and one that isn't paid harms nobody. But what was ordered has left the cart.
-    const { content = [] } = earlier.isMeant && product ? {} : await orderList({ pageNum: 1, pageSize: 20 }, 1)
-    const fresh = content.filter(one => (product ?? one.productId) === one.productId && findIn([{ createTime: one.createTime }], earlier))
+    const { content = [] } = earlier.isRetry && product ? {} : await orderList({ pageNum: 1, pageSize: 20 }, 1)
+    const fresh = content.filter(one => (product ?? one.productId) === one.productId && findPublished([{ createTime: one.createTime }], earlier))
     return fresh.length ? { data: answer(fresh) } : undefined
   },
 })

@@ -1,10 +1,10 @@
 import type { Recharge } from '@/api/diamonds'
 import type { GiftAccount, ImGift } from '@/wire/live'
 import { shallowReactive, watch } from 'vue'
-import { shown } from '@/api/begun'
 import { isUnanswered, NO_CONNECTION } from '@/api/client'
 import { userRecharge } from '@/api/diamonds'
 import { giftList, userGradeIntegral } from '@/api/live'
+import { clearPending } from '@/api/writes/pendingWrites'
 import { hint_text } from '@/frame/overlays'
 import { state } from '@/session/state'
 
@@ -53,7 +53,7 @@ export async function payDiamonds(price: number, give: () => Promise<GiftAccount
       throw error
     isDoubtful = true
     const { data } = await userGradeIntegral()
-    shown('gift')
+    clearPending('gift')
     const others = paid - paidBefore
     if (data.integralBalance <= before - others - price)
       return data
@@ -63,7 +63,7 @@ export async function payDiamonds(price: number, give: () => Promise<GiftAccount
   })
   paid += price
   // Who sees what is left after a gift and buys more wants more.
-  shown('diamonds')
+  clearPending('diamonds')
   if (turn < answered)
     return
   answered = turn

@@ -1,6 +1,6 @@
 import type { RedPacketContent, UnpostedPacket } from '@/wire/redPacket'
-import { shown } from '@/api/begun'
 import { unpostedPackets } from '@/api/redPacket'
+import { clearPending } from '@/api/writes/pendingWrites'
 import { serverNow } from '@/common/time/serverTime'
 import { getMsg } from '@/data/messages/history'
 import { ownMessage } from '@/data/messages/messageRow'
@@ -62,7 +62,7 @@ export async function postForgotten(): Promise<void> {
   const { data } = await unpostedPackets()
   if (open)
     return
-  shown('red packet')
+  clearPending('red packet')
   for (const packet of data)
     await postPacket(packet)
 }
