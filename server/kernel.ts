@@ -22,6 +22,8 @@ export interface Visit {
   fields: Fields
   request: FastifyRequest
   reply: FastifyReply
+  /** Set by a request under `once`: the id of what it has created */
+  created?: number
 }
 
 /** A request of a signed-in user. Who asks is known by the token alone, never by a field. */
@@ -30,7 +32,10 @@ export interface Call extends Visit {
   session: Readonly<Session>
 }
 
-type Declare<Given> = Record<'get' | 'post' | 'put' | 'patch' | 'delete', (path: string, answer: (given: Given) => unknown) => void>
+type Method = 'get' | 'post' | 'put' | 'patch' | 'delete'
+type Declare<Given> = Record<Method, (path: string, answer: (given: Given) => unknown) => void>
+/** `records` hold what is `created`: once it was deleted, the same request creates it again. */
+type DeclareOnce<Given> = Record<Method, (path: string, answer: (given: Given) => unknown, records?: { get: (created: number, given: Given) => unknown }) => void>
 
 /**
  * What an area declares its endpoints with. An endpoint returns the `data` of its reply, or throws a `Refusal`.
@@ -40,8 +45,8 @@ type Declare<Given> = Record<'get' | 'post' | 'put' | 'patch' | 'delete', (path:
  * because an answer got lost, they do it once. What sets how something is does no harm twice and needs neither.
  */
 export interface Routes extends Declare<Call> {
-  once: Declare<Call>
-  open: Declare<Visit> & { once: Declare<Visit> }
+  once: DeclareOnce<Call>
+  open: Declare<Visit> & { once: DeclareOnce<Visit> }
 }
 
 export type Area = (route: Routes) => void
@@ -67,8 +72,8 @@ function declare<Given extends Visit & Partial<Call>>(server: FastifyInstance, s
     const { data, beside } = result instanceof Extended ? result : new Extended(result, {})
     return { code: success, message: '', data, ...beside }
   }
-  const declared = (isOnce: boolean): Declare<Given> => {
-    const method = (method: string): Declare<Given>['get'] => (url, answer) => {
+  const declared = (isOnce: boolean): DeclareOnce<Given> => {
+    const method = (method: string): DeclareOnce<Given>['get'] => (url, answer, records) => {
       server.route({ method, url, async handler(request, reply) {
         const given = meet({ fields: new Fields(request), request, reply })
         if (given.actor)
@@ -78,7 +83,7 @@ function declare<Given extends Visit & Partial<Call>>(server: FastifyInstance, s
           return once(given.actor?.id ?? 0, `${method} ${url}`, requestId, () => {
             const result = answer(given)
             return result instanceof Promise ? result.then(envelope) : envelope(result)
-          })
+          }, { created: () => given.created, exists: created => !records || records.get(created, given) })
         }
         const result = await answer(given)
         return result === reply ? reply : envelope(result)

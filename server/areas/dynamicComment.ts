@@ -63,6 +63,7 @@ function publish(call: Call): number {
   // Replies stand on one level: one to a reply names whom it answers.
   const parentId = answered && (answered.parentId ?? answered.id)
   const { id } = comments.add({ uid: actor.id, dynamicId: dynamic.id, parentId, recoverUid: answered?.parentId ? answered.uid : undefined, content, createTime: now() })
+  call.created = id
   const notice = { from: actor.id, dynamicId: dynamic.id, commentId: id, commentParentId: parentId, commentContent: content }
   tellInteraction({ ...notice, uid: actor.id, type: INTERACTION.sent, childType: answered ? INTERACTION_PART.sentOnComment : INTERACTION_PART.sentOnPost })
   if (answered)
@@ -79,7 +80,7 @@ export function dynamicComment(route: Routes) {
   })
   route.get('/momentCommentNew/commentChildList', (call): DynamicListPage<DynamicComment> =>
     pageOf(repliesTo(found(call.fields.number('parentId'), call).id, call.actor.id), call))
-  route.once.post('/momentCommentNew/publishComment', publish)
+  route.once.post('/momentCommentNew/publishComment', publish, comments)
 
   route.get('/momentCommentNew/delComment', (call): number => {
     const { id, uid, dynamicId } = found(call.fields.number('commentId'), call)

@@ -80,7 +80,8 @@ function turn({ all, on, find }: typeof dynamicLikes, type: InteractionNotice['t
 const LONGEST_TEXT = 210
 const MOST_PICTURES = 30
 
-function publish({ fields, actor }: Call): void {
+function publish(call: Call): void {
+  const { fields, actor } = call
   const [text, type, content] = [fields.text('text', ''), fields.text('type') as DynamicPost['type'], fields.list<string>('content', [])]
   const fits = type === 'arr' ? text.trim() !== '' && !content.length : type === 'video' ? content.length === 1 && !!readVideo(content[0]) : type === 'image' && content.length > 0
   if (!fits || !content.every(isAddress))
@@ -90,7 +91,7 @@ function publish({ fields, actor }: Call): void {
   const visibleType = fields.number('visibleType', EVERYBODY)
   if (!(visibleType >= EVERYBODY && visibleType <= NOT_CHOSEN))
     throw new Refusal('参数有误：visibleType', 400)
-  dynamicPosts.add({
+  call.created = dynamicPosts.add({
     uid: actor.id,
     text,
     type,
@@ -101,7 +102,7 @@ function publish({ fields, actor }: Call): void {
     transpondNum: 0,
     cityName: fields.text('cityName', ''),
     createTime: now(),
-  })
+  }).id
 }
 
 function relationPage(uids: number[], call: Call): DynamicListPage<FollowRelation> {
@@ -170,7 +171,7 @@ export function dynamics(route: Routes) {
     removeCommentsOn(id)
     dynamicPosts.remove(id)
   })
-  route.once.post('/momentNew/publishDynamic', publish)
+  route.once.post('/momentNew/publishDynamic', publish, dynamicPosts)
 
   route.get('/userAnchorRelation/followList', (call): DynamicListPage<FollowRelation> =>
     relationPage(followedBy(call.fields.number('uid')).map(({ followUid }) => followUid), call))

@@ -29,15 +29,17 @@ function ownGroup({ actor, fields }: Call): Readonly<Group> {
 }
 
 export function group(route: Routes) {
-  route.once.post('/group', ({ actor, fields }): number => {
+  route.once.post('/group', (call): number => {
+    const { actor, fields } = call
     const uids = invitees(actor, fields.ids('idList'))
     mayCreateGroup(actor)
     const createtime = now()
     const group = groups.add({ uid: actor.id, name: fields.filled('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
     members.add({ groupId: group.id, uid: actor.id, alias: '', type: OWNER, createtime })
     takeIn(group.id, actor, uids)
+    call.created = group.id
     return group.id
-  })
+  }, { get: (id, { actor }) => findMember(id, actor.id) })
   /** Outsiders learn no more of a group than that they aren't in it. */
   route.get('/group/:id', ({ actor, fields }): Required<GroupInfo> | null => {
     const group = groups.get(fields.number('id'))

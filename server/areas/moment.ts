@@ -104,6 +104,7 @@ function tellViewers(action: typeof ACTION.momentPosted | typeof ACTION.momentDe
 
 function enter(call: Call, moment: Readonly<Moment>, fields: Pick<MomentEntry, 'type' | 'content' | 'parentId'>): Extended<Entered> {
   const entry = entries.add({ ...fields, momentId: moment.id, uid: call.actor.id, deleted: false, createTime: now() })
+  call.created = entry.id
   tellConcerned(ACTION.momentAnswered, moment, entry, call)
   return withFields<Entered>(entry.id, { timestamp: entry.createTime })
 }
@@ -143,7 +144,11 @@ export function moment(route: Routes) {
   route.get('/moment/list/me/:page', (call): Extended<MomentPage> => pageOf(albumOf(call.actor.id, call.actor.id), call))
   route.get('/moment/list/other/:uid/:page', (call): Extended<MomentPage> => pageOf(albumOf(call.fields.number('uid'), call.actor.id), call))
   route.get('/moment/:id', (call): MomentPost => shown(found(call.fields.number('id'), call), call))
-  route.once.post('/moment', (call): void => tellViewers(ACTION.momentPosted, post(call)))
+  route.once.post('/moment', (call): void => {
+    const moment = post(call)
+    call.created = moment.id
+    tellViewers(ACTION.momentPosted, moment)
+  }, moments)
   route.delete('/moment/:id', (call): void => {
     const moment = found(call.fields.number('id'), call)
     if (moment.uid !== call.actor.id)
@@ -166,7 +171,7 @@ export function moment(route: Routes) {
     if (parent.deleted || parent.momentId !== moment.id || parent.type === LIKE)
       throw new Refusal('该评论已删除')
     return enter(call, moment, { type: REPLY, content, parentId: parent.id })
-  })
+  }, { get: id => entries.get(id)?.deleted === false })
   /** Whoever likes twice has liked once. */
   route.post('/comment/praise/:momentId', (call): Extended<Entered> => {
     const moment = found(call.fields.number('momentId'), call)

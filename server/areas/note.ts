@@ -14,15 +14,16 @@ function own({ actor, fields }: Call) {
 }
 
 export function note(route: Routes) {
-  route.once.post('/note/copy', ({ actor, fields }) => {
-    favourites.add({
+  route.once.post('/note/copy', (call) => {
+    const { actor, fields } = call
+    call.created = favourites.add({
       uid: actor.id,
       format: fields.number('format'),
       content: fields.text('content'),
       extra: fields.text('extra', ''),
       createTime: now(),
-    })
-  })
+    }).id
+  }, favourites)
   route.get('/note/list', ({ actor }): Favourite[] => favouritesOf(actor.id).map(shown).reverse())
   route.get('/note/:id', (call): Favourite => shown(own(call)))
   route.delete('/note/:id', (call) => {

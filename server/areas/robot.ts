@@ -26,7 +26,8 @@ function ownRobot({ actor, fields }: Call) {
 }
 
 export function robot(route: Routes) {
-  route.once.post('/group/robot', ({ actor, fields }): RobotRecord => {
+  route.once.post('/group/robot', (call): RobotRecord => {
+    const { actor, fields } = call
     const groupId = fields.number('groupId')
     mustBeMember(actor.id, groupId)
     const robot = robots.add({
@@ -38,9 +39,10 @@ export function robot(route: Routes) {
       state: 1,
       createtime: now(),
     })
+    call.created = robot.id
     tellMembers(groupId, ACTION.robotsChanged)
     return robot
-  })
+  }, robots)
   route.delete('/group/robot/:id', (call) => {
     const robot = ownRobot(call)
     robots.remove(robot.id)

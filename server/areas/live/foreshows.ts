@@ -77,8 +77,8 @@ export function foreshow(route: Routes) {
       throw new Refusal('开播时间已过')
     if (foreshowsOf(actor.id).filter(one => !isOver(one)).length >= MOST_FORESHOWS)
       throw new Refusal(`最多创建${MOST_FORESHOWS}个预告`)
-    foreshows.add({ userId: actor.id, ...given })
-  })
+    call.created = foreshows.add({ userId: actor.id, ...given }).id
+  }, foreshows)
   route.post('/imRoomForeshow/delForeshow', (call) => {
     const known = own(call)
     if (!known)

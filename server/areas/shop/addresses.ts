@@ -41,9 +41,10 @@ export function deliveryAddresses(route: Routes) {
     if (addressesOf(uid).length >= MOST)
       throw new Refusal(`最多保存${MOST}个收货地址`)
     const { id, isDefault } = addresses.add({ uid, ...read(call) })
+    call.created = id
     if (isDefault)
       settle(uid, id)
-  })
+  }, addresses)
   route.post('/api/user/address/update', (call) => {
     const { id, uid } = ownAddressOf(call, call.fields.number('addressId'))
     if (addresses.change(id, read(call)).isDefault)

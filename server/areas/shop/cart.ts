@@ -47,11 +47,12 @@ function put(call: Call): void {
   const { one, sku } = chosenGoods(call.fields)
   const quantity = quantityOf(call.fields.number('quantity'))
   const same = sameLine(uid, sku.skuId)
+  call.created = same?.id
   if (same)
     return void cartLines.change(same.id, { quantity: quantityOf(same.quantity + quantity) })
   if (cartOf(uid).length >= MOST_LINES)
     throw new Refusal('购物车已满，请先清理')
-  cartLines.add({ uid, goodsId: one.id, skuId: sku.skuId, quantity })
+  call.created = cartLines.add({ uid, goodsId: one.id, skuId: sku.skuId, quantity }).id
 }
 
 /** Another specification that stands in the cart already takes this line in. */
@@ -83,7 +84,7 @@ export function cart(route: Routes) {
     }
     return { data, total: lines.length }
   })
-  route.once.post('/api/cart/cart/addToCart', put)
+  route.once.post('/api/cart/cart/addToCart', put, cartLines)
   route.post('/api/cart/cart/updateItem', change)
   route.post('/api/cart/cart/updateCheck', (call) => {
     const checked = call.fields.text('checked') === 'true'

@@ -14,7 +14,7 @@ import { ownAddressOf, ownLine, ownOrder } from '../../shop/own'
 import { ownPictures, publish } from '../../shop/pictures'
 import { cartLines } from '../../world/shop/buyers'
 import { shops, specText } from '../../world/shop/goods'
-import { afterSales, afterSalesOf, ordersOf, reviews } from '../../world/shop/orders'
+import { afterSales, afterSalesOf, orders, ordersOf, reviews } from '../../world/shop/orders'
 
 const created = ({ id, sn, createtime }: Readonly<Order>): CreatedOrder => ({ orderId: id, orderSn: sn, createTime: chinaTime(createtime) })
 
@@ -72,7 +72,9 @@ function orderCart(call: Call): CreatedOrder[] {
   mustBeSeen(call.fields, priceOf(lines))
   return lines.map((line) => {
     cartLines.remove(line.id)
-    return created(placeOrder(call.actor.id, line, address))
+    const order = placeOrder(call.actor.id, line, address)
+    call.created = order.id
+    return created(order)
   })
 }
 
@@ -81,7 +83,9 @@ function orderOne(call: Call): CreatedOrder {
   const wanted = { ...chosenGoods(fields), quantity: quantityOf(fields.number('purchaseQuantity')) }
   const address = ownAddressOf(call, fields.number('userAddressId', 0))
   mustBeSeen(fields, priceOf([wanted]))
-  return created(placeOrder(call.actor.id, wanted, address))
+  const order = placeOrder(call.actor.id, wanted, address)
+  call.created = order.id
+  return created(order)
 }
 
 /** Counted from the receipt of the goods */
@@ -158,14 +162,17 @@ function review(call: Call): void {
   changeOrder(order.id, { reviewed: true })
 }
 
+/** An order that was cancelled or ran out isn't sold a second time. */
+const aliveOrders = { get: (id: number) => orders.get(id)?.status !== ORDER.cancelled }
+
 const REMOVABLE: readonly number[] = [ORDER.cancelled, ORDER.received]
 
 export function shopOrders(route: Routes) {
   route.post('/api/order/list', listed)
   route.post('/api/order/detail', (call): ShopOrder => orderOf(call, ownOrder(call)))
-  route.once.post('/api/order/create', orderOne)
+  route.once.post('/api/order/create', orderOne, aliveOrders)
   route.post('/api/order/cartOrder', (call): ShopOrderPreview[] => wantedLines(call).map(wanted => previewOf(call, wanted)))
-  route.once.post('/api/order/orderBatch', orderCart)
+  route.once.post('/api/order/orderBatch', orderCart, aliveOrders)
 
   route.post('/api/order/cancel', (call): void => cancelOrder(ownOrder(call)))
   route.post('/api/order/delete', (call) => {
