@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { lunarDays, monthsFrom, pickRange } from './calendar'
+import { lunarDays, monthsFrom, pickDay } from './calendar'
 
 it('lays out months under their weekdays', () => {
   const [january, february] = monthsFrom('2027-01-20', 2)
@@ -14,9 +14,15 @@ it('names days by the moon', async () => {
 })
 
 it('takes the second day of a range for its end, unless it lies before the first', () => {
-  const tap = (...days: string[]) => days.reduce<string[]>(pickRange, [])
+  const tap = (...days: string[]) => days.reduce<string[]>((selected, day) => pickDay(selected, day, 'range'), [])
   expect(tap('2027-01-31', '2027-02-02')).toEqual(['2027-01-31', '2027-02-01', '2027-02-02'])
   expect(tap('2027-01-03', '2027-01-01')).toEqual(['2027-01-01'])
   expect(tap('2027-01-03', '2027-01-03')).toEqual(['2027-01-03', '2027-01-03'])
   expect(tap('2027-01-03', '2027-01-04', '2027-01-09')).toEqual(['2027-01-09'])
+})
+
+it('ticks as many days as may be ticked, and takes a tick away', () => {
+  const tap = (...days: string[]) => days.reduce<string[]>((selected, day) => pickDay(selected, day, 'multiple', 2), [])
+  expect(tap('2027-01-05', '2027-01-03', '2027-01-04')).toEqual(['2027-01-03', '2027-01-05'])
+  expect(tap('2027-01-05', '2027-01-03', '2027-01-05', '2027-01-04')).toEqual(['2027-01-03', '2027-01-04'])
 })

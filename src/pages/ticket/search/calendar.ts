@@ -10,6 +10,13 @@ export interface Month {
   days: string[]
 }
 
+/** What a day can carry beside its number */
+export interface DayInfo {
+  dot?: boolean
+  /** Only "可预约" is drawn. */
+  bottomInfos?: string
+}
+
 export function monthsFrom(first: string, count: number): Month[] {
   return Array.from({ length: count }, (_, at) => {
     const [year, month] = first.split('-').map(Number)
@@ -34,13 +41,32 @@ export async function lunarDays(): Promise<(day: string) => string> {
   }
 }
 
-/** A tap on a day of a range: a new beginning, or the end. The same day twice is there and back in one day. */
-export function pickRange(selected: readonly string[], day: string): string[] {
-  const [start] = selected
-  if (selected.length !== 1 || day < start)
-    return [day]
-  const days = [start]
-  while (days.at(-1)! < day)
+export type CalendarMode = 'single' | 'range' | 'multiple'
+
+/** Every day from one to the other. The same day twice is there and back in one day. */
+export function daysBetween(first: string, last: string): string[] {
+  const days = [first]
+  while (days.at(-1)! < last)
     days.push(addDays(days.at(-1)!, 1))
-  return days.length === 1 ? [day, day] : days
+  return days.length === 1 ? [first, first] : days
+}
+
+/** What is selected after a tap on a day. In a range the day is a new beginning, or the end. */
+export function pickDay(selected: readonly string[], day: string, mode: CalendarMode, maxCount = Infinity): string[] {
+  if (mode === 'range')
+    return selected.length !== 1 || day < selected[0] ? [day] : daysBetween(selected[0], day)
+  if (mode === 'single')
+    return [day]
+  if (selected.includes(day))
+    return selected.filter(one => one !== day)
+  return selected.length < maxCount ? [...selected, day].sort() : [...selected]
+}
+
+/** What is selected before anybody has tapped; nothing where a range wasn't given as one. */
+export function defaultDays(mode: CalendarMode, given: string | readonly string[] | undefined, today: string): readonly string[] | undefined {
+  if (!given)
+    return [today]
+  if (mode === 'range')
+    return typeof given === 'string' ? undefined : given
+  return typeof given === 'string' ? [given] : given.slice(0, 1)
 }
