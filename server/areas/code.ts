@@ -43,6 +43,6 @@ export function code(route: Routes) {
   route.open.get('/code/qvplCode/:telephone', send('qvplCode'))
   route.get('/code/boundKvtCode', send('boundKvtCode'))
 
-  route.open.get('/captcha', (): CaptchaPuzzle => makeCaptcha())
+  route.open.get('/captcha', ({ request }): Promise<CaptchaPuzzle> => makeCaptcha(request.ip))
   route.open.post('/captcha/verify', ({ fields }): CaptchaPassed => ({ captchaVerifyParam: solveCaptcha(fields.text('id'), fields.number('left')) }))
 }

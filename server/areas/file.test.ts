@@ -24,6 +24,14 @@ function form(content: BlobPart, type = 'image/png', fields: Record<string, stri
   return body
 }
 
+/** A picture of a few bytes that fills so many points */
+function bomb(width: number, height: number): Buffer<ArrayBuffer> {
+  const head = Buffer.from('89504e470d0a1a0a0000000d49484452000000000000000008060000000000000000000000', 'hex')
+  head.writeUInt32BE(width, 16)
+  head.writeUInt32BE(height, 20)
+  return head
+}
+
 const read = async (url: string) => {
   const reply = await fetch(url)
   return { text: await reply.text(), headers: reply.headers }
@@ -42,9 +50,9 @@ it('takes pictures only from those whose they are', async () => {
     [chen, 'chat-space/drawn-sea-1.png', false],
   ]
   for (const [phone, path, may] of allowed)
-    expect([path, (await phone.post(`/file/${path}`, form(path))).code === 200]).toEqual([path, may])
-  const { data } = await chen.post('/file/user-icon/1', form('new'))
-  expect((await read(data.url)).text).toBe('new')
+    expect([path, (await phone.post(`/file/${path}`, form(bomb(64, 64)))).code === 200]).toEqual([path, may])
+  const { data } = await chen.post('/file/user-icon/1', form(new Blob([bomb(64, 64), 'new'])))
+  expect((await read(data.url)).text).toMatch(/new$/)
 })
 
 it('shows new faces in groups that have no picture of their own, and says so', async () => {
@@ -57,14 +65,6 @@ it('shows new faces in groups that have no picture of their own, and says so', a
   expect(told).toContainEqual(expect.objectContaining({ action: '306', sender: '5' }))
 })
 
-/** A picture of a few bytes that fills so many points */
-function bomb(width: number, height: number): Buffer<ArrayBuffer> {
-  const head = Buffer.from('89504e470d0a1a0a0000000d49484452000000000000000008060000000000000000000000', 'hex')
-  head.writeUInt32BE(width, 16)
-  head.writeUInt32BE(height, 20)
-  return head
-}
-
 it('takes no picture that fills the memory of whoever sees it, whatever it calls itself', async () => {
   const jpeg = Buffer.from('ffd8ffe000040000ffffc0001108ffffffff03', 'hex')
   const cases: [path: string, content: Buffer<ArrayBuffer>, type: string, message: string][] = [
@@ -74,6 +74,8 @@ it('takes no picture that fills the memory of whoever sees it, whatever it calls
     ['user-icon/1', bomb(4000, 3000), 'image/png', '图片尺寸过大'],
     ['user-icon/1', bomb(4000, 3000), 'text/plain', '图片尺寸过大'],
     ['user-icon/1', bomb(640, 640), 'image/png', ''],
+    ['user-icon/1', Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>'), 'image/svg+xml', '请选择图片'],
+    ['user-icon/1', Buffer.from('ID3'), 'audio/x"/><image href="/etc/passwd', '请选择图片'],
     ['chat-space/photo.png', bomb(16_000, 16_000), 'application/octet-stream', ''],
   ]
   for (const [path, content, type, message] of cases)
@@ -87,7 +89,7 @@ it('gives addresses as the proxy before it is spoken to', async () => {
   const reply = await fetch(`${server.origin()}/file/user-icon/1`, {
     method: 'POST',
     headers: { 'access-token': chen.token, 'x-forwarded-proto': 'https', 'x-forwarded-host': 'mivora.example' },
-    body: form('new'),
+    body: form(bomb(64, 64)),
   })
   expect((await reply.json()).data.url).toBe('https://mivora.example/file/user-icon/1')
 })

@@ -6,11 +6,12 @@ import type { UploadedFile, UploadSign } from '@/wire/upload'
 import { Buffer } from 'node:buffer'
 import { randomUUID } from 'node:crypto'
 import { Readable } from 'node:stream'
+import { PICTURE_POINTS } from '@/wire/upload'
 import { now } from '../clock'
 import { addressOf, isClosed, opens, originOf } from '../files/addresses'
 import { buckets, folders } from '../files/buckets'
 import { HARMLESS, sendStored } from '../files/send'
-import { discard, findFile, keep, receive } from '../files/store'
+import { discard, ensurePicture, findFile, keep, receive } from '../files/store'
 import { drawn } from '../pictures/drawn'
 import { Refusal } from '../refusal'
 import { PRIVATE } from '../shop/pictures'
@@ -71,10 +72,10 @@ function save(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string
 async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string): Promise<UploadedFile> {
   try {
     mustBeAllowed(actor, bucket, name)
-    if ((file.points ?? 0) > (buckets.get(bucket)?.mostPoints ?? Infinity))
-      throw new Refusal('图片尺寸过大')
-    const saved = save(visit, actor, file, bucket, name)
-    buckets.get(bucket)?.tell?.(name)
+    const { changes, mostPoints = PICTURE_POINTS, tell } = buckets.get(bucket)!
+    const { type } = changes ? ensurePicture(file, mostPoints) : file
+    const saved = save(visit, actor, { ...file, type }, bucket, name)
+    tell?.(name)
     return saved
   }
   catch (error) {
@@ -102,7 +103,7 @@ export function file(route: Routes) {
     const stored = bucket === PRIVATE || isShut ? undefined : findFile(bucket, name)
     reply.headers({ ...HARMLESS, 'cache-control': closed ? 'no-store' : buckets.get(bucket)?.changes ? FOR_A_WHILE : FOR_GOOD })
     if (!stored) {
-      const picture = isShut ? undefined : await drawn(bucket, name)
+      const picture = isShut ? undefined : await drawn(bucket, name, request.ip)
       reply.header('cache-control', FOR_A_WHILE)
       if (!picture)
         return reply.code(404).send({ code: 404, message: '文件不存在' })

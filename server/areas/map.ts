@@ -5,6 +5,7 @@ import type { Position } from '../map/plan'
 import type { Place, PlaceAddress, PlaceTip } from '@/wire/map'
 import { PAGE_OF_PLACES } from '@/wire/map'
 import { allowance } from '../allowance'
+import { runFairly } from '../fairQueue'
 import { cityAt, districtAt } from '../map/cities'
 import { drawAround, drawTile } from '../map/draw'
 import { placesNear, search } from '../map/places'
@@ -49,20 +50,22 @@ function regionOf(position: Position): Pick<Place, 'pname' | 'cityname' | 'adnam
 }
 
 export function map(route: Routes) {
-  route.open.get('/map/tile/:zoom/:column/:row', ({ fields, request, reply }): FastifyReply => {
+  route.open.get('/map/tile/:zoom/:column/:row', async ({ fields, request, reply }): Promise<FastifyReply> => {
     mayDraw(request.ip)
     const zoom = whole(fields, 'zoom', 0, DEEPEST_ZOOM)
     const last = 2 ** zoom - 1
-    return send(reply, drawTile(zoom, whole(fields, 'column', 0, last), whole(fields, 'row', 0, last)))
+    const [column, row] = [whole(fields, 'column', 0, last), whole(fields, 'row', 0, last)]
+    return send(reply, await runFairly(request.ip, () => drawTile(zoom, column, row)))
   })
   /** A small map to stand in a message: `size` is "width*height", `scale` 2 for sharp screens. */
-  route.open.get('/map/picture', ({ fields, request, reply }): FastifyReply => {
+  route.open.get('/map/picture', async ({ fields, request, reply }): Promise<FastifyReply> => {
     const [width, height] = fields.text('size', '200*95').split('*').map(Number)
     if (!(width > 0 && width <= LARGEST_PX && height > 0 && height <= LARGEST_PX))
       throw new Refusal('参数有误：size', 400)
     mayDraw(request.ip, Math.ceil(width * height / TILE ** 2))
     const enlarged = fields.has('scale') ? whole(fields, 'scale', 1, LARGEST_SCALE) : 1
-    return send(reply, drawAround(positionOf(fields), whole(fields, 'zoom', 3, DEEPEST_ZOOM), width, height, enlarged))
+    const [position, zoom] = [positionOf(fields), whole(fields, 'zoom', 3, DEEPEST_ZOOM)]
+    return send(reply, await runFairly(request.ip, () => drawAround(position, zoom, width, height, enlarged)))
   })
 
   route.get('/map/around', ({ fields }): Place[] => {

@@ -1,13 +1,11 @@
 import type { Extended, Routes } from '../kernel'
 import type { SignInReply } from '@/wire/login'
 import type { QvVip } from '@/wire/user'
-import { transformPassword } from '@/common/account/password'
 import { takeCode } from '../signIn/codes'
-import { joinFromPartner, provenPartner } from '../signIn/partner'
-import { saltOf } from '../signIn/passwords'
+import { joinFromPartner, provenByTypedPassword } from '../signIn/partner'
 import { unseal } from '../signIn/sealed'
 import { signIn } from '../signIn/signIn'
-import { boundPartner, memberDays, partnersByTelephone, saltOfPartner } from '../world/partners'
+import { boundPartner, memberDays, partnersByTelephone } from '../world/partners'
 
 export function qvplUser(route: Routes) {
   route.open.once.post('/qvplUser/authCodeLogin', (visit): Extended<SignInReply> => {
@@ -18,9 +16,8 @@ export function qvplUser(route: Routes) {
 
   /** Here the password comes as typed. */
   route.open.post('/qvplUser/authLogin', async (visit): Promise<Extended<SignInReply>> => {
-    const username = visit.fields.text('telephone').trim()
-    const password = await transformPassword(visit.fields.text('password'), saltOfPartner('qv', username) ?? saltOf(username))
-    return signIn(joinFromPartner(provenPartner('qv', username, password, visit)), visit)
+    const account = await provenByTypedPassword('qv', visit.fields.text('telephone').trim(), visit.fields.text('password'), visit)
+    return signIn(joinFromPartner(account), visit)
   })
 
   route.get('/qvplUser/getUserVipByUid', ({ actor }): QvVip => {

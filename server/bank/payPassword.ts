@@ -1,7 +1,7 @@
 import { Buffer } from 'node:buffer'
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { Refusal } from '../refusal'
-import { judge } from '../signIn/attempts'
+import { ensureNotLocked, judge } from '../signIn/attempts'
 import { unseal } from '../signIn/sealed'
 import { boundPartner } from '../world/partners'
 
@@ -31,6 +31,7 @@ export function provePayPassword(uid: number, sealed: string): void {
   const { id, payPassword } = accountOf(uid)
   if (!payPassword)
     throw new Refusal('请先在Quorvel设置二级密码')
+  ensureNotLocked(`pay ${id}`)
   const given = hashOf(unseal(sealed), payPassword.salt)
   judge(`pay ${id}`, timingSafeEqual(Buffer.from(given), Buffer.from(payPassword.hash)), '二级密码错误')
 }

@@ -49,6 +49,7 @@ it('opens the panel to pages and programs of this machine only', async () => {
     ['/dev/people', {}, 200],
     ['/dev/people', { 'origin': `http://localhost:${port}`, 'sec-fetch-site': 'same-origin' }, 200],
     ['/dev/people', { host: 'rebound.example' }, 403],
+    ['/dev/people', { 'x-forwarded-for': '203.0.113.7' }, 403],
     ['/%64ev/people', { host: 'rebound.example' }, 403],
     ['/dev/people', { origin: 'http://localhost:3000' }, 403],
     ['/dev/people', { 'sec-fetch-site': 'cross-site' }, 403],

@@ -55,6 +55,9 @@ const isOwn = (request: FastifyRequest) => !!request.routeOptions.url?.startsWit
 
 const LOCAL = /^(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?$/
 
+/** A proxy speaks to this server from this machine, whoever speaks to the proxy. */
+const FORWARDED = /^(?:x-forwarded-.+|x-real-ip|forwarded|via)$/
+
 /**
  * Other pages in the developer's browser have no business here, nor has one whose own name leads to this machine,
  * nor what a user's robot makes the server ask. A link to the panel may stand anywhere.
@@ -62,7 +65,8 @@ const LOCAL = /^(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?$/
 function isWelcome({ method, headers }: FastifyRequest): boolean {
   const { host = '', origin, 'sec-fetch-site': site = 'none', 'sec-fetch-dest': kind } = headers
   const isLink = method === 'GET' && kind === 'document'
-  return !(FROM_WEBHOOK in headers) && LOCAL.test(host) && (!origin || origin === `http://${host}`) && (isLink || site === 'none' || site === 'same-origin')
+  const isFromOutside = FROM_WEBHOOK in headers || Object.keys(headers).some(name => FORWARDED.test(name))
+  return !isFromOutside && LOCAL.test(host) && (!origin || origin === `http://${host}`) && (isLink || site === 'none' || site === 'same-origin')
 }
 
 /** Begins an answer and breaks off. What has no body would take beginnings without end: it gets one. */

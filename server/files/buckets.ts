@@ -12,7 +12,7 @@ interface Bucket {
   mayWrite(actor: Readonly<User>, name: string): boolean
   /** Its files are replaced now and then: a picture of somebody, kept under his id. */
   changes?: boolean
-  /** Of its pictures */
+  /** Of such a picture, where it may have fewer than others */
   mostPoints?: number
   /** Tells those who have the earlier picture. */
   tell?(name: string): void

@@ -60,22 +60,26 @@ function ofHeif(look: Look): number {
   return most
 }
 
-const FORMATS: [mark: string, at: number, points: (look: Look) => number][] = [
-  ['\x89PNG', 0, look => look(16).readUInt32BE() * look(20).readUInt32BE()],
-  ['\xFF\xD8', 0, ofJpeg],
-  ['GIF8', 0, ofGif],
-  ['WEBP', 8, ofWebp],
-  ['BM', 0, look => Math.abs(look(18).readInt32LE() * look(22).readInt32LE())],
-  ['ftypavi', 4, ofHeif],
-  ['ftyphei', 4, ofHeif],
-  ['ftypmif', 4, ofHeif],
+const FORMATS: [mark: string, at: number, type: string, points: (look: Look) => number][] = [
+  ['\x89PNG', 0, 'image/png', look => look(16).readUInt32BE() * look(20).readUInt32BE()],
+  ['\xFF\xD8', 0, 'image/jpeg', ofJpeg],
+  ['GIF8', 0, 'image/gif', ofGif],
+  ['WEBP', 8, 'image/webp', ofWebp],
+  ['BM', 0, 'image/bmp', look => Math.abs(look(18).readInt32LE() * look(22).readInt32LE())],
+  ['ftypavi', 4, 'image/avif', ofHeif],
+  ['ftyphei', 4, 'image/heic', ofHeif],
+  ['ftypmif', 4, 'image/heif', ofHeif],
 ]
 
-/**
- * How many points a picture has once it is unpacked, whatever the file calls itself: each takes four bytes on the phone
- * that shows it. None for what is no picture, without end for one that hides it.
- */
-export function pointsIn(path: string): number {
+export interface PictureFormat {
+  /** By what the file holds, not by what its sender calls it */
+  type: string
+  /** How many points the picture has once it is unpacked: each takes four bytes on the phone that shows it. Infinity for a file that hides it. */
+  points: number
+}
+
+/** Undefined for what is no picture. */
+export function pictureFormat(path: string): PictureFormat | undefined {
   const file = openSync(path, 'r')
   const look: Look = (at, length = 8) => {
     const bytes = Buffer.alloc(length)
@@ -83,7 +87,8 @@ export function pointsIn(path: string): number {
     return bytes
   }
   try {
-    return FORMATS.find(([mark, at]) => look(at, mark.length).toString('latin1') === mark)?.[2](look) ?? 0
+    const [,, type, points] = FORMATS.find(([mark, at]) => look(at, mark.length).toString('latin1') === mark) ?? []
+    return type && points ? { type, points: points(look) } : undefined
   }
   finally {
     closeSync(file)

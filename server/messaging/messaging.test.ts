@@ -236,6 +236,12 @@ it('has one connection for a device, and tells there at once what is new, and wh
   expect(heard).toEqual(expect.arrayContaining(['stranger 401', 'stranger closed', 'first closed', 'nonsense closed']))
 })
 
+it('closes a connection that sends far more than an app does', async () => {
+  const socket = new WebSocket(`${server.origin().replace('http', 'ws')}/im`)
+  socket.on('open', () => Array.from({ length: 3000 }, () => socket.send('{"say":"beat"}')))
+  await new Promise(resolve => socket.on('close', resolve))
+})
+
 it('brings what somebody repeats a thousand times at once, then every ten seconds, and the last of it in any case', async () => {
   const [stranger, friend] = [await newPerson('路人'), await newPerson('小白')]
   const me = await newPerson('阿青', [friend])

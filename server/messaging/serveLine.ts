@@ -11,13 +11,34 @@ export function say(socket: WebSocket, heard: object): void {
     socket.send(JSON.stringify(heard))
 }
 
+/**
+ * What one connection may send, in messages; each full kilobyte counts as another one. An app sends its most when it
+ * enters a full meeting: a few dozen for each device there. Whoever sends more would keep the server busy, or flood others out.
+ */
+const MAX_AT_ONCE = 2000
+const MAX_PER_SECOND = 100
+
+function createBudget(): (text: string) => boolean {
+  let [left, countedAt] = [MAX_AT_ONCE, performance.now()]
+  return (text) => {
+    const time = performance.now()
+    left = Math.min(MAX_AT_ONCE, left + (time - countedAt) / 1000 * MAX_PER_SECOND) - 1 - Math.floor(text.length / 1024)
+    countedAt = time
+    return left >= 0
+  }
+}
+
 /** Hears one connection until it ends or has been silent for too long. Whatever a stranger says ends this connection at most, never the server. */
 export function serveLine<Said extends object>(socket: WebSocket, patienceMs: number, hear: (said: Said) => void, leave: () => void): void {
   const silence = setTimeout(() => socket.terminate(), patienceMs)
-  socket.on('message', (text) => {
+  const isWithinBudget = createBudget()
+  socket.on('message', (data) => {
+    const text = String(data)
+    if (!isWithinBudget(text))
+      return socket.terminate()
     silence.refresh()
     try {
-      const said = readJson<Said>(String(text))
+      const said = readJson<Said>(text)
       if (said)
         hear(said)
     }

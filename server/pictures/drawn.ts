@@ -1,6 +1,7 @@
+import type { Sitter } from './portraits'
 import type { Picture } from './raster'
 import type { SceneName } from './scenes'
-import { pictureInside } from '../files/store'
+import { findFile } from '../files/store'
 import { emoticonItems, emoticonItemsOf } from '../world/emoticons'
 import { followedPlaces } from '../world/followedPlaces'
 import { membersOf, robots } from '../world/groups'
@@ -12,23 +13,27 @@ import { drawGoods } from './goods/goods'
 import { drawLogo } from './logos'
 import { drawMerchant } from './merchants'
 import { drawFigure, drawGroup, drawPortrait } from './portraits'
-import { rasterise, rasteriseAside } from './raster'
+import { rasterise } from './raster'
 import { drawScene, SCENES } from './scenes'
+import { thumbnailOf } from './thumbnails'
 
 function emoticonOf(item: number): string | undefined {
   const drawing = emoticonItems.get(item)?.drawing
   return drawing && drawEmoticon(FIGURES[drawing[0]], drawing[1])
 }
 
-const sitter = (uid: number) => ({ seed: users.get(uid)?.portrait ?? uid, gender: users.get(uid)?.gender ?? 1, sent: pictureInside('user-icon', String(uid)) })
+async function sitter(uid: number, address: string): Promise<Sitter> {
+  const sent = findFile('user-icon', String(uid))
+  return { seed: users.get(uid)?.portrait ?? uid, gender: users.get(uid)?.gender ?? 1, sent: sent && await thumbnailOf(sent, address) }
+}
 
 /** What stands where nobody has sent a picture, by the bucket and the id in it */
-const drawings: Record<string, (id: number) => string | undefined> = {
+const drawings: Record<string, (id: number, address: string) => string | undefined | Promise<string>> = {
   'user-icon': (id) => {
     const user = users.get(id)
     return user?.portrait ? drawPortrait(user.portrait, user.gender ?? 1) : drawFigure()
   },
-  'group-icon': id => drawGroup(membersOf(id).slice(0, 9).map(({ uid }) => sitter(uid))),
+  'group-icon': async (id, address) => drawGroup(await Promise.all(membersOf(id).slice(0, 9).map(({ uid }) => sitter(uid, address)))),
   'micro-server-icon': (id) => {
     const official = officials.get(id)
     return official && drawLogo(official.sign ?? 'talk', id)
@@ -65,14 +70,15 @@ const shown: Record<string, [draw: (name: string) => string | undefined, width: 
   merchants: [drawMerchant, 720],
 }
 
-export function drawn(bucket: string, name: string): Picture | Promise<Picture> | undefined {
+/** The picture that stands where nobody has sent one. `address`: who asks for it. */
+export async function drawn(bucket: string, name: string, address: string): Promise<Picture | undefined> {
   const [draw, width] = (Object.hasOwn(shown, bucket) && shown[bucket]) || []
   const thing = draw?.(name)
   if (thing)
-    return rasteriseAside(thing, width)
+    return rasterise(thing, address, { width, isStored: true })
   const scene = sceneOf(name) ?? (bucket === 'moment-wallpaper' ? ['hills', Number(name)] as const : undefined)
   if (scene)
-    return rasteriseAside(drawScene(...scene), SCENE_WIDTH)
-  const drawing = Object.hasOwn(drawings, bucket) ? drawings[bucket](Number(name)) : undefined
-  return drawing === undefined ? undefined : rasterise(drawing)
+    return rasterise(drawScene(...scene), address, { width: SCENE_WIDTH, isStored: true })
+  const drawing = Object.hasOwn(drawings, bucket) ? await drawings[bucket](Number(name), address) : undefined
+  return drawing === undefined ? undefined : rasterise(drawing, address)
 }

@@ -2,7 +2,8 @@ import type { Buffer } from 'node:buffer'
 import { createHash } from 'node:crypto'
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { renderAsync, Resvg } from '@resvg/resvg-js'
+import { renderAsync } from '@resvg/resvg-js'
+import { runFairly } from '../fairQueue'
 
 /** Enough for the largest portrait on a sharp screen */
 const WIDTH = 400
@@ -27,33 +28,34 @@ function keep(picture: Picture): Picture {
   return picture
 }
 
-/** Turns a drawing into a picture once. Phones show pictures many times faster than drawings. */
-export function rasterise(svg: string, width = WIDTH): Picture {
-  const tag = tagOf(svg, width)
-  return kept.get(tag) ?? keep({ png: new Resvg(svg, options(width)).render().asPng(), tag })
-}
-
 const SHELF = join(import.meta.dirname, '../../node_modules/.cache/pictures')
-const under = new Map<string, Promise<Picture>>()
+const underway = new Map<string, Promise<Picture>>()
 
-async function draw(svg: string, width: number, tag: string): Promise<Picture> {
+async function draw(svg: string, width: number, tag: string, isStored: boolean): Promise<Picture> {
   const file = join(SHELF, `${tag}.png`)
-  const known = await readFile(file).catch(() => undefined)
+  const known = isStored ? await readFile(file).catch(() => undefined) : undefined
   if (known)
     return keep({ png: known, tag })
   const png = (await renderAsync(svg, options(width))).asPng()
   const fresh = `${file}.${process.pid}`
-  mkdir(SHELF, { recursive: true }).then(() => writeFile(fresh, png)).then(() => rename(fresh, file)).catch(() => {})
+  if (isStored)
+    mkdir(SHELF, { recursive: true }).then(() => writeFile(fresh, png)).then(() => rename(fresh, file)).catch(() => {})
   return keep({ png, tag })
 }
 
-/** The same for many pictures at once: beside other work, and each only once on this machine. */
-export function rasteriseAside(svg: string, width = WIDTH): Promise<Picture> {
+interface Options {
+  width?: number
+  /** Drawn only once on this machine. Not for what shows pictures that users sent. */
+  isStored?: boolean
+}
+
+/** Turns a drawing into a picture, outside the server's thread. Phones show pictures many times faster than drawings. */
+export async function rasterise(svg: string, address: string, { width = WIDTH, isStored = false }: Options = {}): Promise<Picture> {
   const tag = tagOf(svg, width)
-  const known = kept.get(tag)
-  if (known)
-    return Promise.resolve(known)
-  const drawing = under.get(tag) ?? draw(svg, width, tag).finally(() => under.delete(tag))
-  under.set(tag, drawing)
-  return drawing
+  return kept.get(tag) ?? runFairly(address, () => {
+    const drawing = kept.get(tag) ?? underway.get(tag) ?? draw(svg, width, tag, isStored).finally(() => underway.delete(tag))
+    if (drawing instanceof Promise)
+      underway.set(tag, drawing)
+    return drawing
+  })
 }

@@ -6,15 +6,21 @@ const MOST_WRONG = 5
 
 const wrong = new Map<string, { times: number, until: number }>()
 
-/** Whoever guesses has five tries; then what `subject` names rests for a quarter of an hour. */
-export function judge(subject: string, isRight: boolean, refusal: string): void {
+/** After five wrong tries, what `subject` names is locked for a quarter of an hour. Returns the wrong tries that count. */
+export function ensureNotLocked(subject: string): number {
   const tries = wrong.get(subject)
-  const counts = tries && tries.until > now()
-  if (counts && tries.times >= MOST_WRONG)
+  if (!tries || tries.until <= now())
+    return 0
+  if (tries.times >= MOST_WRONG)
     throw new Refusal(`错误次数过多，请${Math.ceil((tries.until - now()) / 60_000)}分钟后再试`)
+  return tries.times
+}
+
+export function judge(subject: string, isRight: boolean, refusal: string): void {
+  const times = ensureNotLocked(subject)
   if (isRight)
     return forgetTries(subject)
-  wrong.set(subject, { times: (counts ? tries.times : 0) + 1, until: now() + LOCK_MS })
+  wrong.set(subject, { times: times + 1, until: now() + LOCK_MS })
   throw new Refusal(refusal)
 }
 

@@ -1,8 +1,11 @@
+import type { drawPuzzle } from './puzzle'
 import type { CaptchaPuzzle } from '@/wire/captcha'
 import { randomBytes } from 'node:crypto'
+import { createChildTask } from '../childTask'
 import { now } from '../clock'
+import { runFairly } from '../fairQueue'
 import { Refusal } from '../refusal'
-import { drawPuzzle, HEIGHT, SIZE, WIDTH } from './puzzle'
+import { HEIGHT, SIZE, WIDTH } from './puzzle'
 
 const LIFE_MS = 5 * 60_000
 const TOLERANCE = 5
@@ -11,9 +14,12 @@ const TOLERANCE = 5
 const open = new Map<string, { left: number, until: number }>()
 const passed = new Map<string, number>()
 
+const drawAside = createChildTask<void, ReturnType<typeof drawPuzzle>>(new URL('puzzleProcess.ts', import.meta.url).href, 10_000)
+
 const newKey = () => randomBytes(18).toString('base64url')
 
-export function makeCaptcha(): CaptchaPuzzle {
+export async function makeCaptcha(address: string): Promise<CaptchaPuzzle> {
+  const { left, ...puzzle } = await runFairly(address, drawAside)
   for (const [id, { until }] of open) {
     if (until < now())
       open.delete(id)
@@ -23,7 +29,6 @@ export function makeCaptcha(): CaptchaPuzzle {
       passed.delete(param)
   }
   const id = newKey()
-  const { left, ...puzzle } = drawPuzzle()
   open.set(id, { left, until: now() + LIFE_MS })
   return { id, width: WIDTH, height: HEIGHT, size: SIZE, ...puzzle }
 }

@@ -1,21 +1,34 @@
 import type { Visit } from '../kernel'
 import type { PartnerAccount } from '../world/partners'
 import type { User } from '../world/people'
+import { transformPassword } from '@/common/account/password'
+import { runFairly } from '../fairQueue'
 import { Refusal } from '../refusal'
 import { boundPartner, partners, partnersByUsername } from '../world/partners'
 import { users, usersByTelephone } from '../world/people'
 import { addUser } from './accounts'
-import { judge } from './attempts'
-import { matches, WRONG_PASSWORD } from './passwords'
+import { ensureNotLocked, judge } from './attempts'
+import { matches, saltOf, WRONG_PASSWORD } from './passwords'
 import { guesserOf } from './sessions'
+
+const subjectOf = (account: Readonly<PartnerAccount>, visit: Visit) => `partner ${account.id} ${guesserOf(userOfPartner(account)?.id, visit)}`
 
 /** The account elsewhere that goes by this name and password */
 export function provenPartner(platform: PartnerAccount['platform'], username: string, password: string, visit: Visit): Readonly<PartnerAccount> {
   const account = partnersByUsername(`${platform} ${username}`).at(0)
   if (!account)
     throw new Refusal(WRONG_PASSWORD)
-  judge(`partner ${account.id} ${guesserOf(userOfPartner(account)?.id, visit)}`, matches(password, account.verifier), WRONG_PASSWORD)
+  judge(subjectOf(account, visit), matches(password, account.verifier), WRONG_PASSWORD)
   return account
+}
+
+/** The same for a password that comes as typed. Hashing is slow: a locked account is refused before it. */
+export async function provenByTypedPassword(platform: PartnerAccount['platform'], username: string, typed: string, visit: Visit): Promise<Readonly<PartnerAccount>> {
+  const account = partnersByUsername(`${platform} ${username}`).at(0)
+  if (account)
+    ensureNotLocked(subjectOf(account, visit))
+  const password = await runFairly(visit.request.ip, () => transformPassword(typed, account?.verifier.salt ?? saltOf(username)))
+  return provenPartner(platform, username, password, visit)
 }
 
 /** The user of an account elsewhere, when one is here already: the bound one, or the one with its number. */

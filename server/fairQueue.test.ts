@@ -1,0 +1,18 @@
+import { expect, it } from 'vitest'
+import { runFairly } from './fairQueue'
+
+it('lets an address that asks for a lot wait alone', async () => {
+  const done: string[] = []
+  const work = (address: string) => runFairly(address, async () => {
+    await new Promise(resolve => setTimeout(resolve, 1))
+    done.push(address)
+  })
+  const many = Array.from({ length: 100 }, () => work('many'))
+  await work('one')
+  expect(done.length).toBeLessThan(10)
+  await Promise.all(many)
+  for (let at = 0; at < 1000; at++)
+    work('many')
+  expect(() => Array.from({ length: 10 }, () => work('many'))).toThrow('操作过于频繁')
+  await work('one')
+})

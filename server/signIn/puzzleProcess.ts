@@ -1,0 +1,4 @@
+import { serveTasks } from '../childTask'
+import { drawPuzzle } from './puzzle'
+
+serveTasks(drawPuzzle)
