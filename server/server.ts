@@ -46,7 +46,7 @@ export async function startServer({ port, world, dist, development, live = false
   const upgrades = new EventEmitter()
   server.register(formbody)
   server.register(multipart, { limits: { fileSize: LARGEST, files: 1, ...BESIDE_FILES } })
-  server.register(websocket, { options: { server: upgrades as never, maxPayload: LARGEST_SAYING, allowSynchronousEvents: false } })
+  server.register(websocket, { options: { server: upgrades as never, maxPayload: LARGEST_SAYING } })
   server.register(statics, { root: filesFolder(), serve: false })
   // Apps date by the server's time, which may be moved ahead.
   server.addHook('onRequest', async (_, reply) => void reply.header('date', new Date(now()).toUTCString()))

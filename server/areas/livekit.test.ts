@@ -92,6 +92,8 @@ it('lets a device hear nothing more once it has signed out, and the meeting and 
 
 it('lets go of a device that takes nothing in, before what others say to it fills the memory', async () => {
   const [bo, deaf] = [await newPerson('博文'), await newPerson('路人')]
+  // None of them sends so much that it would have to leave itself.
+  const others = await Promise.all(Array.from({ length: 60 }, () => newPerson('路人')))
   const { data: number } = await bo.post('/livekit/meeting/create')
   const line = async (phone: Phone) => {
     const { data: token } = await phone.get(`/livekit/meeting/token?roomTag=${number}`)
@@ -101,11 +103,11 @@ it('lets go of a device that takes nothing in, before what others say to it fill
     await new Promise(resolve => socket.once('message', resolve))
     return socket
   }
-  const [speaker, listener] = [await line(bo), await line(deaf)]
+  const [speaker, listener, ...speakers] = await Promise.all([bo, deaf, ...others].map(line))
   listener.pause()
   const left: string[] = []
   speaker.on('message', text => String(text).includes('"left"') && left.push('left'))
-  for (let times = 0; times < 2000 && !left.length; times++)
-    await new Promise(resolve => speaker.send(JSON.stringify({ say: 'signal', to: deaf.id, signal: 'x'.repeat(60_000) }), resolve))
+  const signal = JSON.stringify({ say: 'signal', to: deaf.id, signal: 'x'.repeat(60_000) })
+  speakers.forEach(one => Array.from({ length: 14 }, () => one.send(signal)))
   await expect.poll(() => left).toEqual(['left'])
 })

@@ -15,7 +15,7 @@ export function say(socket: WebSocket, heard: object): void {
  * What one connection may send, in messages; each full kilobyte counts as another one. An app sends its most when it
  * enters a full meeting: a few dozen for each device there. Whoever sends more would keep the server busy, or flood others out.
  */
-const MAX_AT_ONCE = 2000
+const MAX_AT_ONCE = 1000
 const MAX_PER_SECOND = 100
 
 function createBudget(): (text: string) => boolean {
