@@ -81,8 +81,8 @@ test('two talk until one hangs up, and both chats keep how long', async ({ brows
   await expect(message(his, /通话时长: 00:01:\d\d/)).toBeVisible()
   expect(await message(his, /通话时长/).textContent()).toContain((await message(hers, /通话时长/).textContent())!.match(/\d\d:\d\d:\d\d/)![0])
 
-  await message(his, /通话时长/).getByRole('button', { name: /通话时长/ }).click()
-  await expect(ringing(hers)).toContainText('博文')
+  // A tap on the line of a call must not ring anybody.
+  await expect(message(his, /通话时长/).locator('[data-said]').getByRole('button')).toHaveCount(0)
 })
 
 test('a call is refused, taken back, not answered, and meets a busy one; each time the line is free again', async ({ browser, request }) => {

@@ -146,9 +146,13 @@ test('a video of 61 s shows its frame and length and plays; a longer one is refu
 
   await follow(video)
   const player = onTop(theirs).locator('video')
-  await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
+  const plays = () => expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
+  await plays()
   await button(theirs, '返回').click()
   await expect(video).toBeVisible()
+  await follow(video)
+  await theirs.reload()
+  await plays()
 })
 
 test('a file comes and is opened; it is sent again without an upload', async ({ browser, request }) => {

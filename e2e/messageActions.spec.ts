@@ -107,7 +107,21 @@ test('ticked messages go on one by one or as one record, and ticks never mix a p
   await record.click()
   await expect(onTop(annas).getByRole('heading', { name: '甲与乙的聊天记录' })).toBeVisible()
   await expect(onTop(annas).getByRole('article')).toHaveText([/甲.*第一句/, /甲.*第二句/, /甲.*第三句/])
-  await annas.goBack()
+  // A reload has no record to show any more: the chat opens again.
+  await annas.reload()
+  await onPage(annas, 'pages/dialog/index')
+
+  // A tap on a ticked line never reaches what stands in it.
+  await choose(mine, '第二句', '撤回')
+  await choose(mine, '第一句', '多选')
+  await message(mine, '重新编辑').click()
+  await expect(tick(mine, '选择通知')).toBeChecked()
+  await button(mine, '删除').click()
+  await mine.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
+  await expect(message(mine, '重新编辑')).toHaveCount(0)
+  await expect(sentence(mine)).toHaveText('')
+  await say(mine, '第四句')
+  await expect(message(mine, '第四句').locator('.spinner')).toHaveCount(0)
 
   await choose(mine, '第一句', '多选')
   await tick(mine, '选择甲的消息').nth(2).click()
@@ -120,7 +134,7 @@ test('ticked messages go on one by one or as one record, and ticks never mix a p
   await hint(mine, '服务器繁忙')
   await button(mine, '确定(1)').click()
   await hint(mine, '转发成功')
-  await expect(chat(annas).getByRole('article').locator('[data-said]')).toHaveText([/聊天记录/, '第一句', '第三句'])
+  await expect(chat(annas).getByRole('article').locator('[data-said]')).toHaveText([/聊天记录/, '第一句', '第四句'])
 })
 
 test('readers are told by name, and a voice is written down', async ({ browser, request }) => {
@@ -203,6 +217,11 @@ test('a picture has its code read as a scanned one is, and goes from the screen 
   }
   const page = await appOf(browser, me, chatWith(anna))
   const shown = button(page, '查看图片')
+  await shown.first().click()
+  await holdPicture(page)
+  await page.getByRole('button', { name: '保存到相册' }).click()
+  await expect(page.getByText('已保存到相册')).toBeVisible()
+  await expect(page.getByRole('button', { name: '关闭' })).toHaveCount(0)
   await shown.first().click()
   await holdPicture(page)
   await page.getByRole('button', { name: '识别二维码' }).click()

@@ -45,7 +45,7 @@ function mayMove(uid: number, from: Place | undefined, to: Place): void {
 /** Without the words of people who don't want to know each other */
 const newestTo = (uid: number) => greetingsTo(uid).filter(({ fid }) => !areApart(fid, uid)).toSorted((one, other) => other.id - one.id)
 
-function show(uid: number, distance: number): NearbyUser[] {
+function show<Distance extends number | undefined>(uid: number, distance: Distance): (NearbyUser & { distance: Distance })[] {
   const user = users.get(uid)
   if (!user || user.banned)
     return []
@@ -64,7 +64,7 @@ function greeted({ actor, fields }: Call): void {
     fid: actor.id,
     uid: user.id,
     content: fields.filled('content', '请输入打招呼内容'),
-    distance: here && there ? roughly(here, there) : 0,
+    distance: here && there && roughly(here, there),
     createtime: now(),
     seen: false,
   }

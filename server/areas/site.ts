@@ -2,9 +2,9 @@ import type { FastifyReply } from 'fastify'
 import type { Routes } from '../kernel'
 import { readFileSync } from 'node:fs'
 
-const page = () => readFileSync(new URL('../sites/site.html', import.meta.url))
+const page = (name: string) => readFileSync(new URL(`../sites/${name === 'robots' ? 'robots' : 'site'}.html`, import.meta.url))
 
 /** Sites of others that the app shows, as far as a local server can play them */
 export function site(route: Routes) {
-  route.open.get('/site/:name', ({ reply }): FastifyReply => reply.type('text/html; charset=utf-8').send(page()))
+  route.open.get('/site/:name', ({ reply, fields }): FastifyReply => reply.type('text/html; charset=utf-8').send(page(fields.text('name'))))
 }

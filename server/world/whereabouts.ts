@@ -15,7 +15,7 @@ export interface Greeting extends Stored {
   uid: number
   content: string
   /** In kilometres, when it was sent */
-  distance: number
+  distance?: number
   createtime: number
   seen: boolean
 }

@@ -77,8 +77,8 @@ export const siteinfo = {
   insurer: env.VITE_INSURER || '承保公司',
   /** The number under which the service is registered, and where anybody can look it up */
   icp: env.VITE_ICP || '',
-  /** Tells programmers how a group's robot is spoken with; no page leads there without it. */
-  robotDocs: env.VITE_ROBOT_DOCS || '',
+  /** The documentation of the interface of group robots */
+  robotDocs: env.VITE_ROBOT_DOCS || `${server}/site/robots`,
   /** Stands in the form of a new robot. */
   robotWebhook: env.VITE_ROBOT_WEBHOOK || '',
   icpUrl: env.VITE_ICP_URL || 'https://beian.miit.gov.cn/',

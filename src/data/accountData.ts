@@ -91,9 +91,12 @@ async function storeEmoticons({ emoticonList = [] }: Data, tx: Database): Promis
 /** Chats sound or keep silent as the list of the muted says. */
 async function storeMuted(data: Data, tx: Database): Promise<void> {
   await replace(DisturbTable, data.silentNotificationList?.map(({ targetId, type }) => ({ targetId, type })), tx)
-  for (const type of ['chat', 'group', 'official'] as const) {
-    const muted = list([...mutedIds(data, MUTED[type])])
-    const wrong = `type = ? AND (disturb = 1) <> (sender ${IN_LIST})`
+  const kinds = Object.keys(MUTED) as (keyof typeof MUTED)[]
+  for (const type of kinds) {
+    const ids = [...mutedIds(data, MUTED[type])]
+    // All notices of a kind are muted together, whatever their source is called.
+    const [isMuted, muted] = ['system', 'service', 'interaction'].includes(type) ? ['?', Number(ids.length > 0)] : [`(sender ${IN_LIST})`, list(ids)]
+    const wrong = `type = ? AND (disturb = 1) <> ${isMuted}`
     if ((await tx.all(`SELECT id FROM Replys WHERE ${wrong} LIMIT 1`, [type, muted])).length)
       await tx.run(`UPDATE Replys SET disturb = (disturb <> 1) WHERE ${wrong}`, [type, muted])
   }

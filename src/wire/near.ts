@@ -15,8 +15,8 @@ export const nearbyUser = record({
   gender: maybe(number),
   /** Addresses a greeting or a friend request */
   userKey: text,
-  /** In kilometres */
-  distance: number,
+  /** In kilometres; missing while either of the two has no position */
+  distance: maybe(number),
 })
 export type NearbyUser = Read<typeof nearbyUser>
 

@@ -10,10 +10,17 @@ async function findCode(address: string): Promise<string | undefined> {
   return reply.ok ? readCode(await reply.blob()) : undefined
 }
 
-async function save(address: string): Promise<void> {
+async function save(address: string, close: () => void): Promise<void> {
   await withPermission(CARD.photos, async () => {
     const name = address.split(/[?#]/)[0].split('/').at(-1)!
-    await savePicture(address, name).then(() => toast('已保存到相册', 'success'), () => hint_text('保存失败，请重试'))
+    try {
+      await savePicture(address, name)
+    }
+    catch {
+      return hint_text('保存失败，请重试')
+    }
+    close()
+    toast('已保存到相册', 'success')
   })
 }
 
@@ -21,7 +28,7 @@ async function save(address: string): Promise<void> {
 export async function actOnPicture(address: string, close: () => void): Promise<void> {
   const chosen = await chooseAction(['识别二维码', '保存到相册'])
   if (chosen === 1)
-    return save(address)
+    return save(address, close)
   if (chosen !== 0)
     return
   const isHere = fromHere()

@@ -9,7 +9,8 @@ import { MUTED } from '@/wire/notification'
 import { ACTION } from '@/wire/packets'
 
 const ACTIONS: Partial<Record<ChatKind, string>> = { chat: ACTION.message, group: ACTION.groupMessage, official: ACTION.officialMessage }
-const NOTICES: Partial<Record<ChatKind, string>> = { system: '系统通知', service: '服务通知', interaction: '互动通知' }
+const NOTICES = { system: '系统通知', service: '服务通知', interaction: '互动通知' }
+const isNotice = (type: ChatKind): type is keyof typeof NOTICES => type in NOTICES
 
 export type LatestMessage = Pick<NewMessage, 'type' | 'action' | 'sender' | 'receiver' | 'extra' | 'content' | 'messageId' | 'timestamp' | 'age'> & Partial<Pick<NewMessage, 'unread'>>
 
@@ -25,7 +26,7 @@ async function readPeers(chats: NewChat[], db: Database): Promise<(chat: ChatKey
     select(UserTable, ids('chat'), db),
     select(GroupTable, ids('group'), db),
     select(OfficialTable, ids('official'), db),
-    select(DisturbTable, { type: MUTED.system }, db),
+    select(DisturbTable, { type: { in: [MUTED.system, MUTED.service, MUTED.interaction] } }, db),
   ])
   const records: Partial<Record<ChatKind, Map<number, NewRow<typeof ReplyTable>>>> = {
     chat: new Map(users.map(({ id, name, alias, motto, disturb }) => [id, { name, alias, motto, disturb }])),
@@ -33,7 +34,7 @@ async function readPeers(chats: NewChat[], db: Database): Promise<(chat: ChatKey
     official: new Map(officials.map(({ id, name, account, greet, description, webhook, disturb }) =>
       [id, { name, account, greet, description, webhook, disturb }])),
   }
-  return ({ type, id }) => type in NOTICES ? { name: NOTICES[type], disturb: muted.length > 0 } : records[type]!.get(id)
+  return ({ type, id }) => isNotice(type) ? { name: NOTICES[type], disturb: muted.some(one => one.type === MUTED[type]) } : records[type]!.get(id)
 }
 
 /** Rows for chats that begin; their badges are counted once the rows stand. */

@@ -6,6 +6,8 @@ import { insert } from '@/db/records'
 import { onNews } from '@/frame/news'
 import { tabBar } from '@/frame/tabBar/tabBar'
 import { useUser } from '@/store/user'
+import { MUTED } from '@/wire/notification'
+import { storeAccountData } from '../accountData'
 import { handleTabBarBadge } from '../chats/badges'
 import { setReplyRmove, setTop, updateReply } from '../chats/conversations'
 import { setGroupDisturb, setSystemDisturb } from '../chats/muting'
@@ -145,11 +147,15 @@ it('shows pinned chats first, and a missed call without a count', async () => {
   expect(await chats()).toMatchObject([{ sender: HAN }, { sender: 13 }])
 })
 
-it('counts on the tab what the rows count: no missed call that began a chat, no muted notice', async () => {
+it('counts on the tab what the rows count: no missed call that began a chat, no muted notices', async () => {
+  const counts = async () => [(await chats()).filter(({ disturb }) => disturb !== 1).reduce((sum, { badge }) => sum + badge, 0), tabBar.list[0].badge]
   await setSystemDisturb(0, 1)
   await storeMessages([from(HAN, '一'), from(13, '', { action: '901', state: 0 }), from(0, '系统维护', { action: '2' }), from(0, '新服务', { action: '5' })])
-  const counted = (await chats()).filter(({ disturb }) => disturb !== 1).reduce((sum, { badge }) => sum + badge, 0)
-  expect([counted, tabBar.list[0].badge]).toEqual([1, '1'])
+  expect(await counts()).toEqual([2, '2'])
+  await storeAccountData({ silentNotificationList: [MUTED.service, MUTED.interaction].map(type => ({ targetId: 0, type })) })
+  await storeMessages([from(0, '赞了你', { action: '6' })])
+  expect(await counts()).toEqual([2, '2'])
+  expect((await chats()).filter(({ disturb }) => disturb === 1).map(({ type }) => type)).toEqual(['interaction', 'service'])
 })
 
 it('quotes only messages of the same chat, without their own quotes', async () => {

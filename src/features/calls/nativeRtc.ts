@@ -141,7 +141,7 @@ export function checkNativeCall(packet: SocketPacket): void {
 const seconds = (duration: number) => Math.floor(duration / 1000)
 
 const EVENTS: CallEnd['event'][] = ['hangup', 'cancelCall', 'rejectCall', 'busyCall', 'noAnswer', 'noAnswer']
-const RESULTS = ['hangup', 'cancelCall', 'rejectCall', undefined, 'missed', 'missed'] as const
+const RESULTS = ['hangup', 'cancelCall', 'rejectCall', undefined, 'timedOut', 'unanswered'] as const
 
 /** A duration as the plug-in's meetings are kept: parts that are zero are left out. */
 export function formatSeconds(whole: number): string {

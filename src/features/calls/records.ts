@@ -38,13 +38,18 @@ export async function keepInChat(end: CallEnd, peerName = '', db = database(), a
 const MISSED_RECORD = '4'
 const UNANSWERED_RECORD = '5'
 
-/** What a call of several leaves behind */
-const RESULTS: Record<NonNullable<End['result']>, Pick<CallRow, 'action' | 'content' | 'unread'>> = {
+/** How a group call ended. The last two are what the phone's call plug-in tells: its user has seen the call on its own screen. */
+type GroupCallResult = NonNullable<End['result']> | 'timedOut' | 'unanswered'
+
+/** What a group call leaves behind */
+const RESULTS: Record<GroupCallResult, Pick<CallRow, 'action' | 'content' | 'unread'>> = {
   hangup: { action: ACTION.groupCallAccepted, content: '已接通', unread: 0 },
   rejectCall: { action: ACTION.groupCallRefused, content: '已拒绝', unread: 0 },
   cancelCall: { action: ACTION.groupCallCancelled, content: '已取消', unread: 1 },
   busyCall: { action: ACTION.groupCallCancelled, content: '已取消', unread: 1 },
   missed: { action: MISSED_RECORD, content: '未接通', unread: 1 },
+  timedOut: { action: MISSED_RECORD, content: '未接听', unread: 0 },
+  unanswered: { action: UNANSWERED_RECORD, content: '未接听', unread: 0 },
 }
 const UNKNOWN = { action: '', content: '', unread: 0 }
 
@@ -56,7 +61,7 @@ export interface GroupCallFacts {
 }
 
 /** One call is one record, also for who left it and came back. */
-export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts, result?: End['result'], callTime = '', db = database(), at = serverNow()): Promise<void> {
+export async function keepRecord({ tag, host, people, isVideo }: GroupCallFacts, result?: GroupCallResult, callTime = '', db = database(), at = serverNow()): Promise<void> {
   const record = {
     ...result ? RESULTS[result] : UNKNOWN,
     sender: host,

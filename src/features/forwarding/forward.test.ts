@@ -14,7 +14,7 @@ async function newDevice(name: string, number: number, friends: number[] = []) {
   return { id: data.user.id as number, phone: server.phone(data.token), device: new Device(data.user, data.token) }
 }
 
-it('sends once to everybody, however often it is tried, and to nobody who has gone', async () => {
+it('sends once to everybody, however often it is tried, to nobody who has gone, and says when nobody got it', async () => {
   const bo = await newDevice('博文', 13700009001)
   const anna = await newDevice('安娜', 13700009002, [bo.id])
   const { data: group } = await anna.phone.post('/group', { name: '周末', idList: [bo.id] })
@@ -59,5 +59,16 @@ it('sends once to everybody, however often it is tried, and to nobody who has go
   expect(await said(bo.phone, `/message/lookup/group?id=${group}`)).toEqual(['二', '一'])
   const kept = await app.db.all<{ type: string, content: string, loading: number, name: string }>(`SELECT type, content, loading, name FROM Messages WHERE content IN ('一', '二') ORDER BY timestamp`)
   expect(kept).toEqual(['一', '二'].flatMap(content => ['chat', 'group'].map(type => ({ type, content, loading: 0, name: '安娜' }))))
+
+  const carl = await newDevice('卡尔', 13700009003, [anna.id])
+  for (const { phone } of [bo, carl])
+    await phone.ask('DELETE', `/friend/blacklist/${anna.id}`)
+  const refused = forward({ format: 0, content: '三' })
+  tick({ type: 'chat', id: bo.id, name: '博文' })
+  tick({ type: 'chat', id: carl.id, name: '卡尔' })
+  expect(await picking().send()).toBe(false)
+  expect(hint()).toBe('“博文”、“卡尔”没有收到')
+  topPage()!.answer!(undefined)
+  expect(await refused).toBe(false)
   app.disconnect()
 })

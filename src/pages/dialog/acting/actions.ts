@@ -24,6 +24,7 @@ import { useUser } from '@/store/user'
 
 /** More in one record would take long to read and to send. */
 const LONGEST_RECORD = 100
+const NOT_FORWARDED = '通知、红包、通话和没有发送出去的文件不能转发。'
 
 export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { isCheckMore, ticked, end }: Selection, cite: (row: MessageRow) => void) {
   const chat = chatKey(peer, action)
@@ -82,12 +83,12 @@ export function useActions({ peer, action, isGroup, publicName }: ChatHeader, { 
     const merged = way === 1
     const chosen = await tickedNow()
     const rows = chosen.filter(canHandOn)
-    if (rows.length < chosen.length && !await confirm('红包、通话和没有发送出去的文件不能转发。', { confirmText: '转发其余消息' }))
+    if (!rows.length)
+      return toast(NOT_FORWARDED)
+    if (rows.length < chosen.length && !await confirm(NOT_FORWARDED, { confirmText: '转发其余消息' }))
       return
     if (merged && rows.length > LONGEST_RECORD)
       return toast(`合并转发最多${LONGEST_RECORD}条消息`)
-    if (!rows.length)
-      return
     const titleName = isGroup ? '群聊' : `${useUser().user!.name}与${publicName.value}`
     if (await forward(merged ? recordOf(rows, titleName) : rows.map(handOn)))
       end()
