@@ -14,5 +14,5 @@ export interface CouponQuery {
 }
 
 /** The user's coupons that are good for an order */
-export const getUserCouponList = async (data: CouponQuery) =>
-  (await ajax({ url: '/coupon/userCouponList', method: 'POST', data, isJson: true, needToken: true, quiet: true, reads: record({ content: list(userCoupon) }) })).data.content
+export const getUserCouponList = async (data: CouponQuery, quiet = true) =>
+  (await ajax({ url: '/coupon/userCouponList', method: 'POST', data, isJson: true, needToken: true, quiet, reads: record({ content: list(userCoupon) }) })).data.content

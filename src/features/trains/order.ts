@@ -16,23 +16,29 @@ const TICK_MS = 200
  * An order as the railway has it now. It is read again when the server tells of a change, and whenever the page or the
  * connection comes back: what was told in between was heard by nobody. An older answer never replaces a newer one.
  */
-export function useTrainOrder(load: () => Promise<TrainOrder>) {
+export function useTrainOrder(load: () => Promise<TrainOrder>, refresh?: () => Promise<TrainOrder>) {
   const page = usePage()
   const loading = ref(true)
   const left = ref('')
-  /** Who pulls the page down may ask in another way. */
   let ask = load
   const { value: order, face, again: quietly } = useLoaded(() => ask(), { waits: true })
 
   /** The page shows that it loads. */
-  async function reload(by = load): Promise<void> {
+  async function reload(): Promise<void> {
     loading.value = true
-    ask = by
-    const answer = quietly()
-    ask = load
-    await answer
+    await quietly()
     loading.value = false
   }
+
+  /** With a way of its own to ask, a page that is pulled down keeps showing the order. */
+  page.onPullDown(() => {
+    if (!refresh)
+      return reload()
+    ask = refresh
+    const answer = quietly()
+    ask = load
+    return answer
+  })
 
   /** Until when it can be paid; 0 once that is done, or can't be any more */
   const limit = computed(() => order.value?.payLimitTime && stateOf(order.value).counts ? readMoment(order.value.payLimitTime) : 0)

@@ -1,16 +1,20 @@
+import type { UserCoupon } from '@/wire/bank'
 import type { TrainListing } from '@/wire/trains'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
+import { getUserCouponList } from '@/api/coupon'
 import { queryLeftTicket } from '@/api/trains'
 import { read } from '@/common/read'
 import { totalOf } from '@/wire/trainRules'
 import { trainListing, trainOrder } from '@/wire/trains'
+import { useCoupons } from './coupons'
 import { useTrainList } from './list'
 import { useSeatChoice } from './seats'
 import { dueOf, stateOf } from './state'
 import { journeyText, leftText, leftTickets, runText } from './times'
 
 vi.mock('@/api/trains', () => ({ queryLeftTicket: vi.fn() }))
+vi.mock('@/api/coupon', () => ({ getUserCouponList: vi.fn() }))
 
 beforeEach(() => void vi.mocked(queryLeftTicket).mockReset())
 
@@ -37,6 +41,23 @@ it('shows the trains of the day that was asked for last, whichever answer comes 
   answers[0]([today])
   await first
   expect(value.value).toEqual({ trains: [tomorrow] })
+})
+
+it('drops a coupon that no longer fits, and never calls a list empty that didn\'t come', async () => {
+  const [small, large] = [{ id: 1 }, { id: 2 }] as UserCoupon[]
+  const load = vi.mocked(getUserCouponList).mockResolvedValue([small, large])
+  const { list, used, open, restart } = effectScope().run(() => useCoupons(1, () => '100'))!
+  await restart()
+  used.value = large
+  await open()
+  expect(used.value).toBe(large)
+  load.mockResolvedValue([small])
+  await open()
+  expect(used.value).toBeUndefined()
+  used.value = small
+  load.mockRejectedValue(Object.assign(new Error('lost'), { name: 'ApiError' }))
+  await restart()
+  expect([used.value, list.value]).toEqual([undefined, undefined])
 })
 
 it('takes seats and berths for as many as travel', () => {
