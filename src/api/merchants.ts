@@ -50,5 +50,5 @@ async function ownReview({ storeId, anonymity }: NewEvaluate, earlier: EarlierAt
 }
 export const addEvaluate = (review: NewEvaluate) =>
   ajax({ ...post, url: '/storeEvaluate/addEvaluate', data: review, makes: { what: `review of merchant ${review.storeId}`, mark: review.content, findExisting: earlier => ownReview(review, earlier) } })
-export const storeTypeList = () => ajax({ ...get, url: '/storeType/list', reads: list(storeType), quiet: true })
+export const storeTypeList = (quiet = true) => ajax({ ...get, url: '/storeType/list', reads: list(storeType), quiet })
 export const bannerList = (type: number) => ajax({ ...get, url: '/banner/list', params: { type }, reads: list(banner), quiet: true })

@@ -1,5 +1,5 @@
 import type { Read, Reader } from '@/common/read'
-import { anyRecord, record, text } from '@/common/read'
+import { anyRecord, maybe, record, text } from '@/common/read'
 
 export const uploadSign = record({
   /** The storage's address, and the signed fields that it wants with the file */
@@ -30,5 +30,7 @@ export const uploadedFile = record({
   bucket: text,
   name: text,
   url: text,
+  /** The cover that the server has made of a film */
+  videoImage: maybe(text),
 })
 export type UploadedFile = Read<typeof uploadedFile>

@@ -269,7 +269,7 @@ it('gives back the one of two tickets that is meant, and no more than was paid',
   expect(parts.reduce((sum, [, part]) => sum + part, 0)).toBeCloseTo(whole - 10 - fees, 1)
 })
 
-it('uses up no coupon for an order that another coupon keeps from being made', async () => {
+it('uses up no coupon for an order that isn\'t made, and returns those of a cancelled one', async () => {
   const passengers = await withPassengers('林夏')
   const [fare, service] = ([1, 2] as const).map((couponType) => {
     const kind = couponKinds.add({ name: '券', cover: '', points: '0', left: 9, instructions: '', type: 1, couponType, price: '10.00', reach: '1.00', days: 30 })
@@ -280,4 +280,6 @@ it('uses up no coupon for an order that another coupon keeps from being made', a
   expect((await book(9999)).message).toBe('优惠券不可用')
   const { data: orderNo } = await book(service)
   expect(await orderOf(orderNo)).toMatchObject({ voucherCouponAmount: '10', serviceCouponAmount: '5' })
+  await post('/qnlt/train/cancelOrder', { orderNo })
+  expect(await book(service)).toMatchObject({ code: 200, data: expect.not.stringContaining(orderNo) })
 })
