@@ -101,9 +101,13 @@ function calledBy(session: Readonly<Session> | undefined, visit: Visit): Call {
   return { ...visit, actor, session }
 }
 
+/** Only here the token comes as `Authorization` alone. */
+const UPLOADS = '/inner/file/upload/'
+
 export function signedIn(visit: Visit): Call {
-  const { headers } = visit.request
-  return calledBy(sessionOf(String(headers['access-token'] || headers.authorization || '')), visit)
+  const { headers, url } = visit.request
+  const { 'access-token': token = '', authorization = '' } = headers
+  return calledBy(sessionOf(String(url.startsWith(UPLOADS) ? authorization : token || authorization)), visit)
 }
 
 /** The shop knows its app by a fixed value, and who asks by a ticket alone. */

@@ -31,6 +31,7 @@ export class Phone {
         'access-token': this.token,
         'x-app-version': '1',
         'x-user-ticket': this.ticket,
+        ...path.startsWith('/inner/file/upload/') && { authorization: this.token },
         'cookie': this.cookie,
         ...body && !(body instanceof FormData) && { 'content-type': 'application/json' },
       },

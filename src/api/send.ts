@@ -70,7 +70,7 @@ async function exchange(address: string, method: string, { header = {}, isJson, 
   try {
     const response = await fetch(address, {
       method,
-      headers: { ...header, ...hasBody && { 'Content-Type': isJson ? 'application/json' : 'application/x-www-form-urlencoded' } },
+      headers: { ...header, 'Content-Type': isJson ? 'application/json' : 'application/x-www-form-urlencoded' },
       body: hasBody ? isJson ? JSON.stringify(data) : form(data) : undefined,
       signal: request.signal,
       keepalive,

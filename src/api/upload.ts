@@ -5,6 +5,7 @@ import { uniqueName } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text, whileProgressing } from '@/frame/overlays'
 import { getCompressImage } from '@/platform/shrink'
+import { useUser } from '@/store/user'
 import { UPLOAD_FOLDERS, uploadedFile } from '@/wire/upload'
 import { ajax } from './client'
 
@@ -50,7 +51,7 @@ async function send(files: LocalFile[], folder: UploadFolder, kind: UploadKind):
       const bytes = sum(parcels.map(({ file }) => file.size))
       const left = parcels.map(() => 0)
       await Promise.all(parcels.map(async ({ name, file }, index) => {
-        const { data } = await ajax({ reads: uploadedFile, url: `/inner/file/upload/${folder}`, file, name, needToken: true, quiet: true, signal, progressBack(share) {
+        const { data } = await ajax({ reads: uploadedFile, url: `/inner/file/upload/${folder}`, file, name, needToken: true, header: { Authorization: useUser().token }, quiet: true, signal, progressBack(share) {
           left[index] = share * file.size
           tell(sum(left) / bytes)
         } })

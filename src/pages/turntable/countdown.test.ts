@@ -10,7 +10,7 @@ it('stops the wheel on the prize, however many there are and whatever luck says'
     for (const luck of [0, 0.5, 0.999]) {
       for (const [spins, at] of [[0, 0], [1, count - 1], [2, 2]]) {
         // The middle of a place stands half a place left of its border; the pointer is at the top.
-        const middle = (at - 0.5) * 360 / count + restingAngle(at, count, spins, () => luck)
+        const middle = (at - 0.5) * 360 / count + restingAngle(at, count, spins, 4, () => luck)
         const beside = ((middle + 180) % 360 + 360) % 360 - 180
         expect(Math.abs(beside)).toBeLessThan(180 / count - 1)
         expect(Math.abs(beside)).toBeGreaterThan(0.5)

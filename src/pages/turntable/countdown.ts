@@ -5,14 +5,15 @@ export function timeLeft(ms: number): string {
 }
 
 const TURNS = [4, 13] as const
+/** The whole turns that every draw of one visit takes */
+export const drawTurns = (): number => TURNS[0] + Math.floor(Math.random() * (TURNS[1] - TURNS[0] + 1))
 
 /**
- * Where the wheel comes to rest, so that the place `at` of `count` stands under the pointer: some whole turns, and a
+ * Where the wheel comes to rest, so that the place `at` of `count` stands under the pointer: after whole turns, and a
  * little beside its middle, now on one side and now on the other, but never on a neighbour.
  */
-export function restingAngle(at: number, count: number, spins: number, luck: () => number = Math.random): number {
+export function restingAngle(at: number, count: number, spins: number, turns: number, luck: () => number = Math.random): number {
   const width = 360 / count
-  const turns = TURNS[0] + Math.floor(luck() * (TURNS[1] - TURNS[0] + 1))
   const beside = 1 + luck() * (width / 2 - 3.5)
   return width / 2 + 360 * turns - width * at + (spins % 2 ? -beside : beside)
 }
