@@ -1,7 +1,8 @@
 import type { AccountData } from '@/wire/account'
-import { list } from '@/common/read'
+import { list, record } from '@/common/read'
 import { initialCommunities, initialContacts, momentRuleRecord, newVersion, robotRecord } from '@/wire/account'
 import { ajax } from './client'
+import { clearPendingAfter, findPublished } from './writes/pendingWrites'
 
 /** The first half. It also tells the server where the push notices of this device go. */
 export function getData(clientId: string, quiet = false): Promise<AccountData> {
@@ -25,8 +26,16 @@ export function setPermissionTargetId(method: 'POST' | 'DELETE', userId: number 
   return ajax({ url: `/moment/rule/${userId}/${type}`, method, needToken: true })
 }
 
-export const robotCreate = (robot: { groupId: number, name: string, webhook: string }) => ajax({ reads: robotRecord, url: '/group/robot', method: 'POST', data: robot, isJson: true, needToken: true, makes: `robot in group ${robot.groupId}` })
-export const robotDel = (id: number) => ajax({ url: `/group/robot/${id}`, method: 'DELETE', needToken: true, isDone: async () => true })
+export const robotCreate = (robot: { groupId: number, name: string, webhook: string }) => ajax({ reads: robotRecord, url: '/group/robot', method: 'POST', data: robot, isJson: true, needToken: true, makes: {
+  what: `robot in group ${robot.groupId}`,
+  mark: robot.name,
+  async findExisting(earlier) {
+    const { data: { robotList } } = await ajax({ reads: record({ robotList: list(robotRecord) }), url: `/group/${robot.groupId}`, needToken: true, quiet: true })
+    const existing = findPublished(robotList.map(one => ({ ...one, text: one.name, createTime: one.createtime })), earlier)
+    return existing && { data: existing }
+  },
+} })
+export const robotDel = (id: number) => clearPendingAfter('robot', ajax({ url: `/group/robot/${id}`, method: 'DELETE', needToken: true, isDone: async () => true }))
 export const robotDisable = (id: number) => set(`/group/robot/disable/${id}`)
 export const robotEnable = (id: number) => set(`/group/robot/enable/${id}`)
 

@@ -36,7 +36,14 @@ export const publishComment = async (comment: NewComment): Promise<number> => {
   }
   return (await ajax({ reads: count, url: '/momentCommentNew/publishComment', method: 'POST', data: comment, isJson: true, needToken: true, makes: { what: `${below(momentId, parentId)} ${commentId}`, mark: content, findExisting } })).data
 }
-export const momentCommentNewDelComment = async (commentId: Id): Promise<number | undefined> => (await ajax({ reads: count, url: '/momentCommentNew/delComment', params: { commentId }, needToken: true, mayBeEmpty: true, isDone: () => isMissing(ajax({ url: '/momentCommentNew/commentChildList', params: { parentId: commentId, currentPage: 1 }, needToken: true, quiet: true })) })).data
+/** Returns nothing when the comment was gone already. */
+export async function momentCommentNewDelComment(commentId: Id, momentId: Id): Promise<number | undefined> {
+  const isGone = () => isMissing(ajax({ url: '/momentCommentNew/commentChildList', params: { parentId: commentId, currentPage: 1 }, needToken: true, quiet: true }))
+  const { data } = await ajax({ reads: count, url: '/momentCommentNew/delComment', params: { commentId }, needToken: true, mayBeEmpty: true, isDone: isGone })
+  clearPending(below(momentId))
+  clearPending('reply')
+  return data
+}
 
 /** Where a comment stands: on a post, or below another comment */
 export interface CommentPlace {

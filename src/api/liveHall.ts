@@ -1,9 +1,10 @@
 import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
 import { list } from '@/common/read'
+import { useUser } from '@/store/user'
 import { foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData, shutOutUser } from '@/wire/liveHall'
 import { ajax } from './client'
-import { clearPending, findPublished } from './writes/pendingWrites'
+import { clearPending, findPublished, hasMark } from './writes/pendingWrites'
 
 const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
   ajax({ url, params, reads, needToken: true })
@@ -26,7 +27,14 @@ export interface NewForeshow {
   foreshowContent: string
   expirationTime: string
 }
-export const addOrUpdateForeshow = (foreshow: NewForeshow) => ajax({ url: '/imRoomForeshow/addOrUpdateForeshow', method: 'POST', data: foreshow, isJson: true, needToken: true, mayBeEmpty: true, makes: foreshow.id ? undefined : 'foreshow' })
+const markOf = ({ openRoomTime, foreshowContent }: Pick<NewForeshow, 'openRoomTime' | 'foreshowContent'>) => `${openRoomTime} ${foreshowContent}`
+export const addOrUpdateForeshow = (foreshow: NewForeshow) => ajax({ url: '/imRoomForeshow/addOrUpdateForeshow', method: 'POST', data: foreshow, isJson: true, needToken: true, mayBeEmpty: true, makes: foreshow.id
+  ? undefined
+  : {
+      what: 'foreshow',
+      mark: markOf(foreshow),
+      findExisting: async earlier => (await getForeshows(useUser().user!.id)).data.content.some(one => hasMark(markOf(one), earlier)) ? {} : undefined,
+    } })
 export const delForeshow = (id: Id) => post('/imRoomForeshow/delForeshow', { id })
 /** Waits for a broadcast, or no longer: each time is another turn. Who gets no answer asks how it stands. */
 export const userLiveForeshow = (id: Id) =>

@@ -3,6 +3,7 @@ import type { Booking, Invitation } from '@/wire/livekit'
 import { key, text } from '@/common/read'
 import { meetingRoomInfo } from '@/wire/livekit'
 import { ajax } from './client'
+import { askIfChanged } from './writes/pendingWrites'
 
 const MEETING = '/livekit/meeting'
 /** What is said to a meeting belongs to its moment. */
@@ -11,7 +12,7 @@ const post = (path: string, data: object = {}, params?: Record<string, unknown>)
 
 /** Answers the number of a new meeting: a quick one, or one that is booked. */
 export const createMeet = (booking?: Booking) =>
-  ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true, makes: booking && 'booked meeting' })
+  ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true, makes: booking && { what: 'booked meeting', findExisting: askIfChanged } })
 export const getRoomInfo = (roomTag: string, quiet = false) => ajax({ reads: meetingRoomInfo, url: `${MEETING}/room`, params: { roomTag }, needToken: true, quiet })
 /** With it the media client enters the meeting's room. */
 export const getRoomToken = (roomTag: string) => ajax({ reads: key, url: `${MEETING}/token`, params: { roomTag }, needToken: true })

@@ -84,9 +84,9 @@ const TAKING: Step[] = [
   ['a notice to a group', '/group/notice', me => me.api.groups.editGroupNotice(me.group, '周日见'), me => me.size(() => me.read('/dev/requests?path=/group/notice'))(), 1],
   ['a new name of a group', '/group', me => me.api.groups.editGroupName(me.group, '周日'), me => me.size(() => me.read(`/dev/requests?path=/group/${me.group}/name`))(), 1],
   ['a recalled message', '/message/revoke', me => me.api.messages.revokeMsg(me.message, '0', { type: 'user', id: 2 }), me => me.size(me.chat)(), -1],
-  ['a deleted comment on a post', '/momentCommentNew/delComment', me => me.api.comments.momentCommentNewDelComment(me.comment), me => me.size(() => me.comments(me.post))(), -1],
+  ['a deleted comment on a post', '/momentCommentNew/delComment', me => me.api.comments.momentCommentNewDelComment(me.comment, me.post), me => me.size(() => me.comments(me.post))(), -1],
   ['a deleted post', '/momentNew/delMomentNew', me => me.api.dynamics.momentNewDelMomentNew(me.post), me => me.size(me.dynamics)(), -1],
-  ['a deleted comment on a moment', '/comment', me => me.api.moments.delFzCom(me.entry), me => me.size(me.entries)(), -1],
+  ['a deleted comment on a moment', '/comment', me => me.api.moments.delFzCom(me.entry, me.mine), me => me.size(me.entries)(), -1],
   ['a deleted moment', '/moment', me => me.api.moments.delPubFz(me.mine), me => me.size(me.moments)(), -1],
   ['a group that was left', '/group/member/quit', me => me.api.groups.quitGroup(me.other), me => me.size(me.groups)(), -1],
   ['a disbanded group', '/group', me => me.api.groups.disbandGroup(me.group), me => me.size(me.groups)(), -1],
@@ -204,7 +204,7 @@ it('asks whether it is done before it calls it refused', async () => {
   const notes = await import('./note')
   const collect = () => notes.collect({ format: 0, content: '记住', extra: '' })
   await lose('/note', collect)
-  await phone.post('/dev/fault', { path: '/note', mode: 'refuse', message: '请稍后再试' })
+  await phone.post('/dev/fault', { path: '/note', times: 2, mode: 'refuse', message: '请稍后再试' })
   await expect(collect()).rejects.toThrow('请稍后再试')
   await collect()
   const [{ id }, ...others] = await read('/note/list')

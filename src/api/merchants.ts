@@ -5,7 +5,7 @@ import { list } from '@/common/read'
 import { useUser } from '@/store/user'
 import { banner, evaluatePage, STORE_STATE, storeApplication, storeCode, storeMap, storePage, storeRecord, storeType } from '@/wire/merchants'
 import { ajax } from './client'
-import { findPublished, MAYBE_DONE } from './writes/pendingWrites'
+import { findPublished, FIRST_APPLICATION_STANDS, hasMark, MAYBE_DONE } from './writes/pendingWrites'
 
 const get = { method: 'GET', needToken: true } as const
 const post = { method: 'POST', isJson: true, needToken: true } as const
@@ -34,7 +34,19 @@ export const storeCityList = (at?: Position) =>
 export const storeEnterList = () => ajax({ ...get, url: '/store/enterList', reads: list(storeApplication), mayBeEmpty: true })
 const stateIs = async (id: number | undefined, state: number) => !!(await storeEnterList()).data?.some(one => one.id === id && one.state === state)
 /** With an `id` it changes that application. */
-export const storeEnter = (form: JoiningForm & { id?: number }) => ajax({ ...post, url: '/store/storeEnter', data: form, isDone: () => stateIs(form.id, STORE_STATE.waiting) })
+export const storeEnter = (form: JoiningForm & { id?: number }) => ajax({
+  ...post,
+  url: '/store/storeEnter',
+  data: form,
+  isDone: () => stateIs(form.id, STORE_STATE.waiting),
+  makes: form.id
+    ? { what: `change of merchant ${form.id}`, firstStands: FIRST_APPLICATION_STANDS }
+    : {
+        what: 'merchant application',
+        mark: form.storeName,
+        findExisting: async earlier => (await storeEnterList()).data?.some(one => one.state === STORE_STATE.waiting && hasMark(one.storeName, earlier)) ? {} : undefined,
+      },
+})
 export const updateState = (id: number, state: number) => ajax({ ...post, url: '/store/updateState', data: { id, state }, isDone: () => stateIs(id, state) })
 /** What the owner of a merchant hangs up: its name and the address behind its QR code */
 export const getKvtStoreQc = (storeId: number) => ajax({ ...get, url: '/kvt/getKvtStoreQc', params: { storeId }, reads: storeCode })

@@ -40,7 +40,7 @@ export const sendFzCom = (comment: NewComment) =>
       return found && { data: found.id, timestamp: found.createTime }
     },
   } }) as Promise<Entered>
-/** Takes a comment, a reply or a like back. */
-export const delFzCom = (id: Id) => ajax({ url: `/comment/${id}`, method: 'DELETE', needToken: true, isDone: () => isMissing(getFzCom(id)) })
+/** Takes a comment, a reply or a like of a moment back. */
+export const delFzCom = (id: Id, moment: Id) => clearPendingAfter(place(moment), ajax({ url: `/comment/${id}`, method: 'DELETE', needToken: true, isDone: () => isMissing(getFzCom(id)) }))
 export const praiseFzCom = (momentId: Id) =>
   ajax({ reads: id, url: `/comment/praise/${momentId}`, method: 'POST', data: { momentId }, needToken: true }) as Promise<Entered>

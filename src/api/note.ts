@@ -4,7 +4,7 @@ import { sameId } from '@/common/ids'
 import { list } from '@/common/read'
 import { favourite } from '@/wire/note'
 import { ajax } from './client'
-import { clearPending } from './writes/pendingWrites'
+import { clearPending, clearPendingAfter, digest, findPublished } from './writes/pendingWrites'
 
 /** What the user has kept. A list shows what came of each. */
 export async function findCollects() {
@@ -13,6 +13,9 @@ export async function findCollects() {
   return favourites
 }
 export const findCollect = (id: Id) => ajax({ reads: favourite, url: `/note/${id}`, needToken: true })
-export const collect = (message: Pick<Favourite, 'format' | 'content' | 'extra'>) =>
-  ajax({ url: '/note/copy', method: 'POST', data: message, isJson: true, needToken: true, makes: 'favourite' })
-export const delCollect = (id: Id) => ajax({ url: `/note/${id}`, method: 'DELETE', needToken: true, isDone: async () => !(await findCollects()).data.some(one => sameId(one.id, id)) })
+export const collect = (message: Pick<Favourite, 'format' | 'content' | 'extra'>) => ajax({ url: '/note/copy', method: 'POST', data: message, isJson: true, needToken: true, makes: {
+  what: `favourite ${digest(message.content)}`,
+  mark: message.content,
+  findExisting: async earlier => findPublished((await findCollects()).data.map(({ content, createTime }) => ({ text: content, createTime })), earlier) && { question: '' },
+} })
+export const delCollect = (id: Id) => clearPendingAfter('favourite', ajax({ url: `/note/${id}`, method: 'DELETE', needToken: true, isDone: async () => !(await findCollects()).data.some(one => sameId(one.id, id)) }))

@@ -14,7 +14,7 @@ export const enterRoom = (roomId: Id, isHiding?: boolean) =>
   ajax({ url: '/roomEngine/enter', params: { roomId, isHiding: isHiding === undefined ? undefined : Number(isHiding) }, needToken: true, quiet: true, reads: roomEntrance })
 /** Writes to everybody in the room. `text` is a `LiveGroupMessage`. */
 export const textMessage = (roomId: Id, text: string) =>
-  ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet: true, makes: `line in room ${roomId}`, reads: sentText })
+  ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet: true, makes: { what: `line in room ${roomId}`, everyTapCounts: true }, reads: sentText })
 /** A text that sets something in the room */
 export const orderMessage = (roomId: Id, text: string, quiet: boolean) =>
   ajax({ url: '/roomEngine/text', method: 'POST', data: { roomId, text }, isJson: true, needToken: true, quiet, reads: sentText })

@@ -1,6 +1,6 @@
 import { entries, list, number, record } from '@/common/read'
 import { cartItem } from '@/wire/shop'
-import { clearPending } from '../writes/pendingWrites'
+import { askIfChanged, clearPending } from '../writes/pendingWrites'
 import { shop } from './client'
 
 export interface CartChoice {
@@ -17,6 +17,7 @@ export interface CartChange extends Pick<CartChoice, 'skuId' | 'quantity' | 'val
   cartId: number
 }
 
+const MAX_LINES = 200
 /** The lines of each shop, under a name that no other one has */
 const cartPage = record({ data: entries(list(cartItem)), total: number })
 
@@ -26,7 +27,12 @@ export async function cartList(page: number, size: number) {
   clearPending('cart')
   return lines
 }
-export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data, makes: 'cart' })
+const isInCart = async (productId: number) => (await cartList(1, MAX_LINES)).data.data.some(([, lines]) => lines.some(line => line.productId === productId))
+/** Another quantity or specification after a lost answer might come on top of the first. */
+export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data, makes: {
+  what: `cart ${data.productId}`,
+  findExisting: async earlier => await isInCart(data.productId) ? askIfChanged(earlier) : undefined,
+} })
 export const cartUpdateItem = (data: CartChange) => shop({ url: '/api/cart/cart/updateItem', method: 'post', data })
 /** Ticks lines, or takes their ticks away, on all devices of the buyer. */
 export const cartUpdateCheck = (data: { cartIds: number[], checked: boolean }) => shop({ url: '/api/cart/cart/updateCheck', method: 'post', data })

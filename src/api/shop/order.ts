@@ -7,7 +7,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { PAY_WITHIN_MS } from '@/wire/bank'
 import { afterSale, createdOrder, orderPreview, PAID, shopOrder, shopPage } from '@/wire/shop'
 import { isRefusal } from '../client'
-import { clearPending, findPublished } from '../writes/pendingWrites'
+import { clearPending, clearPendingAfter, findPublished, FIRST_APPLICATION_STANDS } from '../writes/pendingWrites'
 import { shop } from './client'
 import { asked, counted } from './pages'
 
@@ -71,7 +71,8 @@ export const orderReceived = change('/api/order/received')
 /** Reports a payment. The shop believes only its bank: rejects as long as no money has come. */
 export const orderPayNotify = change('/api/order/payNotify')
 export const orderUrge = (orderId: number) => shop({ url: '/api/order/urge', method: 'post', data: { orderId } })
-export const orderCancelApply = (orderId: number) => shop({ url: '/api/order/cancelApply', method: 'post', data: { orderId } })
+const refundOf = (orderId: number) => `refund of order ${orderId}`
+export const orderCancelApply = (orderId: number) => clearPendingAfter(refundOf(orderId), shop({ url: '/api/order/cancelApply', method: 'post', data: { orderId } }))
 export const orderUpdateAddress = (orderId: number, addressId: number) => shop({ url: '/api/order/updateAddress', method: 'post', data: { orderId, addressId } })
 
 export interface ReturnRequest {
@@ -84,7 +85,19 @@ export interface ReturnRequest {
   refundImg: string
 }
 
-export const orderReturn = (data: ReturnRequest) => shop({ url: '/api/order/return', method: 'post', data, isDone: () => stands(data.orderId, ({ payStatus }) => payStatus === PAID.afterSale) })
+export const orderReturn = (data: ReturnRequest) => shop({
+  url: '/api/order/return',
+  method: 'post',
+  data,
+  makes: { what: refundOf(data.orderId), firstStands: FIRST_APPLICATION_STANDS },
+  isDone: () => stands(data.orderId, ({ payStatus }) => payStatus === PAID.afterSale || payStatus === PAID.refunded),
+})
 export const orderGetAfterDetails = (orderId: number) => shop({ url: '/api/order/getAfterDetails', method: 'post', data: { orderId }, reads: afterSale, mayBeEmpty: true })
 export const orderComment = (data: { orderId: number, commentRank: number, content: string, contentImg: string[] }) =>
-  shop({ url: '/api/user/comment/evaluate', method: 'post', data, isDone: () => stands(data.orderId, ({ commentStatus }) => commentStatus > 0) })
+  shop({
+    url: '/api/user/comment/evaluate',
+    method: 'post',
+    data,
+    makes: { what: `review of order ${data.orderId}`, firstStands: '刚才的评价已经发布，这次的修改没有保存' },
+    isDone: () => stands(data.orderId, ({ commentStatus }) => commentStatus > 0),
+  })

@@ -1,5 +1,6 @@
 import { longText } from '@/common/read'
 import { APPLICATION, applicationDetail, sellerApplication, shopUser } from '@/wire/shop'
+import { FIRST_APPLICATION_STANDS } from '../writes/pendingWrites'
 import { shop } from './client'
 
 export interface ApplicationForm {
@@ -25,5 +26,5 @@ export const myApply = () => shop({ url: '/api/merchant/merchant/myApply', reads
 export const enableLiveSelling = () => shop({ url: '/api/merchant/merchant/enableLiveSelling', method: 'post', data: { fansNumber: 100 } })
 /** The signed-in user, as the shop knows them */
 export const userDetail = () => shop({ url: '/api/user/user/detail', reads: shopUser })
-export const merchantApply = (data: ApplicationForm) => shop({ url: '/api/merchant/merchant/apply', method: 'post', data, isDone: async () => (await myApply()).data?.status === APPLICATION.waiting })
+export const merchantApply = (data: ApplicationForm) => shop({ url: '/api/merchant/merchant/apply', method: 'post', data, isDone: async () => (await myApply()).data?.status === APPLICATION.waiting, makes: { what: 'seller application', firstStands: FIRST_APPLICATION_STANDS } })
 export const applyDetail = (id: number) => shop({ url: '/api/merchant/merchant/applyDetail', params: { id }, reads: applicationDetail })

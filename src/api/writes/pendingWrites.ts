@@ -124,6 +124,11 @@ export interface Published {
 /** Asked where a lost attempt can't be told from something similar */
 export const MAYBE_DONE = '刚才那次可能已经成功，要再来一次吗？'
 
+export const FIRST_APPLICATION_STANDS = '刚才的申请已经提交，这次的修改没有保存'
+
+/** For what no list shows: equal content carries the same key, changed content might be stored beside the first. */
+export const askIfChanged = async ({ isSame }: EarlierAttempt) => isSame ? undefined : { question: MAYBE_DONE }
+
 export const isSince = (time: Moment, { at }: PendingWrite): boolean => readMoment(time) > at - TIME_TOLERANCE_MS
 
 /** Whether this text or price is what the pending write sent */

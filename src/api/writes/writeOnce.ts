@@ -3,7 +3,7 @@ import type { EarlierAttempt, PendingWrite } from './pendingWrites'
 import { topPage } from '@/frame/stack/stack'
 import { isInFlight, joinInFlight, trackInFlight } from './inFlight'
 import { findLostAttempts, markLost, newWrite, removeLostAttempts, removePending, waitForAnswer } from './pendingWrites'
-import { createQuestions } from './question'
+import { createQuestions, DONE_BEFORE } from './question'
 
 /** Something that is created, sent or paid */
 export interface Write {
@@ -13,7 +13,7 @@ export interface Write {
   content?: unknown
   /** What lists show of it: its text or its price */
   mark?: string
-  /** Looks for what a lost attempt has created. Returns what the server would have answered, or nothing; where that isn't certain, with a question to the user. */
+  /** Looks for what a lost attempt has created. Returns what the server would have answered, or nothing. `question` asks the user whether it is wanted again: by default unless it is a retry, never when empty. */
   findExisting?: (earlier: EarlierAttempt) => Promise<object & { question?: string } | undefined>
   /** Said when the version of a lost attempt stands and the server refuses a changed one */
   firstStands?: string
@@ -82,8 +82,9 @@ export async function writeOnce<Answer extends object>(request: WriteOptions & R
     const found = await findFirst(lost)
     if (!found)
       return { own: retryOf(lost) }
-    const { earlier: { isRetry }, existing: { question, ...answer } } = found
-    const isWanted = (!isRetry || !!question) && await questions.askToRepeat(question)
+    const { earlier: { isRetry }, existing } = found
+    const { question = isRetry ? '' : DONE_BEFORE, ...answer } = existing
+    const isWanted = !!question && await questions.askToRepeat(question)
     if (isWanted === undefined)
       throw server.cancelled()
     removeLostAttempts(owner, what)

@@ -10,7 +10,7 @@ export async function writeComment(comment: NewComment): Promise<void> {
 }
 
 export async function removeComment(id: Id, post: Id): Promise<void> {
-  const commentNum = await momentCommentNewDelComment(id)
+  const commentNum = await momentCommentNewDelComment(id, post)
   // Somebody else may have removed it before, and then nobody counts.
   if (commentNum !== undefined)
     raise('dynamicChanged', { id: Number(post), commentNum })

@@ -16,7 +16,7 @@ export const ownLike = ({ commentList }: StoredMoment): CommentRow | undefined =
 export async function toggleLike(moment: StoredMoment): Promise<void> {
   const [known, db] = [ownLike(moment), database()]
   if (known) {
-    await delFzCom(known.id)
+    await delFzCom(known.id, moment.id)
     return takeEntryBack(known.id, db)
   }
   const { data: id, timestamp: createTime } = await praiseFzCom(moment.id)
@@ -30,9 +30,9 @@ export async function writeComment(momentId: number, content: string, parentId?:
   await insertComment([{ ...entry, id, uid: db.userId, createTime }], db)
 }
 
-export async function takeCommentBack({ id }: CommentRow): Promise<void> {
+export async function takeCommentBack({ id, momentId }: CommentRow): Promise<void> {
   const db = database()
-  await delFzCom(id)
+  await delFzCom(id, momentId)
   await takeEntryBack(id, db)
 }
 
