@@ -6,7 +6,7 @@ import { count } from '@/common/read'
 import { dynamicCounts, dynamicPost, followRelation, pageOf, relationCount } from '@/wire/dynamics'
 import { ajax, isMissing } from './client'
 import { turnTo } from './turnTo'
-import { clearPendingAfter, findPublished } from './writes/pendingWrites'
+import { clearPendingAfter, hasMark, MAYBE_DONE } from './writes/pendingWrites'
 
 export const listed = async <Of extends Reader>(url: string, of: Of, params: Record<string, unknown>): Promise<CountedPage<Read<Of>>> =>
   (await ajax({ url, params, reads: pageOf(of), needToken: true })).data
@@ -78,7 +78,11 @@ export const momentNewMeList = (currentPage: number) => listedPosts('/momentNew/
 export const publishDynamic = (dynamic: NewDynamic) => ajax({ url: '/momentNew/publishDynamic', method: 'POST', data: dynamic, isJson: true, needToken: true, makes: {
   what: 'post',
   mark: dynamic.text,
-  findExisting: async earlier => findPublished((await momentNewMeList(1)).content?.slice(0, 1), earlier),
+  /** The list has no times: the newest post may be an older one with the same text. */
+  async findExisting(earlier) {
+    const newest = (await momentNewMeList(1)).content?.at(0)
+    return newest && hasMark(newest.text, earlier) ? { question: earlier.isRetry ? MAYBE_DONE : undefined } : undefined
+  },
 } })
 
 /** Pages count from 1. */

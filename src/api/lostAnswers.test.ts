@@ -70,12 +70,7 @@ type Step = [what: string, path: string, act: (me: Somebody) => Promise<unknown>
 
 /** What only a number can tell from a new wish */
 const MAKING: Step[] = [
-  ['a moment', '/moment', me => me.api.moments.postPubFz({ ...me.moment, text: '晚安' }), me => me.size(me.moments)(), 1],
-  ['a comment on a moment', '/comment', me => me.api.moments.sendFzCom({ momentId: me.mine, type: COMMENT, content: '晚' }), me => me.size(me.entries)(), 1],
   ['a like of a moment', '/comment/praise', me => me.api.moments.praiseFzCom(me.mine), me => me.size(me.entries)(), 1],
-  ['a post', '/momentNew/publishDynamic', me => me.api.dynamics.publishDynamic({ ...me.dynamic, text: '海边' }), me => me.size(me.dynamics)(), 1],
-  ['a comment on a post', '/momentCommentNew/publishComment', me => me.api.comments.publishComment({ momentId: me.post, parentId: '', content: '真好', type: 0, recoverUid: '', commentId: '' }), me => me.size(() => me.comments(me.post))(), 1],
-  ['a group', '/group', me => me.api.groups.createGroup('爬山', [2, 3]), me => me.size(me.groups)(), 1],
   ['a message', '/message', me => me.api.messages.sendMsg({ uid: 2, content: '到了吗', format: 0, uuid: 'row 1' }), me => me.size(me.chat)(), 1],
 ]
 
@@ -373,3 +368,133 @@ it('lives with a server that knows neither how payments stand nor which red pack
   await phone.post('/dev/plain', { on: false })
   await app.disconnect()
 }, 60_000)
+
+interface Write {
+  what: string
+  /** Where it is sent */
+  path: string
+  /** The same number means the same content. */
+  send: (content: number) => Promise<unknown>
+  count: () => Promise<number>
+  /** Deletes the newest on another device. */
+  remove?: () => Promise<unknown>
+  /** Only an idempotency key tells whether a lost attempt worked. */
+  needsKey?: boolean
+  /** Other content is another thing, not a later version. */
+  hasNoVersions?: boolean
+}
+
+/** Everything that somebody can create, send or pay */
+async function everyWrite({ user, phone, read }: Awaited<ReturnType<typeof pair>>): Promise<Write[]> {
+  const [moments, dynamics, comments, groups, notes, account, ideas, hall, mall, diamonds, packets, address, cart, order, product, { get_encryption }] = await Promise.all([import('./moment'), import('./dynamics'), import('./dynamicComment'), import('./group'), import('./note'), import('./account'), import('./userIdea'), import('./liveHall'), import('./pointsMall'), import('./diamonds'), import('./redPacket'), import('./shop/address'), import('./shop/cart'), import('./shop/order'), import('./shop/product'), import('@/common/account/encryption')])
+  await phone.post('/dev/purse', { userId: user.id, points: 1000 })
+  await phone.post('/dev/liveIncome', { userId: user.id, diamonds: 100_000 })
+  await phone.enterShop()
+  const payPassword = get_encryption(PAY_PASSWORD)
+  const moment = { type: MOMENT_TYPE.text, metadata: '{}', visibleType: ALL_FRIENDS } as const
+  await moments.postPubFz({ ...moment, text: '早安' })
+  const dynamic: NewDynamic = { text: '山顶', content: [], type: 'arr', visibleType: VISIBLE.everybody, userList: [], lng: '', lat: '', address: '', addressName: '', cityName: '' }
+  await dynamics.publishDynamic(dynamic)
+  const { data: groupId } = await groups.createGroup('散步', [2, 3])
+  const [{ id: momentId }] = await read('/moment/list/me/0')
+  const posts = async () => (await read('/momentNew/meList?currentPage=1')).content
+  const [{ id: postId }] = await posts()
+  const inMoment = async () => (await read(`/moment/${momentId}`)).commentList
+  const onPost = async () => (await read(`/momentCommentNew/commentList?momentId=${postId}&currentPage=1`)).content
+  const ownGroups = async () => (await read('/account/data/second')).groupList
+  const robots = async () => (await read(`/group/${groupId}`)).robotList
+  const foreshows = async () => (await read(`/imRoomForeshow/list?userId=${user.id}`)).content
+  const logged = async () => (await read('/gfLog/getGfLogList?type=0&currentPage=1&size=50')).content.flatMap(({ gfLogVoList }: { gfLogVoList: unknown[] }) => gfLogVoList).length
+  const fee = async (points: number) => (await read(`/kvt/getGfServiceRate?gfPrice=${points}`)).gfPriceEnd
+  const { content: [{ couponId, couponName, gfPrice }] } = await read('/coupon/getCouponList?type=1')
+  const couponPrice = await fee(gfPrice)
+
+  const shop = async (path: string, body: object = {}) => (await phone.post(`/shop/api/${path}`, body)).data
+  const addresses = async () => (await phone.get('/shop/api/user/address/list?page=1&size=99')).data.records
+  const place = { consignee: '安娜', mobile: '13800000000', province: '浙江省', city: '杭州市', district: '西湖区', isDefault: 0 } as const
+  await address.addressCreate({ ...place, address: '文三路' })
+  const [{ addressId: userAddressId }] = await addresses()
+  const { content: [{ productId, shopId }] = [] } = await product.productList({ pageNum: 1, pageSize: 1 }, { keyword: '高温白瓷马克杯' })
+  const skuId = productId * 100 + 1
+  const lines = async () => Object.values<{ cartId: number, quantity: number }[]>((await shop('cart/cart/list', { page: 1, size: 99 })).data).flat()
+  const orders = async () => (await shop('order/list', { type: 2, page: 1, size: 99 })).records
+  const size = (list: () => Promise<unknown[]>) => async () => (await list()).length
+
+  return [
+    { what: 'a moment', path: '/moment', send: n => moments.postPubFz({ ...moment, text: `早${n}` }), count: size(() => read('/moment/list/me/0')), remove: async () => phone.ask('DELETE', `/moment/${(await read('/moment/list/me/0'))[0].id}`) },
+    { what: 'a comment on a moment', path: '/comment', send: n => moments.sendFzCom({ momentId, type: COMMENT, content: `好${n}` }), count: size(inMoment), remove: async () => phone.ask('DELETE', `/comment/${(await inMoment()).at(-1).id}`) },
+    { what: 'a post', path: '/momentNew/publishDynamic', send: n => dynamics.publishDynamic({ ...dynamic, text: `海边${n}` }), count: size(posts), remove: async () => phone.get(`/momentNew/delMomentNew?momentId=${(await posts())[0].id}`) },
+    { what: 'a comment on a post', path: '/momentCommentNew/publishComment', send: n => comments.publishComment({ momentId: postId, parentId: '', content: `真好${n}`, type: 0, recoverUid: '', commentId: '' }), count: size(onPost), remove: async () => phone.get(`/momentCommentNew/delComment?commentId=${(await onPost())[0].id}`) },
+    { what: 'a group', path: '/group', send: n => groups.createGroup(`爬山${n}`, [2, 3]), count: size(ownGroups), remove: async () => phone.ask('DELETE', `/group/${Math.max(...(await ownGroups()).map(({ id }: { id: number }) => id))}`) },
+    { what: 'a robot', path: '/group/robot', send: n => account.robotCreate({ groupId, name: `小助手${n}`, webhook: 'https://example.com' }), count: size(robots), remove: async () => phone.ask('DELETE', `/group/robot/${(await robots()).at(-1).id}`) },
+    { what: 'feedback', path: '/userIdea/initiateIdea', send: n => ideas.userIdeaInitiateIdea({ content: `建议${n}`, imgList: [], typeId: 1, typeName: '功能', contactWay: '' }), count: async () => (await read('/userIdea/list')).filter(({ ideaUser }: { ideaUser: number }) => !ideaUser).length },
+    { what: 'an announcement', path: '/imRoomForeshow/addOrUpdateForeshow', send: n => hall.addOrUpdateForeshow({ openRoomTime: '2099-01-01 10:00:00', expirationTime: '2099-01-01 12:00:00', repeatTime: '0', foreshowContent: `今晚${n}` }), count: size(foreshows), remove: async () => phone.post('/imRoomForeshow/delForeshow', { id: Math.max(...(await foreshows()).map(({ id }: { id: number }) => id)) }) },
+    { what: 'an address', path: '/shop/api/user/address/create', send: n => address.addressCreate({ ...place, address: `文三路${n}号` }), count: size(addresses), remove: async () => shop('user/address/del', { id: (await addresses()).at(-1).addressId }) },
+    { what: 'goods in the cart', path: '/shop/api/cart/cart/addToCart', needsKey: true, send: n => cart.addToCart({ productId, skuId, quantity: 1, valueId: '', specsValue: `白${n}` }), count: async () => (await lines()).reduce((sum, { quantity }) => sum + quantity, 0) },
+    { what: 'an order', path: '/shop/api/order/create', needsKey: true, send: n => order.orderCreate({ shopId, productId, skuId, purchaseQuantity: 1, skuInfo: `${n}`, sourceType: 'merchant', logisticsId: 11111, orderSource: 'web', userAddressId, totalAmount: '19.9', scorePrice: '0', shippingFee: '0' }), count: size(orders), remove: async () => shop('order/cancel', { orderId: (await orders())[0].orderId }) },
+    { what: 'a coupon', path: '/coupon/exchangeCoupon', hasNoVersions: true, send: () => mall.changeCouponDetails({ couponId: String(couponId), num: gfPrice, totalNum: couponPrice, payPassword }, couponName), count: logged },
+    { what: 'diamonds', path: '/imUserGiftInfo/userRecharge', send: async n => diamonds.userRecharge({ gfPrice: String(n), gfPricePay: await fee(n), payPassword }, (await read(`/dev/purse?userId=${user.id}`)).diamonds), count: logged },
+    { what: 'a withdrawal', path: '/imUserAccount/imGfWithdraw', send: n => hall.imGfWithdraw(n, payPassword), count: logged },
+    { what: 'a red packet', path: '/redPacket/sendRedPacket', send: async n => packets.sendRedPacket({ type: 0, packetNum: '1', gfPrice: '10', gfPricePay: await fee(10), businessId: groupId, remark: `早${n}`, payPassword }), count: logged },
+    { what: 'a favourite', path: '/note/copy', hasNoVersions: true, send: n => notes.collect({ format: 0, content: `记住${n}`, extra: '' }), count: size(() => read('/note/list')), remove: async () => phone.ask('DELETE', `/note/${(await read('/note/list'))[0].id}`) },
+  ]
+}
+
+it.each([
+  ['a server that knows idempotency keys', 13700007061, false],
+  ['a server that ignores them', 13700007063, true],
+])('creates, sends and pays once, however answers fail, with %s', async (_, number, isPlain) => {
+  const person = await pair(number, isPlain)
+  const { phone, device, lose } = person
+  const app = await device.start()
+  const writes = await everyWrite(person)
+  const { getOwnCoupons } = await import('./pointsMall')
+  let questions = 0
+  const declining = setInterval(() => app.dialogs.length && questions++ >= 0 && app.dialogs[0].close(false), 10)
+  const known = fetch
+  /** A proxy answers in the server's place, which has done its work. */
+  async function throughProxy(path: string, act: () => Promise<unknown>) {
+    vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
+      const reply = await known(address, options)
+      return new URL(address).pathname === path ? new Response('<h1>Welcome</h1>') : reply
+    })
+    await act().then(() => 'answered', () => 'lost')
+    vi.stubGlobal('fetch', known)
+  }
+
+  let content = 1
+  const seen: unknown[] = []
+  for (const { what, path, send, count, remove, needsKey, hasNoVersions } of writes) {
+    async function check(name: string, work: (own: number) => Promise<unknown>) {
+      // Logs tell whole seconds, and the app learns the time from answers.
+      await phone.post('/dev/clock', { ms: 10_000 })
+      await getOwnCoupons(0, 0)
+      const before = await count()
+      await work(++content).catch((error: Error) => seen.push(`${what}, ${name}: ${error.message}`))
+      const made = await count() - before
+      if (made !== 1)
+        seen.push(`${what}, ${name}: ${made}`)
+      await remove?.()
+    }
+    await check('slow, tapped twice', async (own) => {
+      await phone.post('/dev/fault', { path, mode: 'slow', ms: 100 })
+      await Promise.all([send(own), send(own)])
+    })
+    if (!isPlain || !needsKey) {
+      await check('lost, tapped again', async own => [await lose(path, () => send(own)), await send(own)])
+      await check('a proxy\'s page, tapped again', async own => [await throughProxy(path, () => send(own)), await send(own)])
+    }
+    if (!hasNoVersions) {
+      questions = 0
+      await check('lost, changed, declined', async own => [await lose(path, () => send(own)), await send(++content)])
+      if (!questions)
+        seen.push(`${what}: no question`)
+    }
+    if (remove)
+      await check('lost, deleted elsewhere, sent again', async own => [await lose(path, () => send(own)), await remove(), await send(own)])
+  }
+  clearInterval(declining)
+  expect(seen).toEqual([])
+  await phone.post('/dev/plain', { on: false })
+  await app.disconnect()
+}, 120_000)

@@ -3,7 +3,7 @@ import { id, list } from '@/common/read'
 import { redPacketDetail as detail, groupSize, packetState, redPacketDraws, unpostedPacket } from '@/wire/redPacket'
 import { spentSince } from './bills'
 import { ajax, isRefusal } from './client'
-import { findPublished } from './writes/pendingWrites'
+import { hasMark } from './writes/pendingWrites'
 
 export const groupMemberCount = (groupId: number) => ajax({ url: '/group/member/groupMemberCount', params: { groupId }, needToken: true, reads: groupSize })
 
@@ -35,7 +35,7 @@ export function sendRedPacket(packet: NewRedPacket) {
       // Which one was paid for, nobody can say then.
       if (!waiting)
         return (await spentSince(earlier)).length ? { question: '刚才的红包可能已付款，但没有发出。要再发一个吗？' } : undefined
-      const found = findPublished(waiting.data.map(one => ({ id: one.id, text: markOf(one) })), earlier)
+      const found = waiting.data.find(one => hasMark(markOf(one), earlier))
       return found && { data: found.id }
     },
   }
