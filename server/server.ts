@@ -16,6 +16,7 @@ import { mount, SHOP } from './kernel'
 import { serveLive } from './live/lines'
 import { hearPresence } from './live/presence'
 import { answer } from './messaging/lines'
+import { addMissingPositions } from './messaging/queues'
 import { serveRoom } from './messaging/rooms'
 import { seedWorld } from './seed/world'
 import { admitShells } from './shells'
@@ -77,7 +78,9 @@ export async function startServer({ port, world, dist, development, live = false
     closeWorld()
   })
   // A world with known passwords is for trying things out.
-  if (!loadWorld(world) && development)
+  if (loadWorld(world))
+    addMissingPositions()
+  else if (development)
     await seedWorld()
   await server.listen({ port, host: 'localhost' })
   // Only who has got the port writes: a second server on the same folder must not get this far.

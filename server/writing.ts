@@ -8,6 +8,8 @@ const HOUR_MS = 3600_000
 /** Texts of thousands of pages, or eight requests a second: more would fill the world, which lives in memory. */
 const mayWrite = allowance(30 * MB, HOUR_MS)
 const LEAST = 1024
+/** What is kept for each person who receives a packet */
+const PACKET = 256
 /** Files lie on the disk, which is everybody's. */
 const mayUpload = allowance(8 * siteinfo.file_size * MB, 24 * HOUR_MS)
 
@@ -21,3 +23,6 @@ export function charge({ method, headers, routeOptions }: FastifyRequest, uid: n
   const length = Number(headers['content-length'] ?? (headers['transfer-encoding'] ? longest : 0))
   isFile ? mayUpload(uid, length) : mayWrite(uid, Math.max(LEAST, length))
 }
+
+/** Counts the packets that one request leaves with many people, before it is carried out. */
+export const chargeReceivers = (uid: number, count: number): void => mayWrite(uid, count * PACKET)

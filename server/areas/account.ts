@@ -4,6 +4,7 @@ import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { leaveEverybody } from '../messaging/endAccount'
 import { tellMoment } from '../messaging/momentNews'
+import { closeMailboxes } from '../messaging/queues'
 import { Refusal } from '../refusal'
 import { endSessionsOf } from '../signIn/sessions'
 import { emoticonItemsOf, emoticons, emoticonSubscriptionsOf } from '../world/emoticons'
@@ -101,5 +102,6 @@ export function account(route: Routes) {
     ideasOf(actor.id).forEach(({ id }) => ideas.remove(id))
     users.change(actor.id, { telephone: '', name: '已注销用户', motto: '', email: '', portrait: undefined, banned: now() })
     endSessionsOf(actor.id)
+    closeMailboxes(actor.id)
   })
 }

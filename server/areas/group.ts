@@ -4,10 +4,10 @@ import type { GroupInfo } from '@/wire/group'
 import { LONGEST_NOTICE, MEMBER, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
-import { by, tellMember, tellMembers } from '../messaging/groupNews'
+import { by, tellMembers } from '../messaging/groupNews'
 import { invitationOf } from '../messaging/invitations'
 import { mayCreateGroup } from '../messaging/limits'
-import { invitees, takeIn } from '../messaging/membership'
+import { addMember, invitees, removeMember, takeIn } from '../messaging/membership'
 import { Refusal } from '../refusal'
 import { findMember, groups, leads, members, membersOf, robots, robotsOf } from '../world/groups'
 import { managerList, pageOfMembers } from '../world/memberList'
@@ -35,7 +35,7 @@ export function group(route: Routes) {
     mayCreateGroup(actor)
     const createtime = now()
     const group = groups.add({ uid: actor.id, name: fields.filled('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
-    members.add({ groupId: group.id, uid: actor.id, alias: '', type: OWNER, createtime })
+    addMember(group, actor.id, OWNER)
     takeIn(group.id, actor, uids)
     call.created = group.id
     return group.id
@@ -93,11 +93,9 @@ export function group(route: Routes) {
   })
   route.delete('/group/:id', (call) => {
     const { id } = ownGroup(call)
-    const left = membersOf(id)
-    left.forEach(member => members.remove(member.id))
+    tellMembers(id, ACTION.groupDisbanded, by(call.actor), call.session)
+    membersOf(id).forEach(removeMember)
     robotsOf(id).forEach(robot => robots.remove(robot.id))
     groups.remove(id)
-    for (const { uid } of left)
-      tellMember(uid, id, ACTION.groupDisbanded, by(call.actor), uid === call.actor.id ? call.session : undefined)
   })
 }

@@ -10,6 +10,7 @@ import { closeRoom, emptySeat, isInRoom, publish, publishMetadata, ticketFor } f
 import { Refusal } from '../refusal'
 import { findMeeting, freeNumber, meetings } from '../world/meetings'
 import { users } from '../world/people'
+import { chargeReceivers } from '../writing'
 
 const SETTLED_ELSEWHERE = { joined: ACTION.meetingJoinedElsewhere, rejected: ACTION.meetingRefusedElsewhere }
 /** An attendee who is removed gets a moment to hear of it. */
@@ -47,7 +48,9 @@ function hosted(call: Call): Readonly<Meeting> {
 }
 
 function invitees({ actor, fields }: Call): number[] {
-  return Object.keys(fields.record('member')).map(Number).filter((uid) => {
+  const uids = Object.keys(fields.record('member')).map(Number)
+  chargeReceivers(actor.id, uids.length)
+  return uids.filter((uid) => {
     try {
       mayWriteTo(actor.id, uid)
       return true

@@ -12,6 +12,8 @@ import { withFields } from '../kernel'
 import { tellMoment } from '../messaging/momentNews'
 import { Refusal } from '../refusal'
 import { albumOf, entries, entriesOf, maySee, moments, removeMoment, repliesTo, timelineOf, viewersOf } from '../world/moments'
+import { friendsOf } from '../world/people'
+import { chargeReceivers } from '../writing'
 
 const PAGE = 20
 const LONGEST_TEXT = 2000
@@ -126,6 +128,7 @@ function post(call: Call): Readonly<Moment> {
   const { device } = readFields(metadata, { device: 'text' }) ?? {}
   const chosen = readJson<{ visibleList?: unknown }>(metadata)?.visibleList
   const visibleList = Array.isArray(chosen) ? chosen.map(Number).filter(Number.isSafeInteger) : []
+  chargeReceivers(actor.id, friendsOf(actor.id).length)
   return moments.add({
     uid: actor.id,
     type,

@@ -1,12 +1,13 @@
-import { MEMBER, OWNER } from '@/wire/group'
+import { OWNER } from '@/wire/group'
 import { ALL_FRIENDS, LIKE, MOMENT_TYPE } from '@/wire/moment'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { nextId } from '../messaging/ids'
+import { addMember } from '../messaging/membership'
 import { keep } from '../messaging/queues'
 import { drawnPicture } from '../pictures/drawn'
 import { addUser } from '../signIn/accounts'
-import { groups, members } from '../world/groups'
+import { groups } from '../world/groups'
 import { messages } from '../world/messages'
 import { entries, moments } from '../world/moments'
 import { befriend, friendsOf, users } from '../world/people'
@@ -38,8 +39,8 @@ export function fillGroups(userId: number, count: number, size: number): void {
   for (let at = 1; at <= count; at++) {
     const createtime = now()
     const group = groups.add({ uid: userId, name: `群聊${at}`, notice: '', state: 0, allowjoin: 0, createtime })
-    members.add({ groupId: group.id, uid: userId, alias: '', type: OWNER, createtime })
-    others.forEach(uid => members.add({ groupId: group.id, uid, alias: '', type: MEMBER, createtime }))
+    addMember(group, userId, OWNER)
+    others.forEach(uid => addMember(group, uid))
   }
 }
 

@@ -5,7 +5,7 @@ import { FACE_POINTS } from '@/wire/upload'
 import { tellFriends } from '../messaging/friendNews'
 import { tellMembers } from '../messaging/groupNews'
 import { isDrawn } from '../pictures/drawn'
-import { leads, membershipsOf, robots } from '../world/groups'
+import { leads, membershipsOf, robots, shownMembers } from '../world/groups'
 import { findFile } from './store'
 
 interface Bucket {
@@ -33,7 +33,7 @@ export const buckets = new Map<string, Bucket>([
     tell(name) {
       tellFriends(Number(name), ACTION.pictureChanged)
       // Groups without a picture of their own show the faces of their members.
-      membershipsOf(Number(name)).filter(({ groupId }) => !findFile('group-icon', String(groupId))).forEach(({ groupId }) => tellMembers(groupId, ACTION.groupPictureChanged))
+      membershipsOf(Number(name)).filter(({ groupId, uid }) => shownMembers(groupId).some(one => one.uid === uid) && !findFile('group-icon', String(groupId))).forEach(({ groupId }) => tellMembers(groupId, ACTION.groupPictureChanged))
     },
   }],
   ['user-banner', own],

@@ -3,7 +3,6 @@ import type { User } from '../world/people'
 import type { Session } from '../world/sessions'
 import { channel } from '../channel'
 import { now } from '../clock'
-import { membersOf } from '../world/groups'
 
 type News = Partial<Pick<Packet, 'content' | 'extra' | 'title' | 'receiver'>>
 
@@ -14,6 +13,6 @@ export function tellMember(uid: number, groupId: number, action: string, news: N
   channel.deliver(uid, { action, sender: String(groupId), receiver: String(uid), timestamp: now(), ...news }, from)
 }
 
-export function tellMembers(groupId: number, action: string, news: News = {}): void {
-  membersOf(groupId).forEach(({ uid }) => tellMember(uid, groupId, action, news))
+export function tellMembers(groupId: number, action: string, news: News = {}, from?: Readonly<Session>): void {
+  channel.deliverToGroup({ action, sender: String(groupId), timestamp: now(), ...news }, from)
 }

@@ -1,3 +1,4 @@
+import type { Buffer } from 'node:buffer'
 import type { WebSocket } from 'ws'
 import type { Packet } from '../world/messages'
 import type { Session } from '../world/sessions'
@@ -5,7 +6,7 @@ import type { Said } from '@/wire/channel'
 import { BOUND, REFUSED } from '@/wire/channel'
 import { sessionOf } from '../world/sessions'
 import { confirm, urgent } from './queues'
-import { say, serveLine } from './serveLine'
+import { say, sayShared, serveLine } from './serveLine'
 
 /** An app that is there says so every half minute; one in the back has slower clocks. */
 const SILENCE_MS = 120_000
@@ -21,20 +22,20 @@ interface Line {
 const lines = new Map<number, Line>()
 
 /** What can't be written keeps nothing else from being sent. */
-function tell(socket: WebSocket, heard: object): void {
+function tell(socket: WebSocket, heard: object, shared?: Buffer): void {
   try {
-    say(socket, heard)
+    shared ? sayShared(socket, heard, shared) : say(socket, heard)
   }
   catch (error) {
     console.error('channel', error)
   }
 }
 
-/** Sends a packet to a device that is there. */
-export function send({ id }: Readonly<Session>, packet: Packet): void {
+/** Sends a packet to a device that is there, or the rest of one whose other fields many receive. */
+export function send({ id }: Readonly<Session>, packet: Partial<Packet>, shared?: Buffer): void {
   const line = lines.get(id)
   if (line)
-    tell(line.socket, packet)
+    tell(line.socket, packet, shared)
 }
 
 /** Whether a device of the user says that it is in this group call: an app that has started anew knows nothing of it. */

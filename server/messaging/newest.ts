@@ -5,7 +5,7 @@ import { WAITING } from '@/wire/friend'
 import { kindOf } from '@/wire/packets'
 import { due, now } from '../clock'
 import { collection } from '../world/collection'
-import { findMember } from '../world/groups'
+import { findMember, groups } from '../world/groups'
 import { findBlock, findRequest } from '../world/people'
 
 /** News of which only the newest counts; those of one line undo each other. */
@@ -23,6 +23,9 @@ const TOPICS: PacketName[][] = [
   ['memberRenamed'],
 ]
 const topicOf = new Map(TOPICS.flatMap((names, topic) => names.map(name => [name, topic] as const)))
+
+/** Stands for the members of the group that sends a packet. No user has this id. */
+export const ALL_MEMBERS = 0
 
 /** The newest of a topic, until the last one has been out for long enough */
 interface Held extends Stored {
@@ -54,7 +57,7 @@ function isPausing(key: string): boolean {
 function isStillMeant({ userId, packet }: Readonly<Held>): boolean {
   const [from, kind] = [Number(packet.sender), kindOf(packet)]
   if (kind?.chat === 'group')
-    return !!findMember(from, userId)
+    return userId === ALL_MEMBERS ? !!groups.get(from) : !!findMember(from, userId)
   return kind?.name !== 'friendAsked' || (findRequest(from, userId)?.state === WAITING && !findBlock(userId, from))
 }
 

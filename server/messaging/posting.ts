@@ -91,16 +91,10 @@ export function writeTo({ actor, session }: Author, peer: number, written: Lette
 export function writeInto({ actor, session }: Author, groupId: number, unsigned: Letter): Readonly<Message> {
   mayWriteInto(actor.id, groupId)
   const letter = { ...checked(unsigned, actor.id, () => membersOf(groupId).map(({ uid }) => uid), groupId), title: titleWith(unsigned.title, actor, true) }
-  const [sender, extra] = [String(groupId), String(actor.id)]
   return keepOnce(ACTION.groupMessage, actor.id, groupId, letter, (sent) => {
     if (letter.format === FORMAT.redPacket)
       markPosted(letter.content)
-    for (const { uid } of membersOf(groupId)) {
-      if (uid === actor.id)
-        channel.deliver(uid, { action: ACTION.ownGroupMessage, sender, receiver: extra, extra, ...sent }, session)
-      else
-        channel.deliver(uid, { action: ACTION.groupMessage, sender, receiver: String(uid), extra, ...sent })
-    }
+    channel.deliverToGroup({ action: ACTION.groupMessage, sender: String(groupId), extra: String(actor.id), ...sent }, session)
   })
 }
 
@@ -115,8 +109,7 @@ export function takeBack({ actor, session }: Author, message: Readonly<Message> 
   withdraw(message.id)
   const recall = { content: String(message.id), timestamp: now() }
   if (inGroup) {
-    for (const { uid } of membersOf(message.receiver))
-      channel.deliver(uid, { action: ACTION.groupRecalled, sender: String(message.receiver), receiver: String(uid), extra: String(actor.id), ...recall }, uid === actor.id ? session : undefined)
+    channel.deliverToGroup({ action: ACTION.groupRecalled, sender: String(message.receiver), extra: String(actor.id), ...recall }, session)
     return
   }
   const packet = { action: ACTION.recalled, sender: String(actor.id), receiver: String(message.receiver), ...recall }

@@ -4,8 +4,10 @@ import type { Session } from '../world/sessions'
 import { kindOf, packetIs } from '@/wire/packets'
 import { now } from '../clock'
 import { rings } from '../world/calls'
-import { findMailbox, findWaiting, mailboxes, mailboxesOf, waiting, waitingCopies, waitingIn } from '../world/mailboxes'
+import { members, membershipsOf } from '../world/groups'
+import { findMailbox, findWaiting, mailboxes, mailboxesOf, positionsOf, waiting, waitingCopies, waitingIn } from '../world/mailboxes'
 import { sessionsOf } from '../world/sessions'
+import { addGroupPacket, closePositions, confirmGroupPacket, confirmGroupsUntil, confirmPlace, copyPositions, groupBacklog, latestInGroups, startReading, stopReading } from './groupPackets'
 
 /** An installation that rests for so long, or that five others have come after, begins anew when it is used again. */
 const RESTS_MS = 30 * 24 * 3600_000
@@ -16,8 +18,12 @@ type Installation = Pick<Session, 'userId' | 'cid'>
 
 function close({ id }: Readonly<Mailbox>): void {
   waitingIn(id).forEach(one => waiting.remove(one.id))
+  closePositions(id)
   mailboxes.remove(id)
 }
+
+/** After an account has ended nobody confirms its packets. */
+export const closeMailboxes = (uid: number): void => mailboxesOf(uid).forEach(close)
 
 /** The mailboxes of the installations that the user has used lately, the last one first */
 function openMailboxes(uid: number): Readonly<Mailbox>[] {
@@ -32,26 +38,56 @@ function openMailboxes(uid: number): Readonly<Mailbox>[] {
 /** An installation signs in or out. A new one begins with what the last one hasn't seen. */
 export function useMailbox({ userId, cid }: Installation): Readonly<Mailbox> {
   const usedAt = now()
+  openMailboxes(userId)
   const own = findMailbox(userId, cid) ?? findMailbox(userId, '')
   if (own)
     return mailboxes.change(own.id, { cid, usedAt })
   const last = openMailboxes(userId).at(0)
   const fresh = mailboxes.add({ uid: userId, cid, usedAt })
-  if (last)
+  if (last) {
     waitingIn(last.id).forEach(({ packet }) => waiting.add({ mailbox: fresh.id, receiver: userId, packet }))
+    copyPositions(last.id, fresh.id)
+  }
   return fresh
 }
 
 const mailboxOf = (installation: Installation) => findMailbox(installation.userId, installation.cid) ?? useMailbox(installation)
 
-/** Keeps a packet until each installation has confirmed it. Not for the one that `from` names. */
-export function keep(userId: number, packet: Packet, from?: Installation): void {
-  // A user who has never signed in gets it in the first app that is used.
+/** A user who has never signed in has a mailbox for the first app that is used. */
+function receivingMailboxes(userId: number): Readonly<Mailbox>[] {
   if (!mailboxesOf(userId).length)
     mailboxes.add({ uid: userId, cid: '', usedAt: now() })
-  for (const { id, cid } of openMailboxes(userId)) {
+  return openMailboxes(userId)
+}
+
+/** Keeps a packet until each installation has confirmed it. Not for the one that `from` names. */
+export function keep(userId: number, packet: Packet, from?: Installation): void {
+  for (const { id, cid } of receivingMailboxes(userId)) {
     if (cid !== from?.cid)
       waiting.add({ mailbox: id, receiver: userId, packet })
+  }
+}
+
+/** Keeps a packet once for all members of a group. Not for the installation that `from` names. */
+export function keepForGroup(groupId: number, packet: Packet, from?: Installation): void {
+  const kept = addGroupPacket(groupId, packet)
+  if (from)
+    confirmPlace(mailboxOf(from).id, kept)
+}
+
+/** A new member receives what the group gets from now on. */
+export const joinMailboxes = (uid: number, groupId: number): void =>
+  receivingMailboxes(uid).forEach(({ id }) => startReading(id, groupId))
+
+export const leaveMailboxes = (uid: number, groupId: number): void =>
+  mailboxesOf(uid).forEach(({ id }) => stopReading(id, groupId))
+
+/** Worlds of earlier versions kept a group's packets in each mailbox and knew no positions. */
+export function addMissingPositions(): void {
+  for (const uid of new Set(members.all().map(member => member.uid))) {
+    const boxes = receivingMailboxes(uid)
+    const known = new Set(boxes.flatMap(({ id }) => positionsOf(id)).map(({ groupId }) => groupId))
+    membershipsOf(uid).filter(({ groupId }) => !known.has(groupId)).forEach(({ groupId }) => boxes.forEach(({ id }) => startReading(id, groupId)))
   }
 }
 
@@ -66,15 +102,19 @@ function asOfNow(one: Readonly<Waiting>): Readonly<Waiting> {
 
 const stillRings = ({ packet }: Readonly<Waiting>) => isInvitation(packet) && rings(packet.id!)
 
+const byPlace = (one: Readonly<Waiting>, other: Readonly<Waiting>) => one.id - other.id
+
 /** A shorter backlog is read in a moment, also on a slow line. */
 const LONG = 200
 const LATEST = 20
 
 /** What can't wait for a backlog to be read: calls that may still be answered, and before a long one what was said last */
 export function urgent(installation: Installation): Packet[] {
-  const queue = waitingIn(mailboxOf(installation).id)
+  const mailbox = mailboxOf(installation)
+  const own = waitingIn(mailbox.id)
+  const queue = [...own, ...latestInGroups(mailbox, LONG)].sort(byPlace)
   const latest = queue.length > LONG ? queue.filter(({ packet }) => kindOf(packet)?.to === 'chats').slice(-LATEST) : []
-  return [...queue.filter(stillRings), ...latest].map(({ packet }) => packet)
+  return [...own.filter(stillRings), ...latest].map(({ packet }) => packet)
 }
 
 /** Where a piece of the backlog begins, and how much it may hold */
@@ -95,9 +135,12 @@ function fitting(queue: Readonly<Waiting>[]): number {
 
 /** What an installation hasn't confirmed, oldest first: all of it, or a piece */
 export function handOut(installation: Installation, piece?: Piece): { backlog: Readonly<Waiting>[], more: boolean } {
-  const { id, handedOut } = mailboxOf(installation)
-  const queue = waitingIn(id).filter(one => one.id > (piece?.after ?? 0))
-  const backlog = queue.slice(0, Math.min(piece?.most ?? Infinity, fitting(queue))).map(asOfNow)
+  const mailbox = mailboxOf(installation)
+  const { id, handedOut } = mailbox
+  const { after, most } = piece ?? { after: 0, most: Infinity }
+  // One more than is handed out tells whether there is more.
+  const queue = [...waitingIn(id).filter(one => one.id > after), ...groupBacklog(mailbox, after, most + 1)].sort(byPlace)
+  const backlog = queue.slice(0, Math.min(most, fitting(queue))).map(asOfNow)
   const last = backlog.at(-1)?.id ?? 0
   if (last !== (handedOut ?? 0))
     mailboxes.change(id, { handedOut: last })
@@ -105,13 +148,17 @@ export function handOut(installation: Installation, piece?: Piece): { backlog: R
 }
 
 export function confirm(installation: Installation, action: string, packetId: number): void {
-  findWaiting(mailboxOf(installation).id, action, packetId).forEach(({ id }) => waiting.remove(id))
+  const mailbox = mailboxOf(installation)
+  findWaiting(mailbox.id, action, packetId).forEach(({ id }) => waiting.remove(id))
+  confirmGroupPacket(mailbox, action, packetId)
 }
 
 /** Confirms a backlog, up to the place that the app names or else as far as it was handed out. A call that rings is confirmed by its answer. */
 export function confirmBacklog(installation: Installation, until?: number): void {
   const { id, handedOut = 0 } = mailboxOf(installation)
-  waitingIn(id).filter(one => one.id <= (until ?? handedOut) && !stillRings(one)).forEach(one => waiting.remove(one.id))
+  const last = until ?? handedOut
+  waitingIn(id).filter(one => one.id <= last && !stillRings(one)).forEach(one => waiting.remove(one.id))
+  confirmGroupsUntil(id, last)
 }
 
 /** What is taken back, or settled on one device, reaches nobody who hasn't got it yet. */

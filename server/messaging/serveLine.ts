@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws'
+import { Buffer } from 'node:buffer'
 import { readJson } from '@/common/json'
 
 /** So many bytes may be on their way to a device. One that takes nothing in would fill the memory with what others say to it. */
@@ -26,6 +27,17 @@ function createBudget(): (text: string) => boolean {
     countedAt = time
     return left >= 0
   }
+}
+
+/** The fields that a packet has for all of its receivers, encoded once */
+export const encodeShared = (fields: object): Buffer => Buffer.from(JSON.stringify(fields).slice(1))
+
+/** Sends a record in two fragments: the receiver's own fields, then the shared ones. Encoding a long text for each of thousands would block the server. */
+export function sayShared(socket: WebSocket, own: object, shared: Buffer): void {
+  if (socket.bufferedAmount > MOST_ON_WAY)
+    return socket.terminate()
+  socket.send(`${JSON.stringify(own).slice(0, -1)},`, { fin: false })
+  socket.send(shared)
 }
 
 /** Hears one connection until it ends or has been silent for too long. Whatever a stranger says ends this connection at most, never the server. */

@@ -4,7 +4,7 @@ import type { SceneName } from './scenes'
 import { findFile } from '../files/store'
 import { emoticonItems, emoticonItemsOf } from '../world/emoticons'
 import { followedPlaces } from '../world/followedPlaces'
-import { membersOf, robots } from '../world/groups'
+import { robots, shownMembers } from '../world/groups'
 import { officials } from '../world/officials'
 import { users } from '../world/people'
 import { drawCode } from './codes'
@@ -33,7 +33,7 @@ const drawings: Record<string, (id: number, address: string) => string | undefin
     const user = users.get(id)
     return user?.portrait ? drawPortrait(user.portrait, user.gender ?? 1) : drawFigure()
   },
-  'group-icon': async (id, address) => drawGroup(await Promise.all(membersOf(id).slice(0, 9).map(({ uid }) => sitter(uid, address)))),
+  'group-icon': async (id, address) => drawGroup(await Promise.all(shownMembers(id).map(({ uid }) => sitter(uid, address)))),
   'micro-server-icon': (id) => {
     const official = officials.get(id)
     return official && drawLogo(official.sign ?? 'talk', id)

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { MANAGER, MEMBER, OWNER } from '@/wire/group'
 import { now } from '../clock'
-import { groups, members, robots } from '../world/groups'
+import { addMember } from '../messaging/membership'
+import { groups, robots } from '../world/groups'
 import { users } from '../world/people'
 
 /** The groups are older than what was said in them. */
@@ -10,8 +11,8 @@ const LONG_AGO_MS = 90 * 24 * 3600_000
 function makeGroup(name: string, notice: string, [owner, ...others]: number[], managers: number): void {
   const createtime = now() - LONG_AGO_MS
   const group = groups.add({ uid: owner, name, notice, state: 0, allowjoin: 0, createtime })
-  members.add({ groupId: group.id, uid: owner, alias: '', type: OWNER, createtime })
-  others.forEach((uid, at) => members.add({ groupId: group.id, uid, alias: '', type: at < managers ? MANAGER : MEMBER, createtime }))
+  addMember(group, owner, OWNER)
+  others.forEach((uid, at) => addMember(group, uid, at < managers ? MANAGER : MEMBER))
 }
 
 export function seedGroups(): void {

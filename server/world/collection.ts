@@ -108,9 +108,28 @@ function renew(): void {
   }
 }
 
+interface Index<T> {
+  add(record: T): void
+  delete(record: T): void
+  clear(): void
+}
+
+/** Where the records after this id begin in a list that is sorted by id */
+export function indexAfter(list: readonly Readonly<Stored>[], id: number): number {
+  let [low, high] = [0, list.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (list[middle].id <= id)
+      low = middle + 1
+    else
+      high = middle
+  }
+  return low
+}
+
 export class Collection<T extends Stored> {
   private readonly records = new Map<number, T>()
-  private readonly indexes: { key: (record: T) => unknown, found: Map<unknown, Set<T>> }[] = []
+  private readonly indexes: Index<T>[] = []
   /** Ids are never given twice, not even after a removal. */
   private last = 0
 
@@ -158,8 +177,45 @@ export class Collection<T extends Stored> {
   /** A look-up by a value of the records that stays quick however many there are. */
   index<Key>(key: (record: Readonly<T>) => Key): (key: Key) => Readonly<T>[] {
     const found = new Map<unknown, Set<T>>()
-    this.indexes.push({ key, found })
+    this.indexes.push({
+      add(record) {
+        const value = key(record)
+        found.set(value, (found.get(value) ?? new Set()).add(record))
+      },
+      delete(record) {
+        const value = key(record)
+        const same = found.get(value)
+        same?.delete(record)
+        if (!same?.size)
+          found.delete(value)
+      },
+      clear: () => found.clear(),
+    })
     return value => [...found.get(value) ?? []]
+  }
+
+  /** An index whose lists are sorted by id and aren't copied: long ones can be searched with `indexAfter`. Records without a key are left out. */
+  sortedIndex<Key>(key: (record: Readonly<T>) => Key | undefined): (key: Key) => readonly Readonly<T>[] {
+    const found = new Map<unknown, T[]>()
+    this.indexes.push({
+      add(record) {
+        const value = key(record)
+        if (value === undefined)
+          return
+        const list = found.get(value) ?? []
+        found.set(value, list)
+        list.splice(indexAfter(list, record.id), 0, record)
+      },
+      delete(record) {
+        const value = key(record)
+        const list = found.get(value)
+        list?.splice(indexAfter(list, record.id) - 1, 1)
+        if (!list?.length)
+          found.delete(value)
+      },
+      clear: () => found.clear(),
+    })
+    return value => found.get(value) ?? []
   }
 
   /** Takes a change of the journal. */
@@ -184,7 +240,7 @@ export class Collection<T extends Stored> {
   clear(): void {
     write(this.name, null)
     this.records.clear()
-    this.indexes.forEach(({ found }) => found.clear())
+    this.indexes.forEach(index => index.clear())
     this.last = 0
   }
 
@@ -195,20 +251,13 @@ export class Collection<T extends Stored> {
   }
 
   private list(record: T): void {
-    for (const { key, found } of this.indexes) {
-      const value = key(record)
-      found.set(value, (found.get(value) ?? new Set()).add(record))
-    }
+    for (const index of this.indexes)
+      index.add(record)
   }
 
   private unlist(record: T): void {
-    for (const { key, found } of this.indexes) {
-      const value = key(record)
-      const same = found.get(value)
-      same?.delete(record)
-      if (!same?.size)
-        found.delete(value)
-    }
+    for (const index of this.indexes)
+      index.delete(record)
   }
 }
 

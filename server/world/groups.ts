@@ -47,6 +47,8 @@ export const groups = collection<Group>('groups')
 export const members = collection<Member>('members')
 export const membersOf = members.index(member => member.groupId)
 export const membershipsOf = members.index(member => member.uid)
+/** Those whose faces make the group's picture */
+export const shownMembers = (groupId: number) => membersOf(groupId).slice(0, 9)
 const membership = members.index(({ groupId, uid }) => `${groupId} ${uid}`)
 export const findMember = (groupId: number, uid: number) => membership(`${groupId} ${uid}`).at(0)
 

@@ -13,11 +13,31 @@ export interface Mailbox extends Stored {
   handedOut?: number
 }
 
-/** A packet that an installation hasn't confirmed */
+/**
+ * An unconfirmed packet: of one mailbox, or of a group, stored once for all members. Ids are places in the one order in
+ * which a mailbox gets both.
+ */
 export interface Waiting extends Stored {
-  mailbox: number
-  receiver: number
+  mailbox?: number
+  receiver?: number
+  groupId?: number
   packet: Packet
+}
+
+/** How much of a group's packets a mailbox has confirmed */
+export interface Position extends Stored {
+  mailbox: number
+  groupId: number
+  /** All packets up to this place are confirmed. */
+  confirmedUntil: number
+  /** The last place for somebody who has left the group */
+  end?: number
+}
+
+/** A group's packet that a mailbox has confirmed before an earlier one */
+export interface ConfirmedAhead extends Stored {
+  position: number
+  place: number
 }
 
 export const mailboxes = collection<Mailbox>('mailboxes')
@@ -30,3 +50,13 @@ const unconfirmed = waiting.index(({ mailbox, packet }) => `${mailbox} ${packet.
 export const findWaiting = (mailbox: number, action: string, packetId: number) => unconfirmed(`${mailbox} ${action} ${packetId}`)
 /** In every mailbox that still holds it */
 export const waitingCopies = waiting.index(({ packet }) => packet.id)
+export const groupPackets = waiting.sortedIndex(({ groupId }) => groupId)
+
+export const positions = collection<Position>('groupPositions')
+export const positionsOf = positions.index(({ mailbox }) => mailbox)
+export const positionsIn = positions.index(({ groupId }) => groupId)
+
+export const confirmedAhead = collection<ConfirmedAhead>('confirmedAhead')
+export const aheadOf = confirmedAhead.index(({ position }) => position)
+const ahead = confirmedAhead.index(({ position, place }) => `${position} ${place}`)
+export const isAhead = (position: number, place: number): boolean => ahead(`${position} ${place}`).length > 0
