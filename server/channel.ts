@@ -4,7 +4,7 @@ import type { Session } from './world/sessions'
 import { ACTION, kindOf } from '@/wire/packets'
 import { now } from './clock'
 import { broadcast } from './messaging/broadcast'
-import { addressFor } from './messaging/groupPackets'
+import { ownFields, sharedFields } from './messaging/groupPackets'
 import { nextId } from './messaging/ids'
 import { hangUp, send } from './messaging/lines'
 import { ALL_MEMBERS, paced } from './messaging/newest'
@@ -39,12 +39,11 @@ function bring(userId: number, packet: Packet, from?: Readonly<Session>): void {
 }
 
 function* sendToMembers(members: Readonly<Member>[], packet: Packet, from?: Readonly<Session>): Generator<void> {
-  const { action, receiver, ...fields } = packet
-  const shared = encodeShared(fields)
+  const shared = encodeShared(sharedFields(packet))
   for (const { uid } of members) {
     const isAuthor = uid === from?.userId
     for (const session of sessionsOf(uid).filter(({ cid }) => !(isAuthor && cid === from.cid)))
-      yield send(session, addressFor(uid, packet), shared)
+      yield send(session, ownFields(uid, packet), shared)
   }
 }
 

@@ -46,6 +46,7 @@ function byGroup(packets: Packet[]): Packet[][] {
 function pageOfHistory(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, before: number, since = 0): SocketPacket[] {
   return messagesOf(chatOf(chat)).filter(({ id, timestamp }) => id < before && timestamp >= since).sort((one, other) => other.id - one.id).slice(0, PAGE).map(message => ({
     ...message,
+    uuid: message.sender === chat.sender ? message.uuid : undefined,
     name: message.action === ACTION.robotMessage ? robots.get(message.sender)?.name ?? '' : nameOf(message.sender),
     ...chat.action === ACTION.message && { title: titleWith(message.title, users.get(chat.receiver)!) },
     // A group's messages come from the group; who wrote them stands in `extra`.

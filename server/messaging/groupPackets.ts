@@ -4,13 +4,20 @@ import { ACTION } from '@/wire/packets'
 import { indexAfter } from '../world/collection'
 import { aheadOf, confirmedAhead, groupPackets, isAhead, positions, positionsIn, positionsOf, waiting, waitingCopies } from '../world/mailboxes'
 
-/** What differs in a group's packet from member to member. Without a `receiver` it is addressed to each; an author's other devices get it as the own message. */
-export function addressFor(uid: number, { action, extra, receiver }: Packet): Pick<Packet, 'action' | 'receiver'> {
+/**
+ * The fields of a group's packet that differ from member to member. Without a `receiver` it is addressed to each. An author's
+ * other devices get it as the own message; nobody else learns its `uuid`.
+ */
+export function ownFields(uid: number, { action, extra, receiver, uuid }: Packet): Pick<Packet, 'action' | 'receiver' | 'uuid'> {
   const isOwn = action === ACTION.groupMessage && extra === String(uid)
-  return { action: isOwn ? ACTION.ownGroupMessage : action, receiver: receiver || String(uid) }
+  return { receiver: receiver || String(uid), ...isOwn ? { action: ACTION.ownGroupMessage, uuid } : { action } }
 }
 
-const addressedTo = (uid: number, packet: Packet): Packet => ({ ...packet, ...addressFor(uid, packet) })
+export function sharedFields({ action, receiver, uuid, ...shared }: Packet): object {
+  return shared
+}
+
+const addressedTo = (uid: number, packet: Packet) => ({ ...sharedFields(packet), ...ownFields(uid, packet) }) as Packet
 
 const latestPlace = (groupId: number) => groupPackets(groupId).at(-1)?.id ?? 0
 
@@ -135,7 +142,7 @@ export function confirmPlace(mailbox: number, { id: place, groupId }: Readonly<W
 
 export function confirmGroupPacket({ id, uid }: Readonly<Mailbox>, action: string, packetId: number): void {
   waitingCopies(packetId)
-    .filter(({ groupId, packet }) => groupId !== undefined && addressFor(uid, packet).action === action)
+    .filter(({ groupId, packet }) => groupId !== undefined && ownFields(uid, packet).action === action)
     .forEach(one => confirmPlace(id, one))
 }
 

@@ -96,6 +96,22 @@ it('shows who really wrote in a group, and to newcomers only what is said from t
   expect(await friend.get(`/groupMessageRead/noReadList?messageId=${id}`)).toMatchObject(refused('您不在该群聊中'))
 })
 
+it('tells the name of a message only to the devices of its author', async () => {
+  const friend = await newPerson('小白')
+  const me = await newPerson('阿青', [friend])
+  const tablet = server.phone((await me.post('/dev/signIn', { userId: me.id, cid: 'tablet', kind: 'desktop' })).data.token)
+  const { data: groupId } = await me.post('/group', { name: '读书会', idList: [friend.id] })
+  await me.post('/message/group', { groupId, content: '大家好', format: 0, uuid: 'one' })
+  await write(me, friend.id, { uuid: 'two' })
+  const namesFor = async (phone: Phone, peer: number) => {
+    const { data } = await phone.get('/message/lookup/offlineNew')
+    const histories = await Promise.all([`group?id=${groupId}`, `p2p?id=${peer}`].map(path => phone.get(`/message/lookup/${path}`)))
+    return [data.userMessageList, ...data.groupMessageList, data.actionMessageList, ...histories.map(history => history.data)].flat().map(({ uuid }) => uuid).filter(Boolean)
+  }
+  expect(await namesFor(tablet, friend.id)).toEqual(['one', 'two', 'one', 'two'])
+  expect(await namesFor(friend, me.id)).toEqual([])
+})
+
 it('leads nobody into a group of somebody whom they have shut out', async () => {
   const [friend, other] = [await newPerson('小白'), await newPerson('小青')]
   const me = await newPerson('阿青', [friend, other])

@@ -83,7 +83,8 @@ export function writeTo({ actor, session }: Author, peer: number, written: Lette
   const letter = checked(written, actor.id, () => [peer])
   const [own, other] = [String(actor.id), String(peer)]
   return keepOnce(ACTION.message, actor.id, peer, letter, (sent) => {
-    channel.deliver(peer, { action: ACTION.message, sender: own, receiver: other, ...sent, title: titleWith(letter.title, actor) })
+    // Only the author's devices know the message by its `uuid`.
+    channel.deliver(peer, { action: ACTION.message, sender: own, receiver: other, ...sent, uuid: undefined, title: titleWith(letter.title, actor) })
     channel.deliver(actor.id, { action: ACTION.ownMessage, sender: own, receiver: own, extra: other, ...sent, title: titleWith(letter.title, users.get(peer)!) }, session)
   })
 }

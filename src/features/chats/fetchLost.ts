@@ -8,6 +8,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { getMsgs } from '@/data/messages/history'
 import { updateMessageId } from '@/data/messages/messages'
 import { storeMessages } from '@/data/messages/receive'
+import { isOwn } from '@/data/people/authors'
 import { database } from '@/db/session'
 import { filesOf } from '@/db/upkeep/openWhole'
 import { tell } from '@/frame/overlays'
@@ -24,7 +25,7 @@ const peersOf = (db: Database): Promise<ChatKey[]> => db.all(`SELECT type, sende
 /** What the user had written and was saved may have arrived before. */
 async function recognise(packets: SocketPacket[], db: Database): Promise<void> {
   const rows = await getMsgs({ uuid: { in: packets.flatMap(({ uuid }) => uuid || []) } }, db)
-  for (const row of rows) {
+  for (const row of rows.filter(isOwn)) {
     const { id, timestamp } = packets.find(({ uuid }) => uuid === row.uuid)!
     if (!sameId(row.messageId, Number(id)))
       await updateMessageId(Number(id), row.id, Number(timestamp), 0, 0, db)

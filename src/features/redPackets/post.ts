@@ -28,7 +28,8 @@ export function holdPosting(): () => void {
 export async function postPacket({ id, businessId, remark }: UnpostedPacket): Promise<void> {
   const me = useUser().user!
   const uuid = `red packet ${id}`
-  if (await getMsg({ uuid }))
+  // Other members can send texts under this name.
+  if (await getMsg({ uuid, type: 'group', extra: me.id }))
     return
   const content: RedPacketContent & { red_bj: typeof PACKET_PICTURES } = {
     id,
