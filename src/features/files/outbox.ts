@@ -107,13 +107,14 @@ export const letAllGo = (): void => [...addresses.keys()].forEach(letGo)
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
-/** Brings packed files to the server. What has arrived needn't go again, whatever becomes of the others. */
+/** Brings packed files to the server; the caller retries. What has arrived needn't go again, whatever becomes of the others. */
 export async function sendParcels(bucket: string, parcels: Kept[], progress?: (share: number) => void, signal?: AbortSignal): Promise<void> {
   const whole = sum(parcels.map(({ file }) => file.size))
   const left = parcels.map(() => 0)
   const sent = await Promise.allSettled(parcels.map(async (parcel, index) => {
     await uploadFile(bucket, parcel.file, parcel.name, {
       signal,
+      patient: true,
       progressBack(share) {
         left[index] = share * parcel.file.size
         progress?.(sum(left) / whole)

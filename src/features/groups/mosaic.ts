@@ -1,5 +1,6 @@
 import type { Id } from '@/common/ids'
 import { uploadFile } from '@/api/file'
+import { getGroupInfo } from '@/api/group'
 import { sameId } from '@/common/ids'
 import { siteinfo } from '@/config/siteinfo'
 import { getAvatar, getGroupAvatar, renewGroupAvatar } from '@/store/avatars'
@@ -49,12 +50,12 @@ async function load(address: string): Promise<HTMLImageElement> {
 }
 
 /** Keeps a group's picture where everybody finds it. */
-export async function saveGroupPicture(groupId: Id, picture: Blob): Promise<void> {
-  await uploadFile(siteinfo.groupIconBucket, picture, String(groupId))
+export async function saveGroupPicture(groupId: Id, picture: Blob, quiet = false): Promise<void> {
+  await uploadFile(siteinfo.groupIconBucket, picture, String(groupId), { quiet })
   renewGroupAvatar(groupId)
 }
 
-/** Draws a group's picture out of its members' faces. */
+/** Draws a group's picture out of its members' faces, in the background. */
 export async function drawGroupPicture(groupId: Id, members: Id[]): Promise<void> {
   const canvas = document.createElement('canvas')
   canvas.width = canvas.height = SIDE
@@ -64,7 +65,7 @@ export async function drawGroupPicture(groupId: Id, members: Id[]): Promise<void
   const faces = await Promise.all(members.slice(0, MOST).map(uid => load(getAvatar(uid)).catch(() => load('/static/login/user_icon_A.svg'))))
   tilesFor(faces.length).forEach(({ x, y, size }, place) => pen.drawImage(faces[place], x * SIDE, y * SIDE, size * SIDE, size * SIDE))
   const picture = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/png'))
-  await saveGroupPicture(groupId, picture!)
+  await saveGroupPicture(groupId, picture!, true)
   const place = placeOfDrawn()
   setItem(place, { ...getItem(place), [groupId]: { members: members.slice(0, MOST), print: await printOf(groupId) } })
 }
@@ -76,12 +77,20 @@ async function printOf(groupId: Id): Promise<string> {
   return btoa(String.fromCharCode(...new Uint8Array(hash)))
 }
 
+/** Today's members of a group that the user still leads */
+async function membersIfLeading(groupId: Id): Promise<Id[] | undefined> {
+  const { data: group } = await getGroupInfo(groupId, true)
+  const leaders = [group?.uid, ...group?.manageList?.map(({ uid }) => uid) ?? []]
+  return leaders.some(uid => sameId(uid, useUser().user?.id)) ? group?.memberPage?.content.map(({ uid }) => uid) : undefined
+}
+
 /** Somebody has a new face: groups that show it are drawn again, unless somebody has chosen another picture for them. */
 export async function redrawGroupsWith(uid: Id): Promise<void> {
   const place = placeOfDrawn()
   const showing = Object.entries(getItem(place) ?? {}).filter(([, { members }]) => members.some(id => sameId(id, uid)))
-  for (const [groupId, { members, print }] of showing) {
-    if (await printOf(groupId) === print)
+  for (const [groupId, { print }] of showing) {
+    const members = await membersIfLeading(groupId)
+    if (members && await printOf(groupId) === print)
       await drawGroupPicture(groupId, members)
   }
 }
