@@ -6,7 +6,12 @@ export interface Column {
   primaryKey?: boolean
   autoIncrement?: boolean
   unique?: boolean
+  /** What rows hold that were written before the column came, and those that are given nothing; else -1 or the empty text */
+  default?: string | number
 }
+
+/** What a column holds that is given nothing: no column is ever empty in the sense of the database. */
+export const defaultOf = ({ dataType, default: given = dataType === 'number' ? -1 : '' }: Column): SqlValue => given
 
 export interface TableDefinition {
   name: string

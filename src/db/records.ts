@@ -3,20 +3,16 @@ import type { Column, NewRow, RowOf, TableDefinition } from './definition'
 import type { Database, SqlValue, Statement } from './engine'
 import { plainName } from '@/common/foreign'
 import { IN_LIST, list, whereClause } from './conditions'
+import { defaultOf } from './definition'
 import { database } from './session'
 
-const MISSING_NUMBER = -1
-
-function toNumber(value: unknown): number {
+function stored(column: Column, value: unknown): SqlValue {
   if (value === undefined)
-    return MISSING_NUMBER
+    return defaultOf(column)
+  if (column.dataType === 'string')
+    return value ? String(value) : ''
   const number = Number(value)
-  return Number.isNaN(number) ? MISSING_NUMBER : number
-}
-
-/** What a column keeps of a value: no column is ever empty in the sense of the database. */
-function stored({ dataType }: Column, value: unknown): SqlValue {
-  return dataType === 'number' ? toNumber(value) : value ? String(value) : ''
+  return Number.isNaN(number) ? defaultOf(column) : number
 }
 
 const NAMES = new Set(['name', 'alias'])
@@ -88,7 +84,7 @@ export async function update<Table extends TableDefinition>(table: Table, where:
   if (!fields.length)
     return 0
   const set = fields.map(([name, value]) => value !== null && typeof value === 'object'
-    ? { sql: `${name} = ${name} + ?`, value: toNumber(value['+']) }
+    ? { sql: `${name} = ${name} + ?`, value: value['+'] }
     : { sql: `${name} = ?`, value: kept(name, table.columns[name], value) })
   const { sql, values } = whereClause(table, where)
   const { changes } = await db.run(`UPDATE ${table.name} SET ${set.map(part => part.sql).join(', ')}${sql}`, [...set.map(part => part.value), ...values])

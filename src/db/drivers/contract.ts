@@ -69,6 +69,14 @@ export const contract: Record<string, (open: OpenDatabase) => Promise<void>> = {
     same(await count(db), 1)
   }),
 
+  'reports a transaction that can\'t be committed': open => withTable(open, async (db) => {
+    await db.all('PRAGMA foreign_keys = on')
+    await db.run('CREATE TABLE Parts (thing INTEGER REFERENCES Things (id) DEFERRABLE INITIALLY DEFERRED)')
+    await fails(db.transaction(tx => tx.run('INSERT INTO Parts VALUES (7)')))
+    same(await db.all('SELECT * FROM Parts'), [])
+    await db.run('DROP TABLE Parts')
+  }),
+
   'says when there is no room left, and goes on once there is': open => withTable(open, async (db) => {
     const insert = (to = db) => to.run('INSERT INTO Things (name) VALUES (?)', ['x'.repeat(3_000_000)])
     await db.all('PRAGMA max_page_count = 1')

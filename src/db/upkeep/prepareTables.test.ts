@@ -1,16 +1,8 @@
 import type { Database } from '../engine'
-import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { open } from '../drivers/memory'
 import { prepareTables } from './prepareTables'
-
-/** A file as the first published app has left it */
-async function firstFile(userId: number): Promise<Database> {
-  const db = await open(userId)
-  const sql = readFileSync('src/db/upkeep/first.sql', 'utf8')
-  await db.batch(sql.trimEnd().split(/;\n/).map(statement => ({ sql: statement.replace(/;$/, '') })))
-  return db
-}
+import { firstFile } from './testing'
 
 const ROWS = ['Groups', 'Members', 'Replys', 'Messages', 'Chatappendixs', 'Disturbs', 'Users', 'Friends', 'Inbox']
 const rowsOf = (db: Database) => Promise.all(ROWS.map(table => db.all<Record<string, unknown>>(`SELECT * FROM ${table}`)))
@@ -20,7 +12,7 @@ async function tablesOf(db: Database) {
   const made = await db.all<{ name: string, type: string, sql: string }>(`SELECT name, type, sql FROM sqlite_master WHERE sql <> '' ORDER BY name`)
   return Promise.all(made.map(async ({ name, type, sql }) => type === 'index'
     ? sql
-    : { name, columns: (await db.all<object>(`SELECT name, type, "notnull", pk FROM pragma_table_info(?) ORDER BY name`, [name])) }))
+    : { name, columns: (await db.all<object>(`SELECT name, type, "notnull", dflt_value, pk FROM pragma_table_info(?) ORDER BY name`, [name])) }))
 }
 
 it('brings the files that users have to the tables of today, with all that stands in them', async () => {

@@ -13,6 +13,7 @@ function declare([name, column]: [string, Column]): string {
     column.primaryKey && 'PRIMARY KEY',
     column.autoIncrement && 'AUTOINCREMENT',
     column.unique && 'UNIQUE',
+    column.default !== undefined && `DEFAULT ${typeof column.default === 'string' ? `'${column.default}'` : column.default}`,
   ].filter(Boolean).join(' ')
 }
 
@@ -25,12 +26,12 @@ function create({ name, columns, uniqueTogether, indexes = {} }: TableDefinition
 }
 
 /** Makes the tables of any file what they are today, wholly or not at all. Answers whether the file was empty. */
-export function prepareTables(database: Database, steps = STEPS): Promise<boolean> {
+export function prepareTables(database: Database, steps = STEPS, tables = initTable): Promise<boolean> {
   return database.transaction(async (tx) => {
     const isNew = !(await tx.all('SELECT name FROM sqlite_master LIMIT 1')).length
     const [{ user_version: taken }] = await tx.all<{ user_version: number }>('PRAGMA user_version')
     const missing = isNew ? [] : steps.slice(taken)
-    await tx.batch([...missing.flat().map(sql => ({ sql })), ...initTable.flatMap(create)])
+    await tx.batch([...missing.flat().map(sql => ({ sql })), ...tables.flatMap(create)])
     // A file that a newer app has left keeps its count.
     if (taken < steps.length)
       await tx.all(`PRAGMA user_version = ${steps.length}`)

@@ -6,10 +6,16 @@ import { storeMessages } from '@/data/messages/receive'
 import { signInForTest } from '@/data/testAccount'
 import { getItem, setItem } from '@/store/cache'
 import { damaged } from '../connection'
+import { someNumber } from '../definition'
 import { open } from '../drivers/memory'
 import { DatabaseBusy } from '../engine'
+import { initTable } from '../initTable'
+import { MessageTable } from '../messageTables'
 import { initDb, terminate } from '../session'
 import { markDamaged } from './openWhole'
+import { prepareTables } from './prepareTables'
+import { rescue } from './rescue'
+import { firstFile } from './testing'
 
 const ME = 960
 const FRIEND = 8
@@ -20,7 +26,11 @@ const contents = async (db: Database) => new Set((await db.all<{ content: string
 /** Writes nonsense over the pages that hold these, as a failing disk does. */
 const ruin = (db: Database, pages: string) => db.all(`UPDATE sqlite_dbpage SET data = randomblob(length(data)) WHERE pgno IN (${pages})`)
 
-it('saves what can be read of a damaged file, puts it aside, and begins a new one', async () => {
+it.each([
+  { user: ME, damagedPages: [5, 6, 15] },
+  // Behind the damage lie more rows than are read at once.
+  { user: ME + 10, damagedPages: [5, 6] },
+])('saves what can be read of a file with damaged pages $damagedPages, puts it aside, and begins a new one', async ({ user: ME, damagedPages }) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const db = await signInForTest(ME, '林夏')
   setItem(`${ME}_FILLED`, true)
@@ -28,7 +38,7 @@ it('saves what can be read of a damaged file, puts it aside, and begins a new on
   await storeMessages(Array.from({ length: COUNT }, (_, index) => packet(index + 1)))
   await insertMessage(ownMessage({ action: '0', sender: ME, receiver: FRIEND, extra: ME, content: '还没发出', format: 0, uuid: 'unsent', timestamp: COUNT + 1, loading: 1 }))
   const pages = await db.all<{ pageno: number, ncell: number }>(`SELECT pageno, ncell FROM dbstat WHERE name = 'Messages' AND pagetype = 'leaf' ORDER BY pageno`)
-  const bad = [pages[5], pages[6], pages[15]]
+  const bad = damagedPages.map(place => pages[place])
   await ruin(db, bad.map(({ pageno }) => pageno).join())
   await terminate()
 
@@ -86,4 +96,19 @@ it('lets its user in when nothing of the file is a database any more', async () 
   const fresh = await initDb(user, open)
   expect(await contents(fresh)).toEqual(new Set())
   expect(getItem(`${user}_FILES`)).toEqual({ aside: 1, lost: true })
+})
+
+it('fills columns that a damaged file of the first version lacks, and passes over tables that are gone', async () => {
+  const grown = { ...MessageTable, columns: { ...MessageTable.columns, edited: { ...someNumber, default: 0 }, likes: someNumber } }
+  const tables = initTable.map(table => table === MessageTable ? grown : table)
+  const [former, fresh] = [await firstFile(ME + 4), await open(ME + 5)]
+  await prepareTables(fresh, [], tables)
+  const kept = await former.all<object>('SELECT * FROM Messages')
+  for (const { name } of initTable.filter(table => table !== MessageTable))
+    await former.run(`DROP TABLE ${name}`)
+
+  const read = vi.spyOn(former, 'all')
+  await rescue(former, fresh, tables)
+  expect(await fresh.all('SELECT * FROM Messages')).toEqual(kept.map(row => ({ ...row, edited: 0, likes: -1 })))
+  expect(read.mock.calls.length).toBeLessThan(2 * initTable.length)
 })
