@@ -7,6 +7,7 @@ import { startEngine } from './db/drivers/engineWorker'
 import { initDb, terminate } from './db/session'
 import { findPage } from './findPage'
 import { pictureSeen, repeatTap } from './frame/firstPicture'
+import { recoverMissingParts } from './frame/reload'
 import { pageInAddress } from './frame/stack/addressBar'
 import { loadPage, providePages } from './frame/stack/loadPage'
 import { ENTRY_PAGE, findRoute, WELCOME_PAGE } from './frame/stack/routes'
@@ -15,6 +16,7 @@ import { fetchPartsLater } from './platform/parts'
 import { keepForGood, openStorage } from './platform/storage'
 import { isOpenToAll } from './session/guard'
 import { services } from './session/services'
+import { state } from './session/state'
 import { knowStores } from './store/reset'
 import { useUser } from './store/user'
 import 'vant/es/style/base.css'
@@ -35,6 +37,7 @@ services.disconnect = async () => (await channel()).disconnect()
 services.catchUp = async () => (await channel()).catchUp()
 
 async function start() {
+  recoverMissingParts(() => state.phase === 'starting')
   // Whatever works beside it holds the first picture up.
   await pictureSeen()
   startEngine()

@@ -52,6 +52,11 @@ export class DatabaseDamaged extends Error {
   override name = 'DatabaseDamaged'
 }
 
+/** The engine itself couldn't be loaded, which says nothing about the file. */
+export class EngineMissing extends Error {
+  override name = 'EngineMissing'
+}
+
 /** Engines and plug-ins tell of a full disk or a damaged file only in their texts. */
 export function namedError(error: unknown): unknown {
   const text = String(error)

@@ -1,6 +1,7 @@
 import type { Database, OpenDatabase } from './engine'
 import { shallowRef } from 'vue'
 import { turns } from '@/common/flow/turns'
+import { untilLoaded } from '@/platform/missingParts'
 import { onPhone } from '@/platform/shell'
 import { DatabaseClosed, namedError } from './engine'
 import { filesOf, openWhole } from './upkeep/openWhole'
@@ -12,7 +13,7 @@ export const cannotOpen = shallowRef(false)
 /** Opening and closing never run into each other. */
 const inTurn = turns()
 
-const here = () => onPhone ? import('./drivers/phone') : import('./drivers/browser')
+const here = () => onPhone ? import('./drivers/phone') : untilLoaded(import('./drivers/browser'))
 const openHere: OpenDatabase = async (...file) => (await here()).open(...file)
 
 async function closeCurrent(): Promise<void> {

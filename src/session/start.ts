@@ -7,7 +7,6 @@ import { markDamaged } from '@/db/upkeep/openWhole'
 import { onNews } from '@/frame/news'
 import { confirm, hint_text, showLoading } from '@/frame/overlays'
 import { pages } from '@/frame/stack/stack'
-import { onReplaced } from '@/platform/replaced'
 import { onOtherTab, onStorageFull } from '@/platform/storage'
 import { forgetAccount, setUserAll } from '@/store/token'
 import { useUser } from '@/store/user'
@@ -18,7 +17,6 @@ import { inTurn } from './queue'
 import { services } from './services'
 import { logout, remove_user } from './signOut'
 import { state, whileFetching } from './state'
-import { offerReload } from './versionCheck'
 
 const BEGIN_ANEW = '本地数据一直无法打开。重新建立后，能读取的内容会保留，聊天记录会从服务器恢复。'
 
@@ -161,7 +159,6 @@ export async function init(): Promise<void> {
   onNews('appShow', endOpenTokens)
   // Another tab has signed out, or somebody else in: what is stored doesn't belong to the user of this one any more.
   onOtherTab('accessToken', () => useUser().token && location.reload())
-  onReplaced(offerReload)
   watch([damaged, current], offerMending, { immediate: true })
   await ISLOGIN()
 }

@@ -1,7 +1,6 @@
 import { getAppVersion } from '@/api/app'
 import { sameId } from '@/common/ids'
 import { jump_url } from '@/frame/navigation'
-import { confirm } from '@/frame/overlays'
 import { installedVersion } from '@/platform/appVersion'
 import { useRoot } from '@/store/root'
 
@@ -20,15 +19,4 @@ export async function checkVersion(): Promise<void> {
 export async function callCheckVersion(): Promise<{ code: number }> {
   const { data } = await getAppVersion()
   return { code: Math.max(0, data.versionCode - await installedVersion()) }
-}
-
-let isAsking = false
-/** A browser that still runs the version before: whoever is in a call, or has written something, chooses the moment. */
-export async function offerReload(): Promise<void> {
-  if (isAsking)
-    return
-  isAsking = true
-  if (await confirm('Mivora有新版本了，刷新后才能继续打开', { confirmText: '刷新', cancelText: '稍后' }))
-    location.reload()
-  isAsking = false
 }

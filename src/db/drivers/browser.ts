@@ -1,8 +1,11 @@
 import type { Changes, Database } from '../engine'
 import type { Answer, Question, Work } from './worker'
+import { nextTry } from '@/platform/missingParts'
 import { openDatabase } from '../connection'
-import { DatabaseBusy, fileOf } from '../engine'
+import { DatabaseBusy, EngineMissing, fileOf } from '../engine'
 import { takeWorker } from './engineWorker'
+
+const ERRORS = { DatabaseBusy, EngineMissing }
 
 /** Asks the worker by the names of its work; answers may come in any order. */
 function talkTo(worker: Worker) {
@@ -15,12 +18,13 @@ function talkTo(worker: Worker) {
       return void ahead.push(...rows)
     waiting.delete(id)
     if (error)
-      reject(error.name === 'DatabaseBusy' ? new DatabaseBusy() : new Error(error.message))
+      reject(new (ERRORS[error.name as keyof typeof ERRORS] ?? Error)(error.message))
     else
       resolve((ahead.length ? [...ahead, ...result as unknown[]] : result) as never)
   }
   worker.onerror = ({ message }) => {
-    waiting.forEach(({ reject }) => reject(new Error(message || 'The database engine could not start')))
+    // Only a script that has arrived can say what is wrong with it.
+    waiting.forEach(({ reject }) => reject(message ? new Error(message) : new EngineMissing('The worker could not be loaded')))
     waiting.clear()
   }
 
@@ -48,7 +52,10 @@ export async function open(userId: number, aside = 0, firstPage?: string): Promi
   }
   catch (error) {
     worker.terminate()
-    throw error
+    if (!(error instanceof EngineMissing))
+      throw error
+    await nextTry()
+    return open(userId, aside, firstPage)
   }
   const control = (sql: string) => () => ask<Changes>('batch', [{ sql }], false)
   return openDatabase(userId, {

@@ -1,9 +1,17 @@
 import { onPhone } from '@/platform/shell'
 import { getItem } from '@/store/cache'
 
-const start = () => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
-
 let started: Worker | undefined
+
+function start(): Worker {
+  const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
+  // Nobody listens yet when the script doesn't arrive: whoever takes the worker starts another one.
+  worker.onerror = () => {
+    if (started === worker)
+      started = undefined
+  }
+  return worker
+}
 
 /** The engine takes the longest of all: for a signed-in user it starts beside everything else. */
 export function startEngine(): void {

@@ -2,7 +2,7 @@ import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import type { Statement } from '../engine'
 import type { SqliteFile } from './sqlite'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
-import { DatabaseBusy } from '../engine'
+import { DatabaseBusy, EngineMissing } from '../engine'
 import { openSqlite } from './sqlite'
 
 /** A page that reloads waits for its former self to let go; another tab won't within this time. */
@@ -34,7 +34,9 @@ handles.write = function (bytes, options) {
   }
 }
 
-const engine = sqlite3InitModule()
+const engine = sqlite3InitModule().catch((error) => {
+  throw new EngineMissing(String(error))
+})
 let file: SqliteFile
 let release: () => void
 
@@ -83,6 +85,18 @@ async function openPool(place: string) {
     }
   }
 }
+
+const LOOK_EVERY_MS = 4 * 60_000
+
+/**
+ * Private windows of Chromium keep files in memory, and forget a folder that nobody has listed for ten minutes, together
+ * with the database that is open in it.
+ */
+async function listFolder(): Promise<void> {
+  const folder = await navigator.storage.getDirectory()
+  await folder.keys().next()
+}
+setInterval(listFolder, LOOK_EVERY_MS)
 
 const MENDED = '/mended.db'
 /** The first bytes make a file a database; the rest of its first page knows the tables. */

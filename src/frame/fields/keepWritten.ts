@@ -6,8 +6,10 @@ import { usePage } from '../page'
 const pages = new Set<() => boolean>()
 const mayForget = (until?: Promise<unknown>) => confirm('退出后，已编辑的内容不会保留', { confirmText: '退出', cancelText: '继续编辑', danger: true, until })
 
+export const isAnythingWritten = (): boolean => [...pages].some(isWritten => isWritten())
+
 /** For what takes the place of all pages: asks first when something is written on one of them. */
-export const mayCloseAll = async (): Promise<boolean> => ![...pages].some(isWritten => isWritten()) || mayForget()
+export const mayCloseAll = async (): Promise<boolean> => !isAnythingWritten() || mayForget()
 
 /**
  * A slip of the finger costs nobody what he has written: the step back asks first. What it answers lets the page go
