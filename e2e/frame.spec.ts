@@ -1,6 +1,7 @@
+import type { BrowserContext } from '@playwright/test'
 import { plainRoutes } from '../scripts/pages'
 import { chatWith, message, say } from './chats'
-import { appOf, atRest, button, newFriends, newPerson, onPage, onTop, open, panel, tab } from './people'
+import { appOf, ask, atRest, button, field, follow, newFriends, newPerson, onPage, onTop, open, panel, tab } from './people'
 import { expect, test } from './test'
 
 test('without a sign-in the chat tab gives way to the welcome page, until the panel places a token', async ({ page, request }) => {
@@ -105,6 +106,34 @@ test('who still runs the version before can load the new one', async ({ browser,
   await page.unrouteAll()
   await offer.getByRole('button', { name: '刷新' }).click()
   await expect(onTop(page).getByText('账号与安全')).toBeVisible()
+})
+
+test('a first start goes on by itself after the connection was cut, and so does a page that didn\'t open, with what was typed', async ({ browser, request }) => {
+  const [me, anna] = await newFriends(request, '林夏', '安娜')
+  await ask(request, anna, 'POST', '/message', { uid: me.user.id, content: '明早七点出发', format: 0 })
+  const cut = (context: BrowserContext, files: RegExp, isCut: () => boolean) =>
+    context.route(files, route => isCut() ? route.abort('connectionreset') : route.continue())
+  // The connection is lost with the first file behind those that the start begins with, and comes back.
+  let backAt = 0
+  const page = await appOf(browser, me, '/', context => cut(context, /assets\/(?!index-)/, () => Date.now() < (backAt ||= Date.now() + 2000)))
+  await expect(page.getByRole('tabpanel', { name: '消息' }).getByText('明早七点出发')).toBeVisible()
+  await expect(page.getByRole('alertdialog')).toHaveCount(0)
+  await page.getByRole('tab', { name: '通讯录' }).click()
+  await expect(page.getByRole('tabpanel', { name: '通讯录' }).getByText('安娜')).toBeVisible()
+
+  await open(page, '/pages/album/post')
+  await field(page, '想记录点什么...').fill('周末去爬山')
+  let isCut = true
+  await cut(page.context(), /assets\/nearby/, () => isCut)
+  await follow(onTop(page).getByRole('button', { name: '分享位置' }))
+  await expect(onTop(page).getByText('页面没有打开')).toBeVisible()
+  isCut = false
+  await button(page, '重试').click()
+  await page.getByRole('alertdialog').getByRole('button', { name: '刷新' }).click()
+  await expect(field(page, '想记录点什么...')).toHaveValue('周末去爬山')
+  await follow(onTop(page).getByRole('button', { name: '分享位置' }))
+  await onPage(page, 'pages/map/nearby')
+  await expect(onTop(page).getByText('页面没有打开')).toHaveCount(0)
 })
 
 test('what no page has needed yet is there without a connection', async ({ page, request }) => {

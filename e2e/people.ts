@@ -1,4 +1,4 @@
-import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test'
+import type { APIRequestContext, Browser, BrowserContext, Locator, Page } from '@playwright/test'
 import { expect } from '@playwright/test'
 
 export interface Person {
@@ -21,9 +21,10 @@ export async function newFriends(request: APIRequestContext, ...names: string[])
   return people
 }
 
-/** The app of that person, in a browser of its own. */
-export async function appOf(browser: Browser, person: Person, address = '/'): Promise<Page> {
+/** The app of that person, in a browser of its own, which `prepare` may change before the first start. */
+export async function appOf(browser: Browser, person: Person, address = '/', prepare: (context: BrowserContext) => unknown = () => {}): Promise<Page> {
   const context = await browser.newContext()
+  await prepare(context)
   await context.addInitScript(({ user, token }) => {
     // Who saves data gets each part of the app with its page: a thousand files less for every browser of a flow.
     Object.defineProperty((navigator as any).connection ?? {}, 'saveData', { value: true })

@@ -7,7 +7,7 @@ import { startEngine } from './db/drivers/engineWorker'
 import { initDb, terminate } from './db/session'
 import { findPage } from './findPage'
 import { pictureSeen, repeatTap } from './frame/firstPicture'
-import { recoverMissingParts } from './frame/reload'
+import { endStart, recoverMissingParts } from './frame/reload'
 import { pageInAddress } from './frame/stack/addressBar'
 import { loadPage, providePages } from './frame/stack/loadPage'
 import { ENTRY_PAGE, findRoute, WELCOME_PAGE } from './frame/stack/routes'
@@ -16,7 +16,6 @@ import { fetchPartsLater } from './platform/parts'
 import { keepForGood, openStorage } from './platform/storage'
 import { isOpenToAll } from './session/guard'
 import { services } from './session/services'
-import { state } from './session/state'
 import { knowStores } from './store/reset'
 import { useUser } from './store/user'
 import 'vant/es/style/base.css'
@@ -31,13 +30,18 @@ services.openStore = async ({ id }) => {
 services.closeStore = terminate
 
 /** The first page doesn't wait for the channel. */
-const channel = () => Promise.all([import('./messaging/join'), import('./features/join')]).then(([join]) => join)
+async function channel() {
+  const [join] = await Promise.all([import('./messaging/join'), import('./features/join')])
+  endStart()
+  return join
+}
 services.connect = () => void channel().then(({ connect }) => connect())
-services.disconnect = async () => (await channel()).disconnect()
+// A channel that couldn't be loaded keeps nobody signed in.
+services.disconnect = async () => (await channel().catch(() => undefined))?.disconnect()
 services.catchUp = async () => (await channel()).catchUp()
 
 async function start() {
-  recoverMissingParts(() => state.phase === 'starting')
+  recoverMissingParts()
   // Whatever works beside it holds the first picture up.
   await pictureSeen()
   startEngine()

@@ -12,14 +12,17 @@ declare module '@/store/cache' {
   }
 }
 
-/** In this time the app loads by itself what every start needs. */
-const START_MS = 20_000
+const AFTER_START_MS = 20_000
 /** A part that is missing again so soon after a reload won't come with another one. */
 const MIN_INTERVAL_MS = 10_000
 const LONGEST_WAIT_MS = 5000
 
 /** Set once a part is missing: resolves as soon as a reload would bring it, with whether a new version has replaced it. */
 let available: Promise<boolean> | undefined
+
+let isStarting = true
+/** The app works. What it loads by itself soon afterwards still belongs to the start. */
+export const endStart = () => setTimeout(() => isStarting = false, AFTER_START_MS)
 
 const isTyping = () => !!(document.activeElement as HTMLInputElement | null)?.value
 const wouldLose = () => useUser().onLine || isAnythingWritten() || isTyping()
@@ -53,15 +56,14 @@ function hasOpenedInVain(): boolean {
 }
 
 /** Reloads the page once a part that couldn't be loaded can be had: at once during the start, later when the user agrees. */
-export function recoverMissingParts(isStarting: () => boolean): void {
+export function recoverMissingParts(): void {
   onMissingPart(async (soon, isByTap) => {
     available = soon
-    const starts = isStarting() || performance.now() < START_MS
-    if (isByTap && !starts)
+    if (isByTap && !isStarting)
       hint_text('网络连接失败，请稍后重试')
     const isReplaced = await soon
     const isRepeated = Date.now() - (getItem('reloadedAt') ?? 0) < MIN_INTERVAL_MS
-    if (starts && !hasOpenedInVain() && !isRepeated && !wouldLose())
+    if (isStarting && !hasOpenedInVain() && !isRepeated && !wouldLose())
       reload()
     else if (isReplaced || (!hasOpenedInVain() && (isByTap || !isDeclined)))
       await offerReload(isReplaced)
