@@ -15,7 +15,7 @@ export const createMeet = (booking?: Booking) =>
   ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true, makes: booking && { what: 'booked meeting', findExisting: askIfChanged } })
 export const getRoomInfo = (roomTag: string, quiet = false) => ajax({ reads: meetingRoomInfo, url: `${MEETING}/room`, params: { roomTag }, needToken: true, quiet })
 /** With it the media client enters the meeting's room. */
-export const getRoomToken = (roomTag: string) => ajax({ reads: key, url: `${MEETING}/token`, params: { roomTag }, needToken: true })
+export const getRoomToken = (roomTag: string, patient = false) => ajax({ reads: key, url: `${MEETING}/token`, params: { roomTag }, needToken: true, patient })
 
 export const callMeet = (invitation: Invitation) => post('ring', invitation)
 /** Rings those who are wanted later. */

@@ -113,14 +113,15 @@ export class Meeting {
       await api.callMeet({ roomTag: number, member: invited }).catch(() => this.forgetAbsent())
   }
 
-  private async open(number: string): Promise<void> {
-    const { data: token } = await api.getRoomToken(number)
+  private async open(number: string, isRetry = false): Promise<void> {
+    const { data: token } = await api.getRoomToken(number, isRetry)
     const open = siteinfo.livekit_host ? (await import('./liveRoom')).enterLive : (await import('./meshRoom')).enterMesh
     const room = await open({ token, me: this.me.id, own: this.devices.media }, {
       joined: person => this.joined(person),
       left: id => this.left(id),
       news: news => this.hear(news),
       metadata: text => this.follow(text),
+      reconnecting: isReconnecting => this.state.isLost = isReconnecting,
       lost: () => this.comeBack(),
       taken: () => this.leave(JOINED_ELSEWHERE),
     })
@@ -137,7 +138,7 @@ export class Meeting {
     this.attendees.forEach(({ id, person }) => person && this.attendees.delete(id))
     for (const until = performance.now() + COMES_BACK_MS; state.step === 'in' && state.isLost;) {
       try {
-        await this.open(this.number)
+        await this.open(this.number, true)
         state.isLost = false
       }
       catch (error) {

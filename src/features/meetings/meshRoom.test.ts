@@ -14,7 +14,7 @@ class Line {
   close() {}
 }
 
-const listener = { joined: vi.fn(), left: vi.fn(), news: vi.fn(), metadata: vi.fn(), lost: vi.fn(), taken: vi.fn() } satisfies RoomListener
+const listener = { joined: vi.fn(), left: vi.fn(), news: vi.fn(), metadata: vi.fn(), reconnecting: vi.fn(), lost: vi.fn(), taken: vi.fn() } satisfies RoomListener
 const enter = () => enterMesh({ token: '', me: 1, own: {} as any }, listener)
 
 beforeEach(() => {

@@ -23,6 +23,8 @@ export interface RoomListener {
   left: (id: number) => void
   news: (news: RoomNews) => void
   metadata: (text: string) => void
+  /** The room's client reconnects by itself (`true`), and has succeeded (`false`). */
+  reconnecting: (isReconnecting: boolean) => void
   /** The connection to a room that the user was in has ended, and nobody here wanted that. */
   lost: () => void
   /** The user sits in the room on another device now. */
