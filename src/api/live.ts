@@ -37,12 +37,13 @@ export const getRoomInfo = (roomId: Id, quiet = false) =>
   ajax({ url: '/imRoomInfo/getUserImRoomInfo', params: { roomId }, needToken: true, quiet, reads: imRoomInfo })
 export const addRoomInfo = (room: NewRoom, signal: AbortSignal) =>
   ajax({ url: '/imRoomInfo/add', method: 'POST', data: room, isJson: true, needToken: true, mayBeEmpty: true, signal })
-export const updateExtend = (uid: Id, extend: string) => post('/imRoomInfo/updateExtend', { uid, extend })
+export const updateExtend = (uid: Id, extend: string, quiet: boolean) =>
+  ajax({ url: '/imRoomInfo/updateExtend', method: 'POST', data: { uid, extend }, isJson: true, needToken: true, mayBeEmpty: true, quiet })
 /** Asked every few seconds by the anchor's room */
 export const getRoomGiftTotal = () => ajax({ url: '/imRoomInfo/getRoomGiftTotal', needToken: true, quiet: true, reads: roomGiftTotal })
 /** Ends the user's own room, if it is still on air; only the broadcast of that code, where the server knows them. */
-export const leaveImRoom = (roomCode?: string, signal?: AbortSignal) =>
-  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', data: { roomCode }, signal, isJson: true, needToken: true, reads: anchorEndData })
+export const leaveImRoom = (roomCode?: string, signal?: AbortSignal, quiet = false) =>
+  ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', data: { roomCode }, signal, quiet, isJson: true, needToken: true, reads: anchorEndData })
 
 /** How long a super user keeps an anchor off the air */
 export const BAN_TIMES = [['1小时', 1], ['1天', 2], ['3天', 3], ['一个月', 4], ['永久', 5]] as const
@@ -67,10 +68,11 @@ export const getUserVipByUid = (uid: Id) => get('/kvt/getUserVipByUid', qvVip, {
 /** As many likes a moment later are more likes. */
 export const userGive = (roomId: Id, giveNumber: number) =>
   ajax({ url: '/imUserInfo/userGive', params: { roomId, giveNumber }, needToken: true, mayBeEmpty: true })
-export const getImUserInfo = (roomId: Id, userId: Id) => get('/user/getImUserInfo', roomUserCard, { roomId, userId })
+export const getImUserInfo = (roomId: Id, userId: Id, quiet = false) =>
+  ajax({ url: '/user/getImUserInfo', params: { roomId, userId }, needToken: true, quiet, reads: roomUserCard })
 
-export const giftList = () => get('/imGift/list', list(imGift))
-export const userGradeIntegral = () => get('/imUserGiftInfo/userGradeIntegral', giftAccount)
+export const giftList = (quiet = false) => ajax({ url: '/imGift/list', needToken: true, quiet, reads: list(imGift) })
+export const userGradeIntegral = (quiet = false) => ajax({ url: '/imUserGiftInfo/userGradeIntegral', needToken: true, quiet, reads: giftAccount })
 
 export interface GivenGift {
   giftId: number
@@ -93,7 +95,7 @@ export const addImBlackUser = (roomId: Id, uid: Id, blackUid: Id) => post('/imBl
 
 /** Those whom the user follows and who are on air */
 export const getUserAnchorList = () => get('/userAnchorRelation/getUserAnchorList', record({ content: list(followedAnchor) }))
-export const userIsFollowAnchor = (followUid: Id) => get('/userAnchorRelation/userIsFollowAnchor', flag, { followUid })
+export const userIsFollowAnchor = (followUid: Id) => ajax({ url: '/userAnchorRelation/userIsFollowAnchor', params: { followUid }, needToken: true, quiet: true, reads: flag })
 export const getStoreInfo = () => get('/txIm/genUserSig', engineAccount)
 
 /** Whom the user has chosen for the last room that not everybody could see */

@@ -7,8 +7,8 @@ import { askIfChanged } from './writes/pendingWrites'
 
 const MEETING = '/livekit/meeting'
 /** What is said to a meeting belongs to its moment. */
-const post = (path: string, data: object = {}, params?: Record<string, unknown>) =>
-  ajax({ url: `${MEETING}/${path}`, method: 'POST', data, params, isJson: true, needToken: true })
+const post = (path: string, data: object = {}, params?: Record<string, unknown>, quiet = false) =>
+  ajax({ url: `${MEETING}/${path}`, method: 'POST', data, params, isJson: true, needToken: true, quiet })
 
 /** Answers the number of a new meeting: a quick one, or one that is booked. */
 export const createMeet = (booking?: Booking) =>
@@ -20,7 +20,8 @@ export const getRoomToken = (roomTag: string, patient = false) => ajax({ reads: 
 export const callMeet = (invitation: Invitation) => post('ring', invitation)
 /** Rings those who are wanted later. */
 export const callMeetAgain = (invitation: Invitation) => post('invite', invitation)
-export const rejectMeet = (roomTag: string) => post('reject', {}, { roomTag })
+/** The user leaves the ring page whatever becomes of it. */
+export const rejectMeet = (roomTag: string) => post('reject', {}, { roomTag }, true)
 export const finishMeet = (roomTag: string) => post('finish', {}, { roomTag })
 export const kickOutMeet = (roomTag: string, uid: Id) => post('kick-out', { roomTag, uid })
 export const sendMessage = (roomTag: string, content: string) =>

@@ -11,9 +11,9 @@ export function beginAnother(): AbortSignal {
 }
 
 /** Takes the user's own broadcast off the air and answers its figures, asked for again when the answer got lost. */
-export async function endBroadcast(roomCode?: string) {
+export async function endBroadcast(roomCode?: string, quiet = false) {
   const { signal } = current
-  const end = () => leaveImRoom(roomCode, signal)
+  const end = () => leaveImRoom(roomCode, signal, quiet)
   const { data } = await end().catch(error => isUnanswered(error) && !signal.aborted ? end() : Promise.reject(error))
   return data
 }

@@ -26,13 +26,13 @@ export async function buyDiamonds(recharge: Recharge) {
   setGiftAccount({ grade: 0, expNum: 0, nextExpNum: 0, ...gifts.account, ...bought.data })
   // The answer may be that of an earlier try, and the balance another one by now.
   isDoubtful = true
-  loadGifts()
+  loadGifts(true)
   return bought
 }
 
 /** What is missing is asked for, after a failure by the next room. */
-export async function loadGifts(): Promise<void> {
-  const [list, account] = await Promise.allSettled([gifts.list.length ? undefined : giftList(), gifts.account && !isDoubtful ? undefined : userGradeIntegral()])
+export async function loadGifts(quiet = false): Promise<void> {
+  const [list, account] = await Promise.allSettled([gifts.list.length ? undefined : giftList(quiet), gifts.account && !isDoubtful ? undefined : userGradeIntegral(quiet)])
   if (list.status === 'fulfilled' && list.value)
     gifts.list = list.value.data
   if (account.status === 'fulfilled' && account.value)
@@ -71,7 +71,7 @@ export async function payDiamonds(price: number, give: () => Promise<GiftAccount
   if (wasDoubtful) {
     // It may be the answer to the earlier try.
     isDoubtful = true
-    loadGifts()
+    loadGifts(true)
   }
 }
 

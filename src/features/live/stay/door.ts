@@ -72,7 +72,7 @@ export function doorOf(visit: Visit, { seats, giving, order, seen, knock, closed
     // Its own page asks for the password; who hasn't typed it reads nothing of the room.
     if (info.viewAuthority === VIEWERS.password && !extension)
       return end({ by: 'password' })
-    api.getImUserInfo(id, me.id).then(({ data }) => state.isSuper = data.isSuperUser, () => {})
+    api.getImUserInfo(id, me.id, true).then(({ data }) => state.isSuper = data.isSuperUser, () => {})
     if (!isAnchor)
       api.userIsFollowAnchor(id).then(({ data }) => state.isFollowing = data, () => {})
     const entrance = await enterEngine()

@@ -18,9 +18,9 @@ export function orderIn(visit: Visit, talk: Talk) {
   let extension: RoomExtend | undefined
 
   /** There is one text; each change begins with what the one before has made of it. */
-  const extend = (change: Partial<RoomExtend>) => inTurn(async () => {
+  const extend = (change: Partial<RoomExtend>, quiet = false) => inTurn(async () => {
     const next = { ...extension!, ...change }
-    await api.updateExtend(id, JSON.stringify(next))
+    await api.updateExtend(id, JSON.stringify(next), quiet)
     extension = next
   })
 
@@ -57,7 +57,7 @@ export function orderIn(visit: Visit, talk: Talk) {
   } satisfies Partial<Room>
 
   /** Whoever comes in later reads of it by the record. */
-  const note = (change: Partial<RoomExtend>) => extension && extend(change).catch(error => console.debug('extension', error))
+  const note = (change: Partial<RoomExtend>) => extension && extend(change, true).catch(error => console.debug('extension', error))
   if (isAnchor) {
     watch(() => devices.media.isSharing, isSharing => note({ streamType: isSharing ? STREAM.screen : STREAM.camera }))
     watch(() => devices.media.isMicrophoneOn, isOn => note({ isBanMute: !isOn }))

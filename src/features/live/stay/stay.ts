@@ -78,7 +78,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
       sayPresence({ type: 2, data: whoIAm() })
     // An anchor who only goes away would leave an empty room on air.
     else if (how.by === 'user' && !isEnding)
-      endBroadcast(state.info?.roomCode).catch(error => console.debug('end', error))
+      endBroadcast(state.info?.roomCode, true).catch(error => console.debug('end', error))
     state.end = how
     state.phase = how.by === 'user' || how.by === 'elsewhere' || how.by === 'anchor' ? 'left' : 'ended'
     unfollow()
@@ -101,7 +101,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
       return
     toast('您的直播已被结束')
     hush()
-    const figures = await endBroadcast(state.info?.roomCode).catch(() => undefined)
+    const figures = await endBroadcast(state.info?.roomCode, true).catch(() => undefined)
     end({ by: 'anchor', figures })
   }
 
@@ -126,7 +126,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
     }
   }
 
-  loadGifts()
+  loadGifts(true)
   door.enter()
 
   return {
