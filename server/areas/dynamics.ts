@@ -112,7 +112,8 @@ function relationPage(uids: number[], call: Call): DynamicListPage<FollowRelatio
   const wanted = fields.text('name', '').trim().toLowerCase()
   const named = uids.filter(uid => [nameOf(uid), findFriend(actor.id, uid)?.alias ?? ''].some(name => name.toLowerCase().includes(wanted)))
   const currentPage = fields.number('currentPage', 1)
-  const content = named.slice((currentPage - 1) * PAGE, currentPage * PAGE).map((userId): FollowRelation => ({
+  const size = Math.min(200, Math.max(1, fields.number('size', PAGE)))
+  const content = named.slice((currentPage - 1) * size, currentPage * size).map((userId): FollowRelation => ({
     userId,
     name: nameOf(userId),
     avatar: avatarOf(call, userId),

@@ -102,9 +102,10 @@ export interface FollowQuery {
   /** Only those whose name or remark holds it */
   name: string
   currentPage: number
+  size?: number
 }
 
-const follows = (url: string) => ({ uid, name, currentPage }: FollowQuery) => listed(url, followRelation, { name, uid, currentPage })
+const follows = (url: string) => ({ uid, name, currentPage, size }: FollowQuery) => listed(url, followRelation, { name, uid, currentPage, size })
 export const userAnchorRelationMutualFollowList = follows('/userAnchorRelation/mutualFollowList')
 export const userAnchorRelationFollowList = follows('/userAnchorRelation/followList')
 export const userAnchorRelationFansList = follows('/userAnchorRelation/fansList')

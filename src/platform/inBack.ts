@@ -6,12 +6,18 @@ const NOTICE = 1
 const CHANNEL = 'calls'
 const QUIET = 2
 const MICROPHONE = 128
+const NOTICES = {
+  call: { title: '正在通话', body: '点按返回' },
+  live: { title: '直播中', body: '正在后台播放直播' },
+}
+export type InBack = keyof typeof NOTICES
 /** Android ends an app that takes its notice away before it has come up. */
 const COMES_UP_MS = 2000
 
 const inTurn = turns()
 let speakers = 0
 let runs = false
+let notice: InBack = 'call'
 
 async function apply(): Promise<void> {
   if (runs === (speakers > 0))
@@ -26,8 +32,7 @@ async function apply(): Promise<void> {
   await ForegroundService.createNotificationChannel({ id: CHANNEL, name: '通话', importance: QUIET }).catch(() => {})
   await ForegroundService.startForegroundService({
     id: NOTICE,
-    title: '正在通话',
-    body: '点按返回',
+    ...NOTICES[notice],
     smallIcon: 'ic_stat_call',
     notificationChannelId: CHANNEL,
     serviceType: MICROPHONE,
@@ -40,11 +45,12 @@ async function apply(): Promise<void> {
  * For as long as somebody talks with others the app goes on in the back. On Android a notice says so;
  * iPhones let an app go on that sounds. The microphone must be open already. Returns what ends it.
  */
-export function goOnInBack(): () => void {
+export function goOnInBack(what: InBack = 'call'): () => void {
   if (shell !== 'android')
     return () => {}
   const follow = () => void inTurn(apply).catch(error => console.debug('background', error))
   speakers++
+  notice = what
   follow()
   let ended = false
   return () => {

@@ -283,14 +283,14 @@ describe('calls on Android', () => {
   it('go on in the back until the last one ends, and never end the app', async () => {
     vi.useFakeTimers()
     let startedAt: number | undefined
-    let runs = 0
+    const titles: string[] = []
     startApp('android', { '@capawesome-team/capacitor-android-foreground-service': { ForegroundService: {
       async createNotificationChannel() {
         throw new Error('not available')
       },
-      async startForegroundService() {
+      async startForegroundService({ title }: { title: string }) {
         startedAt = Date.now()
-        runs++
+        titles.push(title)
       },
       async stopForegroundService() {
         expect(Date.now() - startedAt!).toBeGreaterThan(1000)
@@ -303,13 +303,17 @@ describe('calls on Android', () => {
     endFirst()
     endFirst()
     await vi.advanceTimersByTimeAsync(5000)
-    expect([runs, startedAt]).toEqual([1, expect.any(Number)])
+    expect([titles, startedAt]).toEqual([['正在通话'], expect.any(Number)])
     endSecond()
     await vi.advanceTimersByTimeAsync(5000)
     expect(startedAt).toBeUndefined()
-    goOnInBack()()
+    goOnInBack('live')()
     await vi.advanceTimersByTimeAsync(5000)
-    expect(startedAt).toBeUndefined()
+    expect([titles.length, startedAt]).toEqual([1, undefined])
+    const endLive = goOnInBack('live')
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(titles[1]).toBe('直播中')
+    endLive()
     vi.useRealTimers()
   })
 })

@@ -2,7 +2,7 @@ import type { Call, Routes } from '../../kernel'
 import type { Foreshow } from '../../world/foreshows'
 import type { Read } from '@/common/read'
 import type { foreshowPage, ImRoomForeshow } from '@/wire/liveHall'
-import { chinaTime } from '@/common/time/china'
+import { chinaMidnight, chinaTime, DAY_MS } from '@/common/time/china'
 import { nextOccurrence } from '@/common/time/occurrences'
 import { readMoment } from '@/common/time/time'
 import { FORESHOW_WORDS, MOST_FORESHOWS } from '@/wire/liveHall'
@@ -11,7 +11,9 @@ import { Refusal } from '../../refusal'
 import { foreshows, foreshowsOf, reservations, reservationsFor } from '../../world/foreshows'
 import { areApart, nameOf } from '../../world/people'
 
-const isOver = ({ expirationTime }: Readonly<Foreshow>) => readMoment(expirationTime) <= now()
+const isOver = (one: Readonly<Foreshow>) => nextOccurrence(one, now()) === undefined
+/** The anchor may still change it on the day when it expires. */
+const hasExpired = (one: Readonly<Foreshow>) => isOver(one) && chinaMidnight(readMoment(one.expirationTime)) + DAY_MS <= now()
 
 function shown(foreshow: Readonly<Foreshow>, viewer: number): ImRoomForeshow {
   const waiting = reservationsFor(foreshow.id)
@@ -46,7 +48,7 @@ export function foreshow(route: Routes) {
   }
 
   route.get('/imRoomForeshow/list', (call): Read<typeof foreshowPage> =>
-    ({ content: announcedTo(call).filter(one => !isOver(one)).map(one => shown(one, call.actor.id)) }))
+    ({ content: announcedTo(call).filter(one => one.userId === call.actor.id ? !hasExpired(one) : !isOver(one)).map(one => shown(one, call.actor.id)) }))
   route.get('/imRoomForeshow/getRecentlyForeshow', (call): ImRoomForeshow | undefined => {
     const [next] = announcedTo(call)
       .map(one => ({ one, at: nextOccurrence(one, now()) ?? Infinity }))
@@ -75,7 +77,7 @@ export function foreshow(route: Routes) {
     }
     if (start <= now())
       throw new Refusal('开播时间已过')
-    if (foreshowsOf(actor.id).filter(one => !isOver(one)).length >= MOST_FORESHOWS)
+    if (foreshowsOf(actor.id).filter(one => !hasExpired(one)).length >= MOST_FORESHOWS)
       throw new Refusal(`最多创建${MOST_FORESHOWS}个预告`)
     call.created = foreshows.add({ userId: actor.id, ...given }).id
   }, foreshows)

@@ -188,7 +188,7 @@ export function rooms(route: Routes) {
       roomPasswords.add({ id: actor.id, password })
     return password
   })
-  route.post('/imRoomInfo/getImRoomCOde', ({ actor }): string => roomOf(actor.id)?.password ?? roomPasswords.get(actor.id)?.password ?? '')
+  route.post('/imRoomInfo/getImRoomCOde', ({ actor }): string => roomOf(actor.id)?.password || roomPasswords.get(actor.id)?.password || '')
   route.get('/imRoomInfo/verifyImRoomCOde', ({ actor, fields }) => {
     const { id, password, passed } = openTo(actor.id, fields.number('roomId'))
     judge(`live ${id} ${actor.id}`, fields.text('imRoomPwd') === password, '直播密码错误')

@@ -5,7 +5,7 @@ import { sameId } from '@/common/ids'
 import { occurrences } from '@/common/time/occurrences'
 import { serverNow } from '@/common/time/serverTime'
 import { readMoment } from '@/common/time/time'
-import { confirm } from '@/frame/overlays'
+import { confirm, toast } from '@/frame/overlays'
 import { addCalendarEvents, deleteCalendarEvents } from '@/platform/calendar'
 import { grantOf, request } from '@/platform/permissions'
 import { getItem, setItem } from '@/store/cache'
@@ -80,6 +80,19 @@ export const forgetReminder = (id: number): Promise<void> => inTurn(() => erase(
 
 /** Writes each coming broadcast into the calendar, with a reminder a quarter of an hour before it, in place of what stood there for it. */
 export const remind = (foreshow: Announced): Promise<void> => inTurn(() => write(foreshow))
+
+/** Adds the reminders of an announcement. Returns whether that worked; if not, the user is told. */
+export async function addReminders(foreshow: Announced): Promise<boolean> {
+  try {
+    await remind(foreshow)
+    return true
+  }
+  catch (error) {
+    console.error('calendar', error)
+    toast('添加失败')
+    return false
+  }
+}
 
 /** An anchor's announcements as they are now: what was moved moves in the calendar, what was cancelled or isn't waited for any more goes. */
 export const followChanges = (userId: number, foreshows: ImRoomForeshow[]): Promise<void> => inTurn(async () => {

@@ -1,4 +1,5 @@
 import type { OwnMedia, PictureSize } from '@/features/media/ownMedia'
+import type { Facing } from '@/platform/capture'
 import { effectScope, shallowReactive, watch, watchEffect } from 'vue'
 import { OwnDevices } from '@/features/media/ownMedia'
 import { toast } from '@/frame/overlays'
@@ -46,11 +47,13 @@ export class LiveDevices implements RoomDevices {
     isDark: false,
   })
 
-  private readonly own = new OwnDevices(this.size())
+  private readonly own: OwnDevices
   private readonly scope = effectScope(true)
   private retouched?: ReturnType<typeof beautify>
 
-  constructor() {
+  constructor(facing: Facing = 'user', quality: Quality = 0) {
+    this.state.quality = quality
+    this.own = new OwnDevices(this.size(quality), facing, 'live')
     this.scope.run(() => {
       const { own: { media: own }, media } = this
       watchEffect(() => {
@@ -71,10 +74,6 @@ export class LiveDevices implements RoomDevices {
 
   get canShare(): boolean {
     return this.state.shares < MOST_SHARES && canCaptureScreen()
-  }
-
-  open(wish: { microphone: boolean, camera: boolean }): Promise<void> {
-    return this.own.open(wish)
   }
 
   setMicrophone(on: boolean): Promise<void> {

@@ -13,7 +13,7 @@ import { installedVersion } from '@/platform/appVersion'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { ROOM, SEATS, STREAM, VIEWERS } from '@/wire/live'
-import { attempt } from '../media/attempts'
+import { ensureOpened } from '../media/attempts'
 import { beginAnother, endBroadcast } from './ending'
 import { prepare } from './present'
 
@@ -51,7 +51,7 @@ export function roomMaker(devices: LiveDevices) {
     if (!await isHere())
       return false
     if (!devices.media.sound)
-      await attempt(devices.setMicrophone(true))
+      await ensureOpened('麦克风', devices.setMicrophone(true))
     if (!devices.media.sound)
       return false
     const room = {

@@ -4,6 +4,7 @@ import type { Stay } from './stay/stay'
 import type { Line } from '@/features/media/line'
 import type { OpenPage } from '@/frame/stack/stack'
 import { computed, inject, shallowRef, watch } from 'vue'
+import { ensureOpened } from '@/features/media/attempts'
 import { takeLine } from '@/features/media/line'
 import { jump_url } from '@/frame/navigation'
 import { confirm, toast, whileLoading } from '@/frame/overlays'
@@ -22,6 +23,8 @@ import { stayIn } from './stay/stay'
 export interface Entrance {
   /** A super user whom nobody sees */
   isHidden?: boolean
+  /** Creates the anchor's devices if none were handed over, as after a reload. */
+  createDevices?: () => LiveDevices
 }
 
 type Present = Stay & Pick<Room, 'quit'>
@@ -38,17 +41,18 @@ export const prepare = (devices: LiveDevices): void => void (prepared = devices)
 const isOpen = ({ state: { phase } }: Room) => phase === 'entering' || phase === 'in'
 
 /** Goes into a room, and out of the one before. Who is in it already stays. */
-function openRoom(id: number, { isHidden }: Entrance = {}): Present {
+function openRoom(id: number, { isHidden, createDevices }: Entrance = {}): Present {
   const known = present.value
   if (known?.id === id && isOpen(known))
     return known
   known?.leave()
-  const devices = prepared
+  const isPrepared = !!prepared
+  const devices = prepared ?? createDevices?.()
   prepared = undefined
   const room: Present = Object.assign(stayIn(id, { isHidden, devices }), { quit: () => quit(room) })
   present.value = room
   holdLine(room)
-  if (room.isAnchor && !devices)
+  if (room.isAnchor && !isPrepared)
     resume(room).catch(error => console.error('resume', error))
   return room
 }
@@ -63,7 +67,10 @@ async function resume(room: Present): Promise<void> {
   if (!await confirm('您正在直播，是否继续？', { title: '继续直播', confirmText: '继续直播', cancelText: '结束直播', firm: true }))
     return quit(room)
   if (isOpen(room))
-    await devices.open({ microphone: true, camera: state.info?.type === ROOM.video }).catch(() => toast('设备占用或者没有设备'))
+    await ensureOpened('麦克风', devices.setMicrophone(true))
+  // Not in one go: a refused camera would cost the sound.
+  if (isOpen(room) && state.info?.type === ROOM.video)
+    await ensureOpened('相机', devices.setCamera(true))
 }
 
 /** Whoever is heard by a whole room takes no call beside it: callers find the line busy, at the latest after a call that was there before. */

@@ -165,9 +165,9 @@ export interface Room {
   give: (giftId: number, count: number) => Promise<void>
   follow: (userId: number, isFollowed: boolean) => Promise<void>
 
-  /** Asks for a seat. The anchor must be followed first: 'follow' then, and `applyAsFan` does both. 'refused' is the microphone. */
+  /** Asks for a seat. The anchor must be followed first: 'follow' then, and `applyAsFan` does both. 'refused' is the microphone, and nothing was done. */
   apply: () => Promise<'asked' | 'follow' | 'waiting' | 'refused'>
-  applyAsFan: () => Promise<void>
+  applyAsFan: () => Promise<'asked' | 'refused'>
   answerInvitation: (isAccepted: boolean) => Promise<void>
   leaveSeat: () => Promise<void>
   /** The own microphone, of the anchor and on a seat */

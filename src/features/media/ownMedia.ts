@@ -1,4 +1,5 @@
 import type { CaptureWish, Facing } from '@/platform/capture'
+import type { InBack } from '@/platform/inBack'
 import { shallowReactive } from 'vue'
 import { capture, captureScreen } from '@/platform/capture'
 import { goOnInBack } from '@/platform/inBack'
@@ -47,7 +48,7 @@ export class OwnDevices {
   private cameraWish = 0
   private endInBack?: () => void
 
-  constructor(private size: PictureSize, facing: Facing = 'user') {
+  constructor(private size: PictureSize, facing: Facing = 'user', private readonly inBack: InBack = 'call') {
     this.media.facing = facing
   }
 
@@ -212,7 +213,7 @@ export class OwnDevices {
       sound.enabled = isOn && !media.isSilenced
       // One that was unplugged is shown as off, and another opens with the next tap.
       sound.onended = () => sound === media.sound && this.takeSound(undefined, false)
-      this.endInBack ??= goOnInBack()
+      this.endInBack ??= goOnInBack(this.inBack)
     }
     else {
       this.endInBack?.()

@@ -73,8 +73,7 @@ export function doorOf(visit: Visit, { seats, giving, order, seen, knock, closed
     if (info.viewAuthority === VIEWERS.password && !extension)
       return end({ by: 'password' })
     api.getImUserInfo(id, me.id, true).then(({ data }) => state.isSuper = data.isSuperUser, () => {})
-    if (!isAnchor)
-      api.userIsFollowAnchor(id).then(({ data }) => state.isFollowing = data, () => {})
+    giving.updateFollowing()
     const entrance = await enterEngine()
     if (!entrance || !isOpen())
       return

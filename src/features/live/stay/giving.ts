@@ -2,8 +2,9 @@ import type { Room } from '../room'
 import type { Talk } from './talk'
 import type { Visit } from './visit'
 import type { SocketPacket } from '@/wire/packet'
-import { getAudienceList, getImUserInfo, getRoomGiftTotal, userGive, userGiveGift } from '@/api/live'
+import { getAudienceList, getImUserInfo, getRoomGiftTotal, userGive, userGiveGift, userIsFollowAnchor } from '@/api/live'
 import { get_encryption } from '@/common/account/encryption'
+import { newest } from '@/common/flow/newest'
 import { sameId } from '@/common/ids'
 import { read } from '@/common/read'
 import { setFollowed } from '@/features/dynamics/follow'
@@ -83,6 +84,8 @@ export function givingIn(visit: Visit, talk: Talk) {
     toast(news.flag ? '您成为了管理员' : '您被移除了管理员')
   }
 
+  const following = newest<boolean>(isFollowing => state.isFollowing = isFollowing)
+
   if (isAnchor) {
     visit.every(DIAMONDS_MS, async () => {
       const { data } = await getRoomGiftTotal()
@@ -125,6 +128,11 @@ export function givingIn(visit: Visit, talk: Talk) {
   return {
     work,
     showFigures,
+    /** Reads whether the user follows the anchor, which other pages may have changed. */
+    async updateFollowing() {
+      if (!isAnchor)
+        await following.from(userIsFollowAnchor(id).then(({ data }) => data)).catch(error => console.debug('following', error))
+    },
     countLikes(total: number) {
       counted = Math.max(counted, total)
       showLikes()

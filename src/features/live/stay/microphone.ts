@@ -2,8 +2,8 @@ import type { Talk } from './talk'
 import type { Visit } from './visit'
 import { shallowRef, watch, watchEffect } from 'vue'
 import { turns } from '@/common/flow/turns'
+import { ensureOpened } from '@/features/media/attempts'
 import { toast } from '@/frame/overlays'
-import { isOutOfReach } from '@/platform/permissions'
 import { SAYS } from '@/wire/roomEngine'
 
 /** The own microphone on a seat. What its owner sees and what the others read of it is what the device does, whoever has opened it. */
@@ -27,13 +27,7 @@ export function microphoneIn(visit: Visit, talk: Talk) {
   watch(() => [devices.media.isMicrophoneOn, seat.value], () => inTurn(agree))
 
   async function open(isOn: boolean) {
-    try {
-      await devices.setMicrophone(isOn)
-    }
-    catch (error) {
-      console.debug('microphone', error)
-      toast(isOutOfReach(error) ? '设备占用或者没有设备' : '已拒绝申请麦克风权限')
-    }
+    await ensureOpened('麦克风', devices.setMicrophone(isOn))
     if (!visit.isOpen())
       devices.closeMicrophone()
   }

@@ -68,6 +68,10 @@ export function requestsIn(visit: Visit) {
   async function apply(): Promise<'asked' | 'refused'> {
     if (!await mayBeHeard())
       return 'refused'
+    if (!state.isFollowing) {
+      await setFollowed(id, true)
+      state.isFollowing = true
+    }
     await engine.mobTakeSeat(id)
     news++
     if (state.ownSeat === 'none')
@@ -86,13 +90,7 @@ export function requestsIn(visit: Visit) {
         return 'follow'
       return apply()
     },
-    async applyAsFan() {
-      if (!state.isFollowing) {
-        await setFollowed(id, true)
-        state.isFollowing = true
-      }
-      await apply()
-    },
+    applyAsFan: apply,
     async answerInvitation(isAccepted) {
       const { invitation } = state
       if (!invitation)

@@ -68,7 +68,10 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
   }
   visit.every(ROOM_BEAT_MS, () => sayPresence({ type: 3, data: { roomId: String(id), type: isAnchor ? 1 : 0, imGrade: gifts.account?.grade ?? 0, userName: name } }))
   // Who came and went is told on the messaging channel: what that has missed is asked for.
-  const unfollow = onNews('channelStands', door.comeBack)
+  const stopListening = [
+    onNews('channelStands', door.comeBack),
+    onNews('eachOther', uid => uid === id && giving.updateFollowing()),
+  ]
 
   let isEnding = false
   function end(how: RoomEnd): void {
@@ -81,7 +84,7 @@ export function stayIn(id: number, { isHidden, devices = new LiveDevices() }: St
       endBroadcast(state.info?.roomCode, true).catch(error => console.debug('end', error))
     state.end = how
     state.phase = how.by === 'user' || how.by === 'elsewhere' || how.by === 'anchor' ? 'left' : 'ended'
-    unfollow()
+    stopListening.forEach(stop => stop())
     devices.close()
     scope.stop()
     seen.close()
