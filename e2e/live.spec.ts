@@ -128,6 +128,14 @@ test('who turns back while the room begins isn\'t on air, and his camera is off'
     await expect.poll(async () => (await requestsTo(request, '/imRoomInfo/leaveImRoom')).length, { timeout: 15_000 }).toBe(at + 1)
     await onPage(hers, ['pages/live/index', 'pages/index/index'][at])
   }
+  // Nor is who gives up because no answer came.
+  await open(hers, '/pages/live/index')
+  await moves(picture(hers))
+  await dev(request, 'fault', { path: '/imRoomInfo/add', mode: 'lose' })
+  await start(hers)
+  await hint(hers, '网络连接失败，请稍后重试')
+  await panel(hers, 'back')
+  await expect.poll(async () => (await requestsTo(request, '/imRoomInfo/leaveImRoom')).length).toBe(3)
   expect(await openDevices()).toEqual([])
   expect(await ask(request, anna, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
 

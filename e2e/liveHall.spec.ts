@@ -68,6 +68,16 @@ test('rooms are found by category and by word, thirty at a time', async ({ brows
     await expect(onTop(page).getByText(title).last()).toBeVisible()
   }
   await dev(request, 'liveRooms', { count: 45, title: '露营' })
+  // Each category keeps how far it was read.
+  const scrollTop = () => onTop(page).locator('.hall').evaluate(hall => hall.closest('[data-scroller]')!.scrollTop)
+  const [all, voice] = ['全部', '语音'].map(name => onTop(page).getByRole('tab', { name }))
+  await all.click()
+  await expect(onTop(page).getByText('露营').last()).toBeVisible()
+  await onTop(page).locator('.hall').evaluate(hall => hall.closest('[data-scroller]')!.scrollTop = 500)
+  await voice.click()
+  await expect(onTop(page).getByText('晚安电台').last()).toBeVisible()
+  await all.click()
+  await expect.poll(scrollTop).toBe(500)
   await open(page, '/pages/live/search')
   await field(page, '输入关键字搜索').fill('露营')
   await field(page, '输入关键字搜索').press('Enter')

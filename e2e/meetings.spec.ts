@@ -152,6 +152,9 @@ test('a booked meeting is written down, and joined with what was chosen', async 
   await expect(tile(host, '博文')).toBeVisible()
   // On one device at a time: the first one leaves, and doesn't take the seat back.
   const computer = await appOf(browser, await dev(request, 'signIn', { userId: bo.user.id, cid: 'computer', kind: 'desktop' }), `/#/pages/livekit/metting?type=metting&tag=${number}`)
+  // A link alone puts nobody into a meeting.
+  await onPage(computer, 'pages/livekit/playing')
+  await button(computer, '立即加入').click()
   await says(guest, '已经在其他设备加入')
   await onPage(guest, 'pages/index/index')
   await expect(tile(computer, '安娜')).toBeVisible()

@@ -3,6 +3,7 @@ import type { LocalFile } from '@/common/fileKinds'
 import type { Position } from '@/platform/position'
 import type { ImRoomInfo } from '@/wire/live'
 import type { PlaceAddress } from '@/wire/map'
+import { isUnanswered } from '@/api/client'
 import { addRoomInfo } from '@/api/live'
 import { upload_file } from '@/api/upload'
 import { withoutHost } from '@/common/ours'
@@ -32,6 +33,16 @@ export interface Plan {
 export function roomMaker(devices: LiveDevices) {
   let group = ''
   let sent: { file: LocalFile, url: string } | undefined
+  /** No answer came to the start: the room may be on air without its anchor. */
+  let isUncertain = false
+  let hasLeft = false
+
+  function endUncertain(): void {
+    if (!isUncertain || !hasLeft)
+      return
+    isUncertain = false
+    endBroadcast(undefined, true).catch(error => console.debug('end', error))
+  }
 
   async function addressOf(file: LocalFile): Promise<string> {
     if (sent?.file !== file)
@@ -41,8 +52,7 @@ export function roomMaker(devices: LiveDevices) {
 
   const masked = <T>(work: Promise<T>) => whileLoading('创建房间中...', work)
 
-  /** Answers false when the user has thought better of it meanwhile: then nothing is on air. */
-  return async function goOnAir({ type, title, cover, place, viewers, chosen, direction }: Plan): Promise<boolean> {
+  async function goOnAir({ type, title, cover, place, viewers, chosen, direction }: Plan): Promise<boolean> {
     const isHere = fromHere()
     const { id, name } = useUser().user!
     const avatar = getAvatar(id)
@@ -77,8 +87,11 @@ export function roomMaker(devices: LiveDevices) {
     }
     catch (error) {
       devices.closeMicrophone()
+      isUncertain ||= isUnanswered(error) && !own.aborted
+      endUncertain()
       throw error
     }
+    isUncertain = false
     group = ''
     if (!await isHere()) {
       devices.closeMicrophone()
@@ -88,5 +101,15 @@ export function roomMaker(devices: LiveDevices) {
     }
     prepare(devices)
     return true
+  }
+
+  return {
+    /** Returns false when the user has thought better of it meanwhile: then nothing is on air. */
+    goOnAir,
+    /** The page has closed: ends a broadcast whose start wasn't answered. */
+    leave() {
+      hasLeft = true
+      endUncertain()
+    },
   }
 }

@@ -66,7 +66,8 @@ export function useSight(scroller: Ref<HTMLElement | null>): ShallowRef<Sight> {
 /** The height that the style sheet gives an element, in whole pixels, so that lines stay sharp wherever a row stands. */
 export function useHeight(element: Ref<HTMLElement | null>): ShallowRef<number> {
   const height = shallowRef(0)
-  const measure = () => height.value = Math.round(element.value!.getBoundingClientRect().height)
+  // A hidden element measures 0: the list would collapse and lose its scroll position.
+  const measure = () => height.value = Math.round(element.value!.getBoundingClientRect().height) || height.value
   const resizes = new ResizeObserver(measure)
   onMounted(() => {
     measure()
