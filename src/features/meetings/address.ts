@@ -4,7 +4,7 @@ import type { CallMemberMap } from '@/wire/webrtc'
 import { readJson } from '@/common/json'
 import { flag, id, list, read, record, text } from '@/common/read'
 import { findCallRoomTag } from '@/data/messages/calls'
-import { friendRecipients } from '@/data/messages/recipients'
+import { findFriends } from '@/data/people/users'
 
 const joinForm = record({ roomTag: text, microphone: flag })
 export type JoinForm = Read<typeof joinForm>
@@ -19,9 +19,9 @@ interface AskingPage {
 
 /** Only friends, by the names of the contacts: an address could call anybody by any name. */
 async function findPickedFriends(group: string): Promise<CallMemberMap> {
-  const names = new Map((await friendRecipients()).map(({ id, name }) => [id, name]))
-  const picked = read(pickedUsers, readJson(group)) ?? []
-  return Object.fromEntries(picked.flatMap(({ id }) => names.has(id) ? [[id, names.get(id)!]] : []))
+  const picked = new Set(read(pickedUsers, readJson(group))?.map(({ id }) => id))
+  const friends = (await findFriends()).filter(({ id }) => picked.has(id))
+  return Object.fromEntries(friends.map(({ id, name }) => [id, name]))
 }
 
 /**
