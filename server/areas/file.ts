@@ -8,7 +8,7 @@ import { randomUUID } from 'node:crypto'
 import { Readable } from 'node:stream'
 import { PICTURE_POINTS } from '@/wire/upload'
 import { now } from '../clock'
-import { addressOf, isClosed, opens, originOf } from '../files/addresses'
+import { isClosed, openAddressOf, opens, originOf } from '../files/addresses'
 import { buckets, folders } from '../files/buckets'
 import { HARMLESS, sendStored } from '../files/send'
 import { discard, ensurePicture, findFile, keep, receive } from '../files/store'
@@ -66,7 +66,7 @@ function mustBeAllowed(actor: Readonly<User>, bucket: string, name: string): voi
 
 function save(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string): UploadedFile {
   keep(file, bucket, name, actor)
-  return { bucket, name, url: addressOf(visit, bucket, name) }
+  return { bucket, name, url: openAddressOf(visit, bucket, name) }
 }
 
 async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string): Promise<UploadedFile> {

@@ -3,7 +3,7 @@ import type { Position } from '../map/plan'
 import type { Store } from '../world/stores'
 import type { Banner, EvaluatePage, StoreApplication, StoreCode, StoreGroup, StoreMap, StorePage, StoreRecord, StoreType } from '@/wire/merchants'
 import { STORE_STATE } from '@/wire/merchants'
-import { addressOf, originOf } from '../files/addresses'
+import { addressOf, openAddressOf, originOf } from '../files/addresses'
 import { metresBetween } from '../map/plan'
 import { enter, moveOn } from '../merchants/joining'
 import { review, shownReview } from '../merchants/reviews'
@@ -21,7 +21,7 @@ function distanceTo({ lat: latitude, lng: longitude }: Readonly<Store>, at?: Pos
   return at && Math.round(metresBetween({ latitude, longitude }, at)) / 1000
 }
 
-const picture = (call: Call, named: string) => named && addressOf(call, ...named.split('/') as [string, string])
+const picture = (call: Call, named: string) => named && openAddressOf(call, ...named.split('/') as [string, string])
 
 /** What everybody may know of a merchant */
 function shown(store: Readonly<Store>, call: Call, at?: Position): StoreRecord {

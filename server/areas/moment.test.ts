@@ -70,6 +70,9 @@ it('keeps of pictures only what pictures have, so that nobody breaks the list of
   expect((await post(0, { bucket: 'album', image: 'a.png', tw: '480', more: 'x'.repeat(10_000) })).code).toBe(200)
   const [{ content }] = await timeline(bo)
   expect(JSON.parse(content!)).toEqual({ bucket: 'album', image: 'a.png', tw: 480, urlPath: expect.stringContaining('/file/album/a.png') })
+  // Somebody's paper, named by a stranger, stays closed.
+  expect((await post(0, { bucket: 'storeOffline', image: 'card.png' })).code).toBe(200)
+  expect(JSON.parse((await timeline(bo))[0].content!).urlPath).toMatch(/card\.png$/)
 })
 
 it('tells those whom a comment concerns, keeps the place of one that was answered, and lets only two people take it away', async () => {

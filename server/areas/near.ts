@@ -42,8 +42,10 @@ function mayMove(uid: number, from: Place | undefined, to: Place): void {
     MOVES.forEach(take => take(uid))
 }
 
-/** Without the words of people who don't want to know each other */
-const newestTo = (uid: number) => greetingsTo(uid).filter(({ fid }) => !areApart(fid, uid)).toSorted((one, other) => other.id - one.id)
+const isGone = (uid: number) => users.get(uid)?.banned !== undefined
+
+/** Without the words of people who don't want to know each other, or whose accounts have ended */
+const newestTo = (uid: number) => greetingsTo(uid).filter(({ fid }) => !areApart(fid, uid) && !isGone(fid)).toSorted((one, other) => other.id - one.id)
 
 function show<Distance extends number | undefined>(uid: number, distance: Distance): (NearbyUser & { distance: Distance })[] {
   const user = users.get(uid)

@@ -20,8 +20,12 @@ function keyOf(bucket: string, name: string): string {
 export const opens = (bucket: string, name: string, until: number, signature: string): boolean =>
   until > now() && isSigned(proofOf(bucket, name, until), signature)
 
-/** Where the app that asks finds a file */
+/** Where the app that asks finds a file. Names that users send may stand in it: it opens nothing that is closed. */
 export const addressOf = (visit: Visit, bucket: string, name: string) =>
-  `${originOf(visit)}/file/${encodeURIComponent(wholeText(bucket))}/${encodeURIComponent(wholeText(name))}${isClosed(bucket) ? keyOf(bucket, name) : ''}`
+  `${originOf(visit)}/file/${encodeURIComponent(wholeText(bucket))}/${encodeURIComponent(wholeText(name))}`
+
+/** The same for somebody who may see the file, even if it is closed to others */
+export const openAddressOf = (visit: Visit, bucket: string, name: string) =>
+  addressOf(visit, bucket, name) + (isClosed(bucket) ? keyOf(bucket, name) : '')
 
 export const avatarOf = (visit: Visit, uid: number) => addressOf(visit, 'user-icon', String(uid))

@@ -32,6 +32,7 @@ export const LARGEST_PICTURE = siteinfo.img_size * MB
 
 const files = collection<StoredFile>('files')
 const filesByName = files.index(({ bucket, name }) => `${bucket}/${name}`)
+export const sentFilesOf = files.index(({ uid }) => uid)
 export const findFile = (bucket: string, name: string) => filesByName(`${bucket}/${name}`).at(0)
 
 let folder = ''

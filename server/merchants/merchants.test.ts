@@ -75,6 +75,15 @@ it('lets nobody but the owner and the desk see papers, and keeps them through a 
   expect(await named(guest, '明远')).toEqual([])
 })
 
+it('removes merchants and their papers with the account of their owner', async () => {
+  await owner.post('/store/storeEnter', await form(owner))
+  const [applied] = await mine(owner)
+  await decide(applied.id)
+  expect([(await named(guest, '明远')).length, await opens(applied.cardImgFront)]).toEqual([1, true])
+  await owner.post('/user/unregister')
+  expect([(await named(guest, '明远')).length, await opens(applied.cardImgFront)]).toEqual([0, false])
+})
+
 it('takes nothing but one\'s own: no other\'s shop, pictures or approval', async () => {
   await owner.post('/store/storeEnter', await form(owner))
   const [{ id }] = await mine(owner)

@@ -2,8 +2,8 @@ import { findFile, moveFile } from '../files/store'
 import { Refusal } from '../refusal'
 
 /** Where everybody sees a merchant's pictures */
-const SHOWN = 'merchants'
-const SENT = 'storeOffline'
+export const SHOWN = 'merchants'
+export const SENT = 'storeOffline'
 
 /** Its bucket and its name, wherever the address leads and however it is signed */
 const partsOf = (address: unknown): [string, string] => {

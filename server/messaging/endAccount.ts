@@ -4,6 +4,8 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { dropFilesOf } from '../files/store'
+import { removeStoresOf } from '../merchants/closing'
+import { closeShopsOf } from '../shop/closing'
 import { removeCommentsOn } from '../world/dynamicComments'
 import { dynamics, dynamicsOf } from '../world/dynamics'
 import { findMember, groups, members, membershipsOf, membersOf } from '../world/groups'
@@ -46,5 +48,7 @@ export function leaveEverybody(user: Readonly<User>): void {
   const point = pointOf(user.id)
   if (point)
     points.remove(point.id)
+  closeShopsOf(user.id)
+  removeStoresOf(user.id)
   dropFilesOf(user.id)
 }

@@ -231,6 +231,36 @@ it('gives points and money back whence they came, also when the buyer has ended 
   expect(back).toEqual(paid)
 })
 
+it('refunds what a seller who ends the account hasn\'t sent, lists nothing of the shop any more, and deletes the papers', async () => {
+  const [seller, buyer] = [await newBuyer('卖家'), await newBuyer()]
+  const papers = new FormData()
+  for (const name of ['front', 'back'])
+    papers.append(name, new Blob([name], { type: 'image/png' }), 'a.png')
+  const [photoFrontUrl, photoBackUrl] = (await seller.phone.post('/shop/base/pic/uploadImg', papers)).data.map(({ picUrl }: { picUrl: string }) => picUrl)
+  await shop(seller, 'merchant/merchant/apply', { shopTitle: '临时小店', shopContactMobile: '13800000000', shopDescription: '手作', province: '浙江省', detailAddress: '1号', photoFrontUrl, photoBackUrl })
+  await server.phone().post('/dev/shop/application', { id: (await shop(seller, 'merchant/merchant/myApply')).applyId })
+  const { shopId } = await shop(seller, 'merchant/merchant/myApply')
+  await server.phone().post('/dev/shop/stock', { shopId, count: 10 })
+
+  const goods = async () => (await shop(buyer, `product/product/list?page=1&size=20&shopId=${shopId}`)).records as Product[]
+  const { productId } = (await goods()).find(({ productPrice }) => Number(productPrice) > 0)!
+  await server.phone().post('/dev/shop/price', { productId, price: '20', scorePrice: '0' })
+  const buy = async () => (await shop<CreatedOrder>(buyer, 'order/create', { productId, skuId: productId * 100 + 1, purchaseQuantity: 1, userAddressId: buyer.addressId })).orderId
+  const [sent, unsent, unpaid] = [await buy(), await buy(), await buy()]
+  await payMoney(buyer, [sent])
+  await payMoney(buyer, [unsent])
+  await server.phone().post('/dev/shop/ship', { orderId: sent })
+  expect((await fetch(photoFrontUrl)).status).toBe(200)
+
+  expect((await seller.phone.post('/user/unregister')).code).toBe(200)
+  expect(await read(buyer, sent)).toMatchObject({ orderStatus: ORDER.shipped, payStatus: PAID.yes, shopName: '临时小店' })
+  expect(await read(buyer, unsent)).toMatchObject({ payStatus: PAID.refunded })
+  expect(await read(buyer, unpaid)).toMatchObject({ orderStatus: ORDER.cancelled })
+  expect(moneyLinesOf(buyer.id).map(({ type }) => type)).toEqual([1, 1, 2])
+  expect(await goods()).toEqual([])
+  expect((await fetch(photoFrontUrl)).status).toBe(404)
+})
+
 /** The same numbers in every run */
 function chance(seed: number) {
   let state = seed

@@ -39,6 +39,21 @@ it('keeps every change over a sudden end, and gives no id twice', async () => {
   expect(readFileSync(join(folder, 'journal.jsonl'), 'utf8')).not.toContain('"own\n')
 })
 
+it('keeps the order of its lists over a restart, whatever was changed', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'world-'))
+  clearWorld()
+  keepWorld(folder)
+  const [first, , third] = ['a', 'b', 'c'].map(text => notes.add({ owner: 1, text }))
+  notes.change(first.id, { text: 'A' })
+  notes.remove(third.id)
+  const texts = () => [notes.all(), notesOf(1)].map(list => list.map(({ text }) => text).join(''))
+  expect(texts()).toEqual(['Ab', 'Ab'])
+  closeWorld()
+  clearWorld()
+  loadWorld(folder)
+  expect(texts()).toEqual(['Ab', 'Ab'])
+})
+
 it('is the new world after a restart when the old one was emptied', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
   keepWorld(folder)

@@ -109,8 +109,10 @@ function renew(): void {
 }
 
 interface Index<T> {
+  key(record: T): unknown
   add(record: T): void
-  delete(record: T): void
+  /** `value`: the key under which the record stands */
+  delete(record: T, value: unknown): void
   clear(): void
 }
 
@@ -158,9 +160,7 @@ export class Collection<T extends Stored> {
     const record = this.records.get(id)
     if (!record)
       throw new Error(`${this.name}: no record ${id}`)
-    this.unlist(record)
-    Object.assign(record, fields)
-    this.list(record)
+    this.update(record, () => Object.assign(record, fields))
     write(this.name, record)
     return record
   }
@@ -170,7 +170,7 @@ export class Collection<T extends Stored> {
     if (!record)
       return
     this.records.delete(id)
-    this.unlist(record)
+    this.indexes.forEach(index => index.delete(record, index.key(record)))
     write(this.name, id)
   }
 
@@ -178,12 +178,12 @@ export class Collection<T extends Stored> {
   index<Key>(key: (record: Readonly<T>) => Key): (key: Key) => Readonly<T>[] {
     const found = new Map<unknown, Set<T>>()
     this.indexes.push({
+      key,
       add(record) {
         const value = key(record)
         found.set(value, (found.get(value) ?? new Set()).add(record))
       },
-      delete(record) {
-        const value = key(record)
+      delete(record, value) {
         const same = found.get(value)
         same?.delete(record)
         if (!same?.size)
@@ -198,6 +198,7 @@ export class Collection<T extends Stored> {
   sortedIndex<Key>(key: (record: Readonly<T>) => Key | undefined): (key: Key) => readonly Readonly<T>[] {
     const found = new Map<unknown, T[]>()
     this.indexes.push({
+      key,
       add(record) {
         const value = key(record)
         if (value === undefined)
@@ -206,8 +207,7 @@ export class Collection<T extends Stored> {
         found.set(value, list)
         list.splice(indexAfter(list, record.id), 0, record)
       },
-      delete(record) {
-        const value = key(record)
+      delete(record, value) {
         const list = found.get(value)
         list?.splice(indexAfter(list, record.id) - 1, 1)
         if (!list?.length)
@@ -224,12 +224,21 @@ export class Collection<T extends Stored> {
       return this.clear()
     const id = typeof change === 'number' ? change : change.id
     const known = this.records.get(id)
-    if (known)
-      this.unlist(known)
-    this.records.delete(id)
-    this.last = Math.max(this.last, id)
-    if (typeof change !== 'number')
+    if (typeof change === 'number') {
+      this.last = Math.max(this.last, id)
+      this.records.delete(id)
+      if (known)
+        this.indexes.forEach(index => index.delete(known, index.key(known)))
+    }
+    else if (known) {
+      this.update(known, () => {
+        Object.keys(known).forEach(name => delete known[name as keyof T])
+        Object.assign(known, change)
+      })
+    }
+    else {
       this.place(change)
+    }
   }
 
   copyTo({ add }: Writer): void {
@@ -247,17 +256,19 @@ export class Collection<T extends Stored> {
   private place(record: T): void {
     this.records.set(record.id, record)
     this.last = Math.max(this.last, record.id)
-    this.list(record)
+    this.indexes.forEach(index => index.add(record))
   }
 
-  private list(record: T): void {
-    for (const index of this.indexes)
+  /** A changed record keeps its place in all lists that it stays in. */
+  private update(record: T, change: () => void): void {
+    const earlier = this.indexes.map(({ key }) => key(record))
+    change()
+    this.indexes.forEach((index, at) => {
+      if (index.key(record) === earlier[at])
+        return
+      index.delete(record, earlier[at])
       index.add(record)
-  }
-
-  private unlist(record: T): void {
-    for (const index of this.indexes)
-      index.delete(record)
+    })
   }
 }
 

@@ -7,7 +7,7 @@ import { MOST_LIVE_GOODS } from '@/wire/shop'
 import { Refusal } from '../../refusal'
 import { pageOf, pictured, productOf } from '../../shop/answers'
 import { cashOf, isSold } from '../../shop/orders'
-import { collectedGoods, goods, shops } from '../../world/shop/goods'
+import { collectedGoods, goods, isListed, shops } from '../../world/shop/goods'
 import { ordersOfGoods } from '../../world/shop/orders'
 import { liveSellers, shelves } from '../../world/shop/sellers'
 
@@ -33,7 +33,7 @@ const WEIGHTS: Record<number, (id: number) => number> = {
 function listed(call: Call): LiveGoodsPage {
   const shelf = shelfOf(call)
   const weight = WEIGHTS[call.fields.number('type', 1)]
-  const known = shelf.goods.filter(({ id }) => goods.get(id))
+  const known = shelf.goods.filter(({ id }) => goods.get(id) && isListed(goods.get(id)!))
   const shown = weight ? [...known].sort((one, other) => weight(other.id) - weight(one.id)) : known
   return {
     sales: total(known.map(({ id }) => salesOf(id))),

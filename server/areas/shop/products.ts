@@ -4,7 +4,7 @@ import type { FollowedShop, GoodsDetail, Product, ShopInfo, ShopPage } from '@/w
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
 import { pageOf, pictured, productOf, shopOf, soldOf } from '../../shop/answers'
-import { collectedGoods, goods, goodsOf, shopFans, shops } from '../../world/shop/goods'
+import { collectedGoods, goods, goodsOf, isListed, shopFans, shops } from '../../world/shop/goods'
 
 /** Every word has to be found, in the name or the kind. */
 function found(keyword: string): (one: Readonly<Goods>) => boolean {
@@ -30,7 +30,7 @@ function listed(call: Call): ShopPage<Product> {
   const shopId = fields.number('shopId', 0)
   const onSale = fields.has('productStatus')
   const all = (shopId ? goodsOf(shopId) : goods.all())
-    .filter(one => (!onSale || one.onSale) && found(fields.text('keyword', '').slice(0, 100))(one))
+    .filter(one => isListed(one) && (!onSale || one.onSale) && found(fields.text('keyword', '').slice(0, 100))(one))
     .sort(ORDERS.get(fields.text('sortField', '')) ?? mixed)
   return pageOf(fields.text('sortOrder', '') === 'desc' ? all.reverse() : all, call, one => productOf(call, one))
 }
@@ -89,7 +89,7 @@ export function products(route: Routes) {
   route.post('/api/user/collectProduct/save', (call): void => mark(collectedGoods, call.actor.id, goodsById(call).id, true))
   route.post('/api/user/collectProduct/cancel', ({ actor, fields }): void => mark(collectedGoods, actor.id, fields.number('productId'), false))
   route.get('/api/user/collectProduct/list', (call): ShopPage<Product> =>
-    pageOf(newestFirst(collectedGoods.by(call.actor.id)).flatMap(({ of }) => goods.get(of) ?? []), call, one => productOf(call, one)))
+    pageOf(newestFirst(collectedGoods.by(call.actor.id)).flatMap(({ of }) => goods.get(of) ?? []).filter(isListed), call, one => productOf(call, one)))
 
   route.post('/api/shop/shop/productShopInfo', shopById)
   route.post('/api/shop/shop/indexInfo', shopById)
@@ -100,7 +100,7 @@ export function products(route: Routes) {
     const keyword = call.fields.text('keyword', '').trim().toLowerCase()
     const followed = newestFirst(shopFans.by(call.actor.id)).flatMap(({ of, createtime }) => {
       const shop = shops.get(of)
-      return shop?.title.toLowerCase().includes(keyword) ? { shop, createtime } : []
+      return shop && !shop.hasClosed && shop.title.toLowerCase().includes(keyword) ? { shop, createtime } : []
     })
     return pageOf(followed, call, ({ shop, createtime }) => ({ shopId: shop.id, shopTitle: shop.title, shopLogo: pictured(call, shop.logo), followTime: createtime }))
   })

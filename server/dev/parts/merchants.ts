@@ -1,7 +1,7 @@
 import type { Routes, Visit } from '../../kernel'
 import type { Store } from '../../world/stores'
 import { STORE_STATE } from '@/wire/merchants'
-import { addressOf } from '../../files/addresses'
+import { openAddressOf } from '../../files/addresses'
 import { Refusal } from '../../refusal'
 import { nameOf } from '../../world/people'
 import { stores } from '../../world/stores'
@@ -15,7 +15,7 @@ function application(visit: Visit, store: Readonly<Store>) {
     owner: nameOf(store.uid),
     about: `${store.storeTypeName} · ${store.cityname}${store.adname}${store.detailAddress} · ${store.openHoursStart}-${store.openHoursEnd} · ${store.storePhone}`,
     introduce: store.introduce,
-    pictures: pictures.filter(Boolean).map(picture => addressOf(visit, ...picture.split('/') as [string, string])),
+    pictures: pictures.filter(Boolean).map(picture => openAddressOf(visit, ...picture.split('/') as [string, string])),
   }
 }
 

@@ -14,6 +14,8 @@ export interface Shop extends Stored {
   district: string
   address: string
   createtime: number
+  /** Its seller has ended the account: orders and their pages still name the shop, no list shows it. */
+  hasClosed?: boolean
 }
 
 /** Pictures are paths of this server. */
@@ -41,6 +43,9 @@ export const shopsBy = shops.index(({ uid }) => uid)
 
 export const goods = collection<Goods>('goods')
 export const goodsOf = goods.index(({ shopId }) => shopId)
+
+/** Whether lists show the goods, on sale or not */
+export const isListed = ({ shopId }: Readonly<Goods>): boolean => !shops.get(shopId)?.hasClosed
 
 export const skuOf = ({ skus }: Pick<Goods, 'skus'>, skuId: number): Sku | undefined => skus.find(one => one.skuId === skuId)
 
