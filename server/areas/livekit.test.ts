@@ -93,7 +93,7 @@ it('lets a device hear nothing more once it has signed out, and the meeting and 
 it('lets go of a device that takes nothing in, before what others say to it fills the memory', async () => {
   const [bo, deaf] = [await newPerson('博文'), await newPerson('路人')]
   // None of them sends so much that it would have to leave itself.
-  const others = await Promise.all(Array.from({ length: 60 }, () => newPerson('路人')))
+  const others = await Promise.all(Array.from({ length: 100 }, () => newPerson('路人')))
   const { data: number } = await bo.post('/livekit/meeting/create')
   const line = async (phone: Phone) => {
     const { data: token } = await phone.get(`/livekit/meeting/token?roomTag=${number}`)
