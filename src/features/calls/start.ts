@@ -42,13 +42,19 @@ export function callPeople(people: CallMemberMap, kind: CallKind, gid?: number, 
   call.place()
 }
 
+/** Shows why a call needs the microphone and, with a picture, the camera. Answers whether the user agrees. */
+export async function agreesToCall(kind: CallKind): Promise<boolean> {
+  const isAllowed = await storage_space_text(CARD.microphone) && (kind === 'voice' || await storage_space_text(CARD.scan))
+  hidePermissionCard()
+  return isAllowed
+}
+
 /** Asks whom of a group to call. */
 export async function callGroup(gid: Id, kind: CallKind): Promise<void> {
   if (!isLineFree())
     return
   const isHere = fromHere()
-  const isAllowed = await storage_space_text(CARD.microphone) && (kind === 'voice' || await storage_space_text(CARD.scan))
-  hidePermissionCard()
+  const isAllowed = await agreesToCall(kind)
   const { onLine, user } = useUser()
   if (!isAllowed || onLine)
     return

@@ -13,7 +13,7 @@ interface Writing {
   goOnWriting: () => void
 }
 
-export function useMentions({ peer, isGroup }: ChatHeader, field: Readonly<Ref<Writing | null>>, robot: Ref<GroupRobotRow | undefined>) {
+export function useMentions({ peer, isGroup }: Pick<ChatHeader, 'peer' | 'isGroup'>, field: Readonly<Ref<Writing | null>>, robot: Ref<GroupRobotRow | undefined>) {
   /** "@" was typed. */
   async function choose() {
     if (!isGroup)

@@ -1,5 +1,6 @@
 import type { ChatHeader } from '../window/header'
 import type { Tool } from '@/components/writing/tool'
+import type { CallKind } from '@/features/calls/call'
 import type { PoiPick } from '@/features/map/places'
 import FileIcon from '~icons/mingcute/folder-line'
 import CardIcon from '~icons/mingcute/idcard-line'
@@ -15,13 +16,21 @@ import { FORMAT } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
 import { useMedia } from './media'
 
-export function useTools({ peer, isGroup }: ChatHeader, send: (format: number, content: string) => Promise<void>): Tool[] {
-  const { sendPictures, sendVideo, sendFile } = useMedia(send)
+interface Openers {
+  sendPictures: () => unknown
+  sendVideo: () => unknown
+  call: (kind: CallKind) => unknown
+}
 
-  const call = (kind: 'voice' | 'video') => async () => {
+/** What can be sent or begun in a chat beside texts. `own` takes the place of what some entries do. */
+export function useTools({ peer, isGroup }: Pick<ChatHeader, 'peer' | 'isGroup'>, send: (format: number, content: string) => Promise<void>, own: Partial<Openers> = {}): Tool[] {
+  const { sendFile, ...media } = useMedia(send)
+
+  async function call(kind: CallKind) {
     const { callGroup, callPerson } = await import('@/features/calls/start')
     await (isGroup ? callGroup : callPerson)(peer, kind)
   }
+  const open: Openers = { ...media, call, ...own }
 
   async function sendPlace() {
     const place = await askPage<PoiPick>('/pages/map/map')
@@ -38,10 +47,10 @@ export function useTools({ peer, isGroup }: ChatHeader, send: (format: number, c
   }
 
   return [
-    { name: '图片', icon: PictureIcon, open: sendPictures },
-    { name: '视频', icon: VideoIcon, open: sendVideo },
-    { name: '语音通话', icon: VoiceCallIcon, open: call('voice') },
-    { name: '视频通话', icon: VideoCallIcon, open: call('video') },
+    { name: '图片', icon: PictureIcon, open: open.sendPictures },
+    { name: '视频', icon: VideoIcon, open: open.sendVideo },
+    { name: '语音通话', icon: VoiceCallIcon, open: () => open.call('voice') },
+    { name: '视频通话', icon: VideoCallIcon, open: () => open.call('video') },
     { name: '文件', icon: FileIcon, open: sendFile },
     { name: '位置', icon: PlaceIcon, open: sendPlace },
     { name: '名片', icon: CardIcon, open: sendPeople },
