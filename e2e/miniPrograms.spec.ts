@@ -36,6 +36,16 @@ test('a service within the app learns who opens it, takes payments, and is insta
   await expect(page.locator('iframe')).toHaveCount(0)
 })
 
+test('a proxy\'s page in place of a service isn\'t kept', async ({ browser, request }) => {
+  const page = await appOf(browser, await dev<Person>(request, 'signIn', { userId: 1 }))
+  await page.route('**/applet/*', route => route.fulfill({ body: '<h1>Sign in to this network</h1>', contentType: 'text/html', headers: { 'access-control-allow-origin': '*' } }), { times: 1 })
+  await openProgram(page, MINI_PROGRAMS.hotel)
+  await expect(program(page).getByText('Sign in to this network')).toBeVisible()
+  await panel(page, 'back')
+  await openProgram(page, MINI_PROGRAMS.hotel)
+  await expect(program(page).getByRole('button', { name: '分享酒店' })).toBeVisible()
+})
+
 test('each service opens what it may open, and leads back', async ({ browser, request }) => {
   const page = await appOf(browser, await dev<Person>(request, 'signIn', { userId: 1 }))
   const leads: [id: string, label: string, to: string][] = [

@@ -12,6 +12,7 @@ import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/shell'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
+import { hasAnswered, rememberAnswered } from './answeredAddresses'
 import { send } from './send'
 import { isWord } from './word'
 import { writeOnce } from './writes/writeOnce'
@@ -30,7 +31,7 @@ export interface AjaxOptions extends Request, WriteOptions {
   patient?: boolean
   /** There may be nothing to answer with: `data` is undefined then. Otherwise reading data that didn't come fails. */
   mayBeEmpty?: boolean
-  /** Not every server has this address: a 404 says so, whoever sends it. */
+  /** Not every server has this address. One that has never answered says so by any 404, even without a `code`. */
   mayBeUnknown?: boolean
 }
 
@@ -110,8 +111,12 @@ async function request(options: AjaxOptions, idempotencyKey = options.idempotenc
 
   const body = read(reply.text, options.reads)
   const answered = reply.status >= 200 && reply.status < 300
-  if (!isWord(reply, body))
-    throw new ApiError(body?.message || MAINTENANCE, options.mayBeUnknown && reply.status === UNKNOWN ? UNKNOWN : 0)
+  if (!isWord(reply, body)) {
+    const isUnknown = options.mayBeUnknown && reply.status === UNKNOWN && !hasAnswered(options.url)
+    throw new ApiError(body?.message || MAINTENANCE, isUnknown ? UNKNOWN : 0)
+  }
+  if (options.mayBeUnknown && reply.status !== UNKNOWN)
+    rememberAnswered(options.url)
   if (reply.date)
     heardServerTime(...reply.date)
   if (answered && (!body || Number(body.code) === 200)) {

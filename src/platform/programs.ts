@@ -5,6 +5,8 @@ export interface Program {
   id: string
   version: number
   document: string
+  /** It has run here: a proxy's page, which looks like a document too, never says so. */
+  isReady?: boolean
 }
 
 const { read, write } = indexedFiles(() => 'programs', { installed: 'id' })

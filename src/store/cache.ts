@@ -66,7 +66,7 @@ export function removeItem(key: StoredKey): void {
   removeStorage(key)
 }
 
-const OF_THE_DEVICE = new Set(['parts', 'userAll', 'openTokens', 'page_font_size', 'title_font_size', 'content_font_size', 'appshowing', 'noticesAsked'])
+const OF_THE_DEVICE = new Set(['answeredAddresses', 'parts', 'userAll', 'openTokens', 'page_font_size', 'title_font_size', 'content_font_size', 'appshowing', 'noticesAsked'])
 /** Versions of pictures, which are the same for everybody, and what carries its user's id and waits for his return. */
 const OF_NOBODY_ELSE = /^(?:avatar|group)_|^\d+_/
 

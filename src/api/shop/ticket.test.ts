@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { number } from '@/common/read'
 import { siteinfo } from '@/config/siteinfo'
 import { onNews } from '@/frame/news'
+import { removeItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 import { shop } from './client'
 import '@/data/testAccount'
@@ -35,7 +36,21 @@ it('renews a ticket that has ended, once for all who ask, and signs nobody out',
 
 it('does without tickets where the main server gives none, however it says so', async () => {
   useUser().token = 'another'
+  removeItem('answeredAddresses')
   vi.stubGlobal('fetch', async (address: string) =>
     address.includes('/shopTicket') ? new Response('<h1>Not Found</h1>', { status: 404 }) : Response.json({ code: 0, data: 3 }))
   expect((await shop({ url: '/count', reads: number, quiet: true })).data).toBe(3)
+})
+
+it('signs nobody out because a proxy has lost an address that has answered before', async () => {
+  const refused = vi.fn()
+  onNews('tokenRefused', refused)
+  const notFound = () => new Response('<h1>Not Found</h1>', { status: 404 })
+  let ticket = () => Response.json({ code: 200, data: { ticket: 'ticket', lasts_ms: 0 } })
+  vi.stubGlobal('fetch', async (address: string) => address.includes('/shopTicket') ? ticket() : Response.json({ code: 401 }, { status: 401 }))
+  useUser().token = 'third'
+  await expect(shop({ url: '/count', reads: number, quiet: true })).rejects.toThrow()
+  ticket = notFound
+  await expect(shop({ url: '/count', reads: number, quiet: true })).rejects.toThrow()
+  expect(refused).not.toHaveBeenCalled()
 })
