@@ -20,7 +20,7 @@ export const deleteBlackList = (id: Id) => ajax({ url: `/friend/blacklist/${id}`
 export const deleteFriend = (id: Id) => ajax({ url: `/friend/${id}`, method: 'DELETE', needToken: true })
 
 /** The user behind a typed account */
-export const getUserId = (account: string) => ajax({ reads: id, url: `/user/id/${encodeURIComponent(account)}` })
+export const getUserId = (account: string, quiet = false) => ajax({ reads: id, url: `/user/id/${encodeURIComponent(account)}`, quiet })
 
 /** Another user's record, as far as this one may see it */
 export const FindUserById = (id: Id, quiet = true) => ajax({ reads: userRecord, url: `/user/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })

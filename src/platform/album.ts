@@ -1,5 +1,5 @@
 import { uniqueName } from '@/common/ids'
-import { fetchFile } from './files'
+import { fetchFile, isProxyPage } from './files'
 import { shelf } from './shelf'
 import { onPhone, shell } from './shell'
 
@@ -21,7 +21,7 @@ async function albumOfPhone(): Promise<string | undefined> {
 /** A file of the web is fetched first: a browser would open it instead of keeping it. */
 async function offer(address: string, name: string): Promise<void> {
   const reply = await fetch(address)
-  if (!reply.ok)
+  if (!reply.ok || isProxyPage(reply, name))
     throw new Error(`album: ${reply.status}`)
   const link = document.createElement('a')
   link.href = URL.createObjectURL(await reply.blob())

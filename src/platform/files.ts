@@ -34,6 +34,10 @@ export function clearFiles(): Promise<void> {
   return cleared
 }
 
+/** A proxy answers with a page in the server's place, whatever its status. Only a page that was asked for is a file. */
+export const isProxyPage = ({ ok, headers }: Response, name: string): boolean =>
+  /^text\/html/i.test(headers.get('content-type') ?? '') && !(ok && /\.html?$/i.test(name))
+
 /** Brings a file here, from where an earlier try has ended. Rejects when it doesn't arrive whole. */
 export async function fetchFile(name: string, address: string, { progress, signal }: Fetching = {}): Promise<void> {
   await clearing
@@ -55,8 +59,7 @@ export async function fetchFile(name: string, address: string, { progress, signa
   async function bring(moved: () => void): Promise<void> {
     try {
       const reply = await fetch(address, { signal: request.signal, headers: kept ? { Range: `bytes=${kept}-` } : {} })
-      // What a proxy says in the server's place would be kept as the file.
-      if (reply.ok && /^text\/html/i.test(reply.headers.get('content-type') ?? '') && !/\.html?$/i.test(name))
+      if (isProxyPage(reply, name))
         throw new Error('download: a page in place of the file')
       const goesOn = kept > 0 && reply.status !== 200 && reply.status !== NO_SUCH_RANGE
       if (kept && !goesOn) {

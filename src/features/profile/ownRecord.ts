@@ -1,4 +1,5 @@
 import type { CurrentUser } from '@/wire/user'
+import { isUnanswered } from '@/api/client'
 import { uploadFile } from '@/api/file'
 import { turnTo } from '@/api/turnTo'
 import { editGender, editMotto, editName, setFriendVerify, setGroupAdd, setPhoneAdd } from '@/api/user'
@@ -11,20 +12,21 @@ import { useUser } from '@/store/user'
 
 /** What the user says of himself: at the server first, then in the record that this device keeps. */
 
-export async function saveName(name: string): Promise<void> {
-  await editName(name)
-  changeOwnRecord({ name })
+async function save(changed: Partial<CurrentUser>, saving: Promise<unknown>): Promise<void> {
+  try {
+    await saving
+  }
+  catch (error) {
+    // The server may have saved it all the same.
+    if (isUnanswered(error))
+      get_userInfo().catch(error => console.debug('own record', error))
+    throw error
+  }
+  changeOwnRecord(changed)
 }
-
-export async function saveMotto(motto: string): Promise<void> {
-  await editMotto(motto)
-  changeOwnRecord({ motto })
-}
-
-export async function saveGender(gender: number): Promise<void> {
-  await editGender(gender)
-  changeOwnRecord({ gender })
-}
+export const saveName = (name: string) => save({ name }, editName(name))
+export const saveMotto = (motto: string) => save({ motto }, editMotto(motto))
+export const saveGender = (gender: number) => save({ gender }, editGender(gender))
 
 export async function saveAvatar(picture: Blob): Promise<void> {
   const { id } = useUser().user!
