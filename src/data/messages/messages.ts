@@ -95,11 +95,14 @@ const LOST_LATEST = 'NOT EXISTS (SELECT 1 FROM Messages WHERE messageId = Replys
 
 /** After messages were deleted: the chats show the latest of those that are left, and count what is unread. */
 async function refreshChats(chats: ChatKey[], tx: Database): Promise<void> {
-  for (const chat of chats) {
+  await tx.batch(chats.map((chat) => {
     const { sql, values } = inChat(chat, tx.userId)
-    await tx.run(`UPDATE Replys SET messageId = coalesce((SELECT messageId FROM Messages WHERE ${sql} ORDER BY timestamp DESC, id DESC LIMIT 1), -1)
-      WHERE type = ? AND sender = ? AND ${LOST_LATEST}`, [...values, chat.type, chat.id])
-  }
+    return {
+      sql: `UPDATE Replys SET messageId = coalesce((SELECT messageId FROM Messages WHERE ${sql} ORDER BY timestamp DESC, id DESC LIMIT 1), -1)
+        WHERE type = ? AND sender = ? AND ${LOST_LATEST}`,
+      values: [...values, chat.type, chat.id],
+    }
+  }))
   await countBadges(chats, tx)
 }
 
