@@ -121,6 +121,8 @@ export function useHistory(peer: Id, action: Id) {
   /** Reads messages of the run again; what is no longer stored leaves it. */
   async function refresh(messageIds: number[]) {
     const shown = parts.value.flatMap(({ rows }) => rows).filter(({ id }) => id > 0)
+    // The end of a failed sending shows even when the store can't be read.
+    show(shown.filter(row => messageIds.includes(row.messageId) && cutOff(row) !== row).map(cutOff))
     const rows = await getMsgs({ messageId: { in: messageIds } })
     const isMissing = (row: MessageWithFile) => messageIds.includes(row.messageId) && !rows.some(({ id }) => id === row.id)
     // The server may have given it a number meanwhile.
