@@ -27,7 +27,7 @@ const age = path => existsSync(path) ? statSync(path).mtimeMs : 0
 /** Installs the packages when they are missing or older than the lock file. */
 export function ensurePackages() {
   if (age('node_modules/.package-lock.json') < age('package-lock.json'))
-    run('npm', ['ci', '--include=dev'])
+    run('npm', ['ci', '--include=dev', '--loglevel=error'])
 }
 
 const found = command => spawnSync('which', [command], { encoding: 'utf8' }).stdout?.trim()

@@ -2,7 +2,7 @@ import type { Routes, Visit } from '../kernel'
 import type { CodePurpose } from '../signIn/codes'
 import type { CaptchaPassed, CaptchaPuzzle } from '@/wire/captcha'
 import { Refusal } from '../refusal'
-import { mustBeFree, telephoneOf } from '../signIn/accounts'
+import { ensureTelephone, mustBeFree, telephoneOf } from '../signIn/accounts'
 import { makeCaptcha, solveCaptcha, takeCaptcha } from '../signIn/captcha'
 import { sendCode } from '../signIn/codes'
 import { partnersByTelephone } from '../world/partners'
@@ -13,9 +13,9 @@ const checks: Partial<Record<CodePurpose, (telephone: string) => void>> = {
   register: mustBeFree,
   forgot: mustBeHere,
   login: mustBeHere,
-  kvtCode: telephone => mustBePartner('kvt', telephone, '该手机号未注册Quorvel账号'),
-  boundKvtCode: telephone => mustBePartner('kvt', telephone, '该手机号未注册Quorvel账号'),
-  qvplCode: telephone => mustBePartner('qv', telephone, '该手机号未注册Daresk账号'),
+  kvtCode: ensureTelephone,
+  boundKvtCode: mustBePartner,
+  qvplCode: ensureTelephone,
 }
 
 function mustBeHere(telephone: string): void {
@@ -23,9 +23,9 @@ function mustBeHere(telephone: string): void {
     throw new Refusal('该手机号未注册')
 }
 
-function mustBePartner(platform: 'kvt' | 'qv', telephone: string, message: string): void {
-  if (!partnersByTelephone(`${platform} ${telephone}`).length)
-    throw new Refusal(message)
+function mustBePartner(telephone: string): void {
+  if (!partnersByTelephone(`kvt ${telephone}`).length)
+    throw new Refusal('该手机号未注册Quorvel账号')
 }
 
 export function code(route: Routes) {

@@ -7,7 +7,8 @@ import { progressOf, signInfoOf } from '../promotions/tasks'
 import { Refusal } from '../refusal'
 import { takeCaptcha } from '../signIn/captcha'
 import { takeCode } from '../signIn/codes'
-import { bindPartner, joinFromPartner, provenPartner, userOfPartner } from '../signIn/partner'
+import { strangerMayLookUp } from '../signIn/lookups'
+import { bindPartner, joinByTelephone, joinFromPartner, provenPartner, userOfTelephone } from '../signIn/partner'
 import { verifierOf } from '../signIn/passwords'
 import { unseal } from '../signIn/sealed'
 import { signIn } from '../signIn/signIn'
@@ -27,25 +28,25 @@ const questionFor = ({ id }: { id: number }) => QUESTIONS[id % QUESTIONS.length]
 
 export function kvt(route: Routes) {
   /** Whether the number of a code sign-in leads to a user; without one a password is set first. */
-  route.open.get('/user/userIsExist', ({ fields }): AccountExists => {
+  route.open.get('/user/userIsExist', ({ fields, request }): AccountExists => {
+    strangerMayLookUp(request.ip)
     const telephone = fields.text('areaCode', '') + unseal(fields.text('telephone'))
-    return { isRegister: !!userOfPartner(accountOfTelephone(telephone)) }
+    return { isRegister: !!userOfTelephone('kvt', telephone) }
   })
 
   route.open.once.post('/kvt/authCodeLogin', async (visit): Promise<Extended<SignInReply>> => {
     const { fields } = visit
     const telephone = fields.text('areaCode', '') + unseal(fields.text('telephone'))
-    const account = accountOfTelephone(telephone)
-    if (userOfPartner(account)) {
+    if (userOfTelephone('kvt', telephone)) {
       takeCode('kvtCode', telephone, fields.text('code'), visit)
-      return signIn(joinFromPartner(account), visit)
+      return signIn(joinByTelephone('kvt', telephone), visit)
     }
     const password = unseal(fields.filled('password', '请设置Mivora登录密码'))
     if (password !== unseal(fields.text('mvrxPwd', '')))
       throw new Refusal('俩次密码不一致')
     takeCode('kvtCode', telephone, fields.text('code'), visit)
     const verifier = await verifierOf(password, telephone)
-    const user = joinFromPartner(account)
+    const user = joinByTelephone('kvt', telephone)
     setPassword(user.id, verifier)
     return signIn(user, visit)
   })

@@ -6,7 +6,7 @@ import { Refusal } from '../refusal'
 import { addUser, findAccount, mustBeFree, telephoneOf } from '../signIn/accounts'
 import { forgetTries, judge } from '../signIn/attempts'
 import { takeCode } from '../signIn/codes'
-import { rememberDevice } from '../signIn/devices'
+import { noteProof, rememberDevice } from '../signIn/devices'
 import { takeOneTap } from '../signIn/oneTap'
 import { makeVerifier, matches, saltOf, WRONG_PASSWORD } from '../signIn/passwords'
 import { unseal } from '../signIn/sealed'
@@ -77,9 +77,9 @@ export function login(route: Routes) {
     setPassword(user.id, verifier)
     // Somebody else may have signed in with the old one.
     endSessionsOf(user.id)
-    const { cid } = deviceOf(visit)
-    rememberDevice(user.id, cid)
-    forgetTries(`user ${user.id} ${cid}`)
+    rememberDevice(user.id, deviceOf(visit).cid)
+    noteProof(user.id, visit)
+    forgetTries(`user ${user.id} `)
   })
 
   route.get('/user/logout', ({ session }): void => endSession(session))

@@ -12,6 +12,7 @@ import { plainServer } from '../messaging/plain'
 import { mayWriteTo, mustBeMember, takeBack, writeInto, writeTo } from '../messaging/posting'
 import { confirm, confirmBacklog, handOut } from '../messaging/queues'
 import { titleWith } from '../messaging/titles'
+import { nextVoiceTexts } from '../messaging/voices'
 import { Refusal } from '../refusal'
 import { groups, membersOf, robots } from '../world/groups'
 import { chatOf, messages, messagesOf, readings, readingsOf } from '../world/messages'
@@ -165,6 +166,5 @@ export function message(route: Routes) {
     return pageOfHistory({ action: ACTION.groupMessage, sender: actor.id, receiver: groupId }, fields.number('fromId', Infinity), createtime)
   })
   route.get('/group/groupStatus', ({ fields }): GroupStatus => ({ banned: !!groups.get(fields.number('groupId'))?.banned }))
-  /** Nobody here listens to voices: no text is recognised. */
-  route.post('/message/voiceTransitionText', (): string => '')
+  route.post('/message/voiceTransitionText', (): string => nextVoiceTexts.shift() ?? '')
 }

@@ -2,16 +2,16 @@ import type { Extended, Routes } from '../kernel'
 import type { SignInReply } from '@/wire/login'
 import type { QvVip } from '@/wire/user'
 import { takeCode } from '../signIn/codes'
-import { joinFromPartner, provenByTypedPassword } from '../signIn/partner'
+import { joinByTelephone, joinFromPartner, provenByTypedPassword } from '../signIn/partner'
 import { unseal } from '../signIn/sealed'
 import { signIn } from '../signIn/signIn'
-import { boundPartner, memberDays, partnersByTelephone } from '../world/partners'
+import { boundPartner, memberDays } from '../world/partners'
 
 export function qvplUser(route: Routes) {
   route.open.once.post('/qvplUser/authCodeLogin', (visit): Extended<SignInReply> => {
     const telephone = visit.fields.text('areaCode', '') + unseal(visit.fields.text('telephone'))
     takeCode('qvplCode', telephone, visit.fields.text('code'), visit)
-    return signIn(joinFromPartner(partnersByTelephone(`qv ${telephone}`)[0]), visit)
+    return signIn(joinByTelephone('qv', telephone), visit)
   })
 
   /** Here the password comes as typed. */

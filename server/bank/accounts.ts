@@ -1,3 +1,4 @@
+import type { PartnerAccount } from '../world/partners'
 import type { User } from '../world/people'
 import { randomBytes } from 'node:crypto'
 import { partners } from '../world/partners'
@@ -7,10 +8,10 @@ const FIRST_NUMBER = 100_000
 
 export const quorvelName = (uid: number): string => `KM${FIRST_NUMBER + uid}`
 
-/** An account of the sister platform for somebody who has none, bound from the start */
-export function openAccount({ id, name, telephone }: Readonly<User>, points = 0): void {
+/** An account of the sister platform, or of the partner, for somebody who has none: bound from the start */
+export function openAccount({ id, name, telephone }: Readonly<User>, points = 0, platform: PartnerAccount['platform'] = 'kvt'): void {
   partners.add({
-    platform: 'kvt',
+    platform,
     username: quorvelName(id),
     name,
     telephone,

@@ -6,10 +6,12 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { ACTION } from '@/wire/packets'
 import routes from '@/wire/routes.json'
+import { resetAllowances } from '../allowance'
 import { openAccount } from '../bank/accounts'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { clearFiles } from '../files/store'
+import { resetIds } from '../messaging/ids'
 import { hangUp } from '../messaging/lines'
 import { forgetTold } from '../messaging/newest'
 import { plainServer } from '../messaging/plain'
@@ -56,6 +58,8 @@ export function dev({ open }: Routes) {
     clearFiles()
     forgetAllTries()
     forgetTold()
+    resetAllowances()
+    resetIds()
     // The new world counts its sessions from one again; nobody may hear what is meant for the next.
     sessions.all().forEach(hangUp)
     await seedWorld()

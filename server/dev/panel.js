@@ -92,6 +92,31 @@ window.addEventListener('message', ({ data, source }) => {
   find('tray').append(notice)
 })
 
+const labelled = (text, field) => element('label', {}, text, field)
+
+/** A choice whose list is loaded whenever it is opened. It begins with nothing chosen. */
+function choice(hint, load) {
+  const select = element('select', { className: 'wide', ariaLabel: hint, required: true }, element('option', { value: '', textContent: hint }))
+  select.onfocus = select.onpointerenter = async () => {
+    const { value } = select
+    const known = await load()
+    select.replaceChildren(select.options[0], ...known.map(one => element('option', one)))
+    select.value = value
+  }
+  return {
+    select,
+    chosen() {
+      if (!select.value)
+        say(hint)
+      return select.value || Promise.reject(new Error(hint))
+    },
+  }
+}
+
+/** Everybody, the newest first */
+const personChoice = () => choice('请选择用户', async () =>
+  (await ask('purses')).map(({ id, name, telephone }) => ({ value: id, textContent: `${name}  ${telephone.slice(-4)}` })))
+
 async function showPeople() {
   const people = await ask('people')
   find('people').replaceChildren(...people.map(({ id, name, telephone, banned }) => element(
@@ -154,7 +179,7 @@ async function showParts() {
     const { title, draw } = await import(`/dev/parts/${name}.js`)
     const section = element('section', {}, element('h2', {}, title))
     find('cards').append(section)
-    draw(section, { ask, element, say, tell })
+    draw(section, { ask, element, say, tell, labelled, choice, personChoice })
   }
 }
 

@@ -5,6 +5,11 @@ const PER_MS = 100
 let lastId = 0
 let lastTime = 0
 
+/** A new world begins at the time of this machine, wherever the clock of the last one stood. */
+export function resetIds(): void {
+  lastId = lastTime = 0
+}
+
 /** Numbers of messages and events. They grow with time, so a server that starts again never gives one twice. */
 export function nextId(): number {
   lastId = Math.max(lastId + 1, now() * PER_MS)

@@ -107,7 +107,7 @@ export function seedStores(): void {
       storeNature: STORE_NATURE.person,
       storeType: type + 1,
       storeTypeName: STORE_TYPES[type],
-      openHoursStart: '08:00',
+      openHoursStart: storeName.endsWith('面馆') ? '06:30' : '08:00',
       openHoursEnd: ['20:00', '22:00', '21:30'][at % 3],
       storePhone: `0571${88_000_000 + at * 137}`,
       pname: city.province,

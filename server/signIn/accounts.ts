@@ -20,9 +20,13 @@ export function findAccount(account: string): Readonly<User> | undefined {
 /** Where the codes of a typed account go: nobody has to know the number of one who is only called by name. */
 export const telephoneOf = (account: string) => findAccount(account)?.telephone ?? account
 
-export function mustBeFree(telephone: string): void {
+export function ensureTelephone(telephone: string): void {
   if (!TELEPHONE.test(telephone))
     throw new Refusal('手机号不正确')
+}
+
+export function mustBeFree(telephone: string): void {
+  ensureTelephone(telephone)
   if (usersByTelephone(telephone).length)
     throw new Refusal('该手机号已注册')
 }

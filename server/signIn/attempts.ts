@@ -19,13 +19,17 @@ export function ensureNotLocked(subject: string): number {
 export function judge(subject: string, isRight: boolean, refusal: string): void {
   const times = ensureNotLocked(subject)
   if (isRight)
-    return forgetTries(subject)
+    return void wrong.delete(subject)
   wrong.set(subject, { times: times + 1, until: now() + LOCK_MS })
   throw new Refusal(refusal)
 }
 
+/** Forgets the wrong tries at everything that `subject` begins. */
 export function forgetTries(subject: string): void {
-  wrong.delete(subject)
+  for (const key of wrong.keys()) {
+    if (key.startsWith(subject))
+      wrong.delete(key)
+  }
 }
 
 export function forgetAllTries(): void {

@@ -2,9 +2,10 @@ import type { Visit } from '../kernel'
 import type { PartnerAccount } from '../world/partners'
 import type { User } from '../world/people'
 import { transformPassword } from '@/common/account/password'
+import { openAccount } from '../bank/accounts'
 import { runFairly } from '../fairQueue'
 import { Refusal } from '../refusal'
-import { boundPartner, partners, partnersByUsername } from '../world/partners'
+import { boundPartner, partners, partnersByTelephone, partnersByUsername } from '../world/partners'
 import { users, usersByTelephone } from '../world/people'
 import { addUser } from './accounts'
 import { ensureNotLocked, judge } from './attempts'
@@ -44,6 +45,23 @@ export function bindPartner(account: Readonly<PartnerAccount>, uid: number): voi
   if (boundPartner(account.platform, uid))
     throw new Refusal('您已绑定其他账号')
   partners.change(account.id, { uid })
+}
+
+/** The user who has this number there or here */
+export function userOfTelephone(platform: PartnerAccount['platform'], telephone: string): Readonly<User> | undefined {
+  const account = partnersByTelephone(`${platform} ${telephone}`).at(0)
+  return account ? userOfPartner(account) : usersByTelephone(telephone).at(0)
+}
+
+/** Signs in whoever has proved a number. One that has no account there yet gets a new one. */
+export function joinByTelephone(platform: PartnerAccount['platform'], telephone: string): Readonly<User> {
+  const account = partnersByTelephone(`${platform} ${telephone}`).at(0)
+  if (account)
+    return joinFromPartner(account)
+  const user = usersByTelephone(telephone).at(0) ?? addUser({ name: `用户${telephone.slice(-4)}`, telephone })
+  if (!boundPartner(platform, user.id))
+    openAccount(user, 0, platform)
+  return user
 }
 
 /** Whoever proves an account elsewhere becomes a user here. */

@@ -44,6 +44,17 @@ describe('a new account', () => {
     expect(await phone.signIn('+86山竹', 'efgh5678')).toMatchObject({ data: { id } })
   })
 
+  it('asks the phone that has just reset the password for no second code, and every other one for its first', async () => {
+    const telephone = '+8613711110004'
+    await register(telephone, '莲雾')
+    await phone.signIn(telephone, 'abcd1234')
+    // An app on a phone has no cookies, and names itself only when it signs in.
+    const signIn = async (cid: string) => server.phone().post('/user/login', { telephone, password: await phone.sealed(telephone, 'efgh5678'), cid })
+    const code = await server.phone().code('/code/forgot/', telephone)
+    await server.phone().post('/user/forgot', { telephone, code, password: await phone.sealed(telephone, 'efgh5678') })
+    expect([await signIn('this phone'), await signIn('another'), await signIn('this phone')].map(({ data }) => data.isLogin)).toEqual([true, false, true])
+  })
+
   it('opens to whoever has its number, not to one who is called so', async () => {
     const { data: { id } } = await register('+8613711110002', '13711110003')
     const tap = async (telephone: string) => phone.post('/user/loginQuick', (await phone.post('/dev/oneTap', { telephone })).data)
@@ -168,5 +179,10 @@ it('makes a user of somebody who comes from the sister platform', async () => {
   guest.token = signedIn.token!
   expect((await guest.get('/kvt/kvtUser')).data.kvtUsername).toBe('JX200001')
   expect((await guest.signIn('+8613900000001', 'mnop9012')).data).toMatchObject({ id: signedIn.data.id, isLogin: true })
+  // A number that nobody has there is a new account.
+  for (const [number, code, path] of [['13900000077', 'kvtCode', '/kvt/authCodeLogin'], ['13900000078', 'qvplCode', '/qvplUser/authCodeLogin']]) {
+    const body = { areaCode: '+86', telephone: seal(number), code: await guest.code(`/code/${code}/`, `+86${number}`), password: seal('mnop9012'), mvrxPwd: seal('mnop9012') }
+    expect((await server.phone().post(path, body)).data).toMatchObject({ telephone: `+86${number}`, isLogin: true })
+  }
   expect((await guest.post('/kvt/authLogin', { telephone: 'JX200001', password: await guest.sealed('JX200001', 'abcd1234') })).data.id).toBe(signedIn.data.id)
 })

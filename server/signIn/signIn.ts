@@ -4,7 +4,7 @@ import type { PasswordReply, SignInReply } from '@/wire/login'
 import { get_mobile_js } from '@/common/texts/masks'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
-import { isUsual, rememberDevice } from './devices'
+import { isUsual, rememberDevice, takeProof } from './devices'
 import { deviceOf, openSession } from './sessions'
 
 const refuseBanned = (user: Readonly<User>) => {
@@ -23,5 +23,5 @@ export function signIn(user: Readonly<User>, visit: Visit, device = deviceOf(vis
 export function signInWithPassword(user: Readonly<User>, visit: Visit): Extended<PasswordReply> {
   refuseBanned(user)
   const device = deviceOf(visit)
-  return isUsual(user.id, device.cid) ? signIn(user, visit, device) : withFields({ isLogin: false, telephone: get_mobile_js(user.telephone) }, {})
+  return isUsual(user.id, device.cid) || takeProof(user.id, visit) ? signIn(user, visit, device) : withFields({ isLogin: false, telephone: get_mobile_js(user.telephone) }, {})
 }

@@ -3,16 +3,21 @@ export const title = '钱包'
 const CHANNELS = { alipay: '支付宝', wxpay: '微信支付', fastpay: 'Orvane支付', jlAlipay: '嘉联支付宝' }
 const FIELDS = { points: '工分', diamonds: '钻石', days: '会员天数' }
 
-export async function draw(section, { ask, element, say }) {
-  const people = await ask('purses')
-  const who = element('select', { ariaLabel: '谁的钱包' }, ...people.map(({ id, name, telephone }) => element('option', { value: id, textContent: `${name}  ${telephone.slice(-4)}` })))
-  const fields = Object.entries(FIELDS).map(([name, text]) => element('input', { name, className: 'short', type: 'number', step: 'any', min: 0, ariaLabel: text, title: text }))
-  const state = element('p')
+const HINT = '选一个用户，再修改工分、钻石和会员天数。二级密码都是 123456；尾号 0000 的银行卡付款会失败。'
+
+export async function draw(section, { ask, element, say, labelled, personChoice }) {
+  const { select: who } = personChoice()
+  const fields = Object.keys(FIELDS).map(name => element('input', { name, className: 'short', type: 'number', step: 'any', min: 0 }))
+  const state = element('p', { textContent: HINT })
 
   async function show() {
+    if (!who.value) {
+      fields.forEach(field => field.value = '')
+      return void (state.textContent = HINT)
+    }
     const purse = await ask(`purse?userId=${who.value}`)
-    fields.forEach(field => field.value = purse[field.name])
-    state.textContent = purse.isBound ? '工分、钻石、会员天数。二级密码 123456；尾号 0000 的银行卡付款会失败。' : '还没有Quorvel账号，红包、工分等功能要用到它。点保存就会开一个。'
+    fields.forEach(field => field.value = Number(purse[field.name]))
+    state.textContent = purse.isBound ? HINT : '还没有Quorvel账号，红包、工分等功能要用到它。点保存就会开一个。'
   }
   who.onchange = show
   const form = element('form', { onsubmit: async (event) => {
@@ -20,7 +25,7 @@ export async function draw(section, { ask, element, say }) {
     await ask('purse', { userId: who.value, ...Object.fromEntries(fields.map(({ name, value }) => [name, value])) })
     await show()
     say('好了')
-  } }, who, ...fields, element('button', { textContent: '保存' }))
+  } }, who, ...fields.map(field => labelled(FIELDS[field.name], field)), element('button', { textContent: '保存' }))
 
   const closed = new Set(await ask('payChannels'))
   const missing = new Set(await ask('missingApps'))
@@ -35,5 +40,4 @@ export async function draw(section, { ask, element, say }) {
     element('div', { className: 'row' }, ...Object.entries(CHANNELS).map(([name, text]) => turn(closed, name, `关闭${text}`, () => ask('payChannels', { closed: [...closed] })))),
     element('div', { className: 'row' }, ...['alipay', 'wxpay'].map(name => turn(missing, name, `未安装${CHANNELS[name]}`, () => ask('missingApps', { apps: [...missing] })))),
   )
-  await show()
 }

@@ -28,7 +28,7 @@ const room = (uid: number, liveTitle: string, endTime: number) => broadcasts.add
   passed: [],
   startTime: now() - 3600_000,
   endTime,
-  film: 'hills',
+  film: '/file/album/sea.mp4',
 })
 
 export function liveHall({ open }: Routes) {

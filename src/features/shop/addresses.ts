@@ -37,5 +37,6 @@ export async function preferAddress(addressId: number): Promise<void> {
   shop.addrList = shop.addrList.map(one => ({ ...one, isDefault: one.addressId === addressId ? 1 : 0 }))
 }
 
-export const whole = ({ province, city, district, address }: Pick<DeliveryAddress, 'province' | 'city' | 'district' | 'address'>): string =>
+/** An address in one line. A city that is a province of its own isn't named twice. */
+export const whole = ({ province, city, district = '', address = '' }: Pick<DeliveryAddress, 'province' | 'city'> & Partial<Pick<DeliveryAddress, 'district' | 'address'>>): string =>
   province + (city === province ? '' : city) + district + address
