@@ -104,6 +104,17 @@ it('lets fans ask for a seat, and anchor and managers answer', async () => {
   expect((await respond(anna, anna, requestId)).code).toBe(200)
   await vi.waitFor(() => expect(en.seats.map(({ userId }) => userId)).toEqual([anna.id, chen.id]))
   expect(chen.last('settled')).toMatchObject({ result: 'accepted' })
+
+  // Who applies and is seated by an invitation is no applicant any more, and can apply again later.
+  await follow(ding, anna)
+  await apply(ding, anna)
+  await anna.phone.post('/roomEngine/seat/invite', { roomId: anna.id, userId: ding.id })
+  await vi.waitFor(() => expect(ding.last('request')).toBeTruthy())
+  await respond(ding, anna, ding.last('request')!.request.requestId)
+  expect(await asked(anna)).toEqual([])
+  await ding.phone.post('/roomEngine/seat/leave', { roomId: anna.id })
+  await apply(ding, anna)
+  expect(await asked(anna)).toHaveLength(1)
   expect(bo.seats.map(({ userId }) => userId)).toEqual([bo.id])
 })
 

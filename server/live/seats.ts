@@ -102,18 +102,23 @@ export function invite(house: House, by: number, uid: number): void {
   ask(house, known ?? { ...nameless(by), requestAction: 5, invited: uid })
 }
 
+/** Removes a request from the lists of those who could have answered it. */
+function withdraw(house: House, { requestId, userId, invited }: PendingRequest): void {
+  house.requests.delete(requestId)
+  for (const person of house.people.values()) {
+    if (person.uid !== userId && (invited ? person.uid === invited : leads(house, person.uid)))
+      tell(house, person, { hear: 'withdrawn', requestId })
+  }
+}
+
 function settle(house: House, request: PendingRequest, result: 'accepted' | 'rejected' | 'cancelled'): void {
   const { requestId, requestAction, userId, invited } = request
-  house.requests.delete(requestId)
   // The one who asked hears of the other.
   const other = invited ?? userId
   const asker = house.people.get(userId)
   if (asker)
     tell(house, asker, { hear: 'settled', requestId, result, requestAction, userId: other, userName: nameOf(other) })
-  for (const person of house.people.values()) {
-    if (person.uid !== userId && (invited ? person.uid === invited : leads(house, person.uid)))
-      tell(house, person, { hear: 'withdrawn', requestId })
-  }
+  withdraw(house, request)
 }
 
 export function respond(house: House, uid: number, requestId: string, agrees: boolean): void {
@@ -123,9 +128,13 @@ export function respond(house: House, uid: number, requestId: string, agrees: bo
   const { invited, userId } = request
   if (invited ? invited !== uid : !leads(house, uid))
     throw new Refusal('暂无权限')
+  const guest = invited ?? userId
   if (agrees)
-    sit(house, invited ?? userId)
+    sit(house, guest)
   settle(house, request, agrees ? 'accepted' : 'rejected')
+  // On a seat, the guest neither applies nor is invited any more, whichever of the two has led there.
+  if (agrees)
+    [...house.requests.values()].filter(other => (other.invited ?? other.userId) === guest).forEach(other => withdraw(house, other))
 }
 
 /** What somebody has asked or been asked ends when he goes, or sits down by another way. */
