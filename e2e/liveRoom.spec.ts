@@ -1,6 +1,6 @@
 import type { Browser, Page } from '@playwright/test'
 import type { Person } from './people'
-import { moves } from './devices'
+import { moves, watchDevices } from './devices'
 import { appOf, atRest, button, dev, field, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
@@ -143,14 +143,25 @@ test('quick taps on a gift are one gift, and likes count once', async ({ browser
   const likes = (page: Page) => onTop(page).getByRole('button', { name: /^主播/ }).locator('small')
   for (let tap = 0; tap < 4; tap++)
     await button(his, '点赞').click()
-  await expect(likes(his)).toHaveText('4 本场点赞')
-  await expect(likes(hers)).toHaveText('4 本场点赞')
+  // Around the seats two taps are a like, too.
+  await onTop(his).locator('.grid').dblclick({ position: { x: 4, y: 4 } })
+  await expect(likes(his)).toHaveText('5 本场点赞')
+  await expect(likes(hers)).toHaveText('5 本场点赞')
 })
 
 test('a viewer asks for a seat in a voice room, is silenced and taken off it; another one is invited', async ({ browser, request }) => {
   const [anna, bo, chi] = await newFriends(request, '安娜', '博文', '池鱼')
   const hers = await onAir(browser, anna, '语音')
   const [his, third] = await Promise.all([watching(browser, bo, anna), watching(browser, chi, anna)])
+  const openDevices = await watchDevices(third)
+  // Following on the profile page counts in the room.
+  const offer = onTop(third).getByText('关注', { exact: true })
+  await expect(offer).toBeVisible()
+  await open(third, `/pages/member/user_info?uid=${anna.user.id}`)
+  await button(third, '关注').click()
+  await expect(button(third, '已关注')).toBeVisible()
+  await panel(third, 'back')
+  await expect(offer).toBeHidden()
   const seat = (page: Page, name: string) => onTop(page).locator('.grid').getByRole('button', { name })
   await expect(seat(his, '加入连线')).toHaveCount(8)
   await seat(his, '加入连线').first().click()
@@ -178,9 +189,11 @@ test('a viewer asks for a seat in a voice room, is silenced and taken off it; an
   await expect(third.getByRole('alertdialog')).toContainText('主播邀请您连线是否接受')
   await third.getByRole('button', { name: '接受' }).click()
   await expect(seat(his, '池鱼')).toBeVisible()
+  await expect.poll(openDevices).toEqual(['audio'])
   await seat(third, '池鱼').click()
   await sheet(third).getByRole('button', { name: '断开连接' }).click()
   await expect(seat(his, '加入连线')).toHaveCount(8)
+  expect(await openDevices()).toEqual([])
 })
 
 test('a manager keeps order, and is one no longer when the anchor says so', async ({ browser, request }) => {

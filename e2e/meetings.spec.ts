@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { message } from './chats'
+import { watchDevices } from './devices'
 import { appOf, button, dev, field, hint, newFriends, onPage, onTop, open, panel } from './people'
 import { expect, test } from './test'
 
@@ -39,6 +40,8 @@ test('a host and three others meet, talk and part', async ({ browser, request })
   await button(ding, '加入会议').click()
   await hint(ding, '会议不存在')
   await field(ding, '请输入会议号').fill(number)
+  const openDevices = await watchDevices(ding)
+  await onTop(ding).getByRole('switch', { name: '启用麦克风' }).click()
   await onTop(ding).getByRole('switch', { name: '启用摄像头' }).click()
   await button(ding, '加入会议').click()
   await Promise.all([host, bo, ding].map(page => pictures(page, 1)))
@@ -82,10 +85,12 @@ test('a host and three others meet, talk and part', async ({ browser, request })
   await button(bo, '麦克风').click()
   await microphone(host, '博文', true)
 
+  expect(await openDevices()).toEqual(['audio', 'video'])
   await button(host, '管理丁丁').click()
   await button(host, '移出会议').click()
   await host.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
   await onPage(ding, 'pages/index/index')
+  expect(await openDevices()).toEqual([])
   await expect(tile(host, '丁丁')).toHaveCount(0)
 
   await more(bo, '退出会议')
