@@ -173,6 +173,10 @@ test('a password opens a room for who has it, and a card leads to its end', asyn
   expect(password).toMatch(/^\d{6}$/)
   await follow(button(hers, '确认'))
   await expect(onTop(hers).locator('.marks')).toContainText('直播密码')
+  // Opened again to read it, the page shows the same one.
+  await choose()
+  await expect(onTop(hers).getByRole('definition').first()).toHaveText(password)
+  await follow(button(hers, '确认'))
   await start(hers)
   await onPage(hers, 'pages/live/live_room')
 

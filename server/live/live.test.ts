@@ -3,6 +3,7 @@ import type { EngineHeard, RoomPresenceMessage, SeatList } from '@/wire/roomEngi
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { get_encryption } from '@/common/account/encryption'
+import { chinaMidnight, chinaTime, DAY_MS } from '@/common/time/china'
 import { SAYS } from '@/wire/roomEngine'
 import { aesKey } from '../settings'
 import { startTestServer } from '../testing'
@@ -240,4 +241,24 @@ it('takes diamonds for what arrives, once, and from who has them', async () => {
   expect((await give(1, 'another')).code).toBe(500)
   expect((await give(-2)).code).toBe(500)
   expect((await anna.phone.get('/imRoomInfo/getRoomGiftTotal')).data).toEqual({ giftTotal: 30 })
+})
+
+it('announces a broadcast until its last time has come', async () => {
+  const [anna, bo] = await Promise.all(['安娜', '博文'].map(newGuest))
+  const HOUR_MS = 3600_000
+  const today = chinaMidnight(Date.now())
+  const lastDay = today + 2 * DAY_MS
+  const foreshow = { openRoomTime: chinaTime(today + DAY_MS + 20 * HOUR_MS), expirationTime: chinaTime(lastDay), repeatTime: '1,2,3,4,5,6,7' }
+  expect((await anna.phone.post('/imRoomForeshow/addOrUpdateForeshow', foreshow)).code).toBe(200)
+  const listed = async ({ phone }: Guest) => (await phone.get(`/imRoomForeshow/list?userId=${anna.id}`)).data.content
+  const [{ id }] = await listed(bo)
+  const reserve = async () => (await bo.phone.post('/imUserForeshow/userForeshow', { id })).code
+  const isKnown = async () => [(await listed(bo)).length, (await listed(anna)).length, await reserve()]
+
+  await anna.phone.post('/dev/clock', { ms: lastDay + 19 * HOUR_MS - Date.now() })
+  expect(await isKnown()).toEqual([1, 1, 200])
+  await anna.phone.post('/dev/clock', { ms: 2 * HOUR_MS })
+  expect(await isKnown()).toEqual([0, 1, 500])
+  await anna.phone.post('/dev/clock', { ms: 4 * HOUR_MS })
+  expect(await isKnown()).toEqual([0, 0, 500])
 })

@@ -107,6 +107,11 @@ it('leaves an invitation open to who can\'t be heard just now', async () => {
   // Another object: the question is asked again.
   expect(state.invitation).toEqual(first)
   expect(state.invitation).not.toBe(first)
+
+  // Nor does a refused microphone make anybody follow the anchor.
+  state.isFollowing = false
+  mayRecord.mockResolvedValueOnce(false)
+  expect([await seats.work.applyAsFan(), state.isFollowing]).toEqual(['refused', false])
 })
 
 it('says what the microphone does, whoever has opened it', async () => {
