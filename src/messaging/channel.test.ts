@@ -671,3 +671,28 @@ it('tells of a disabled account also when the app was away or just starting, and
   await vi.waitFor(() => expect(again.dialogs.map(({ content }) => content)).toEqual([expect.stringContaining('已被系统禁用')]))
   expect(me.device.read('accessToken')).toBeUndefined()
 })
+
+it('restores what a damaged database has lost: chats, what is unread in them, and what nobody may have read yet', async () => {
+  const me = await newPerson('我')
+  const [anna, bo] = [await newPerson('安娜', [me]), await newPerson('博文', [me])]
+  const app = await me.device.start()
+  await upToDate(me, app)
+  await me.phone.post('/message', { uid: anna.id, content: '到了吗', format: 0 })
+  for (const content of ['一', '二'])
+    await anna.phone.post('/message', { uid: me.id, content, format: 0 })
+  await bo.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
+  await upToDate(me, app)
+  await app.db.run(`DELETE FROM Messages WHERE content IN ('到了吗', '一')`)
+  await app.db.run('DELETE FROM Replys WHERE sender = ?', [bo.id])
+  const { setItem } = await import('@/store/cache')
+  setItem(`${me.id}_FILES`, { aside: 1, lost: true })
+
+  const { fetchLost } = await import('@/features/chats/fetchLost')
+  // The server's clock is known to the second; what may have come since belongs to the channel.
+  await new Promise(resolve => setTimeout(resolve, 1500))
+  await fetchLost()
+  expect(await lines(app, 'chat', anna.id)).toEqual(['到了吗', '一', '二'])
+  expect(await app.db.all(`SELECT unread FROM Messages WHERE content = '到了吗'`)).toEqual([{ unread: 1 }])
+  expect(await chat(app, 'chat', anna.id)).toMatchObject({ badge: 1 })
+  expect(await chat(app, 'chat', bo.id)).toMatchObject({ badge: 1, name: '博文' })
+})

@@ -1,3 +1,4 @@
+import type { LatestMessage } from '@/data/chats/replyRow'
 import type { ChatKey } from '@/data/types'
 import type { Database } from '@/db/engine'
 import type { SocketPacket } from '@/wire/packet'
@@ -5,10 +6,12 @@ import { isRefusal } from '@/api/client'
 import { getGroupMessage, getp2pMessage } from '@/api/message'
 import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
+import { countBadges, touchChats } from '@/data/chats/touchChats'
 import { getMsgs } from '@/data/messages/history'
 import { updateMessageId } from '@/data/messages/messages'
 import { storeMessages } from '@/data/messages/receive'
 import { isOwn } from '@/data/people/authors'
+import { CHAT_OF_MESSAGE } from '@/db/messageTables'
 import { database } from '@/db/session'
 import { filesOf } from '@/db/upkeep/openWhole'
 import { tell } from '@/frame/overlays'
@@ -39,11 +42,20 @@ async function fetchChat({ type, id }: ChatKey, before: number, db: Database): P
       return { data: [] }
     throw error
   })
-  const packets = data.filter(isPacket).map(readPacket).filter(({ timestamp }) => Number(timestamp) < before).map((packet): SocketPacket => ({ ...packet, unread: 0, loading: 0 }))
+  const isMine = ({ sender, extra }: SocketPacket) => sameId(type === 'group' ? extra : sender, db.userId)
+  // Nobody knows whether the other side has read the user's own.
+  const packets = data.filter(isPacket).map(readPacket).filter(({ timestamp }) => Number(timestamp) < before).map((packet): SocketPacket => ({ ...packet, unread: isMine(packet) ? 1 : 0, loading: 0 }))
   await inOrder(async () => {
-    await recognise(packets.filter(({ sender, extra }) => sameId(type === 'group' ? extra : sender, db.userId)), db)
+    await recognise(packets.filter(isMine), db)
     await storeMessages(packets, db)
   })
+}
+
+/** Lists the chats whose messages were saved without them, and counts again what was saved of others. */
+async function repairChats(db: Database): Promise<void> {
+  const latest = await db.all<LatestMessage>(`SELECT *, max(timestamp) FROM Messages WHERE type IN ('chat', 'group') GROUP BY type, ${CHAT_OF_MESSAGE}`)
+  await touchChats(latest, db)
+  await countBadges(await db.all<ChatKey>('SELECT type, sender AS id FROM Replys WHERE badge > 0'), db)
 }
 
 let running = false
@@ -69,6 +81,7 @@ export async function fetchLost(): Promise<void> {
         await fetchChat(peer, before, db)
     }
     await Promise.all(Array.from({ length: AT_ONCE }, next))
+    await inOrder(() => repairChats(db))
     setItem(`${db.userId}_FILES`, { aside: filesOf(db.userId).aside })
   }
   finally {
