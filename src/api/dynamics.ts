@@ -32,13 +32,14 @@ export interface FeedPage extends FeedPlace {
   last: boolean
 }
 
-/** A feed goes on behind a page that was full. */
 const FULL_PAGE = 20
+/** A short first page is all there is. Later ones may lack posts that the user can't see: the feed goes on until one is empty. */
+const isLast = (currentPage: number, count: number) => currentPage === 1 ? count < FULL_PAGE : !count
 
 const feed = (url: string) => async ({ currentPage, total }: FeedPlace, params: Record<string, unknown> = {}): Promise<FeedPage> => {
   const { data } = await ajax({ url, params: { ...params, currentPage, total }, reads: pageOf(dynamicPost), needToken: true })
   const { content, totalElements } = data
-  return { posts: readPosts(content), last: content.length < FULL_PAGE, currentPage: data.currentPage, total: totalElements }
+  return { posts: readPosts(content), last: isLast(currentPage, content.length), currentPage: data.currentPage, total: totalElements }
 }
 
 export const momentNewRecommendList = feed('/momentNew/recommendList')

@@ -1,3 +1,4 @@
+import type { Pager, PageRequest } from './pager'
 import { expect, it } from 'vitest'
 import { effectScope } from 'vue'
 import { usePager } from './pager'
@@ -72,18 +73,25 @@ it('asks no further than the server has counted, and not for ever when it counts
   expect([pager.items.value, pager.ended.value]).toEqual([rows(1, 2), true])
 })
 
-it('skips nobody when rows of the list have gone', async () => {
+interface Row { id: number }
+
+it.each<[how: string, leave: (pager: Pager<Row>, id: number) => void, shown: number[]]>([
+  ['the pager', (pager, id) => pager.remove(pager.items.value.find(row => row.id === id)!), [3, 4, 7, 8, 9]],
+  ['the page', (pager, id) => pager.items.value = pager.items.value.filter(row => row.id !== id), [3, 4, 7, 8, 9]],
+  ['the server alone', (pager, id) => pager.setListed(id, false), [1, 2, 3, 4, 5, 6, 7, 8, 9]],
+])('skips nobody when rows have been taken out by %s', async (_, leave, shown) => {
   let there = rows(...Array.from({ length: 9 }, (_, at) => at + 1))
-  const pager = effectScope().run(() => usePager<{ id: number }>(async ({ pageNum, pageSize }) => there.slice((pageNum - 1) * pageSize, pageNum * pageSize), { pageSize: 3 }))!
+  const load = async ({ pageNum, pageSize }: PageRequest) => ({ content: there.slice((pageNum - 1) * pageSize, pageNum * pageSize), totalElements: there.length })
+  const pager = effectScope().run(() => usePager<Row>(load, { pageSize: 3 }))!
   await pager.restart()
   await pager.more()
   for (const gone of [1, 2, 5, 6]) {
     there = there.filter(({ id }) => id !== gone)
-    pager.remove(pager.items.value.find(({ id }) => id === gone)!)
+    leave(pager, gone)
   }
   await pager.more()
   await pager.more()
-  expect([pager.items.value, pager.ended.value]).toEqual([rows(3, 4, 7, 8, 9), true])
+  expect([pager.items.value, pager.ended.value]).toEqual([rows(...shown), true])
 })
 
 it('takes a page that lacks its list for an empty one', async () => {

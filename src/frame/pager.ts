@@ -33,8 +33,12 @@ export interface Pager<T> {
   ended: Ref<boolean>
   empty: Ref<boolean>
   restart: () => Promise<void>
-  more: () => Promise<void>
+  /** The next page. After a failure only the user asks again: `retries` is false for what asks by itself. */
+  more: (retries?: boolean) => Promise<void>
+  /** Takes an item out. Pages may change `items` as well. */
   remove: (item: T) => void
+  /** An item that stays on the screen has left the server's list, or is back in it. */
+  setListed: (key: Id, isListed: boolean) => void
 }
 
 /**
@@ -56,8 +60,11 @@ export function usePager<T extends object>(
   let wanted = false
   /** The next page begins the list. */
   let begins = true
-  /** So many are gone since the last page came: those behind them have moved up. */
-  let removed = 0
+  /** Keys of items on the screen that the server's list no longer has */
+  const unlisted = new Set<string>()
+  const countListed = () => items.value.filter(item => !unlisted.has(String(key(item)))).length
+  /** How many there were when the last page came. Where some have gone since, those behind them have moved up. */
+  let listed = 0
 
   async function request(): Promise<void> {
     const own = start
@@ -68,11 +75,13 @@ export function usePager<T extends object>(
       if (own !== start)
         return
       const page = Array.isArray(reply) ? reply : reply.content ?? []
+      page.forEach(item => unlisted.delete(String(key(item))))
       const known = new Set(begins ? [] : items.value.map(item => String(key(item))))
       const fresh = page.filter(item => !known.has(String(key(item))) && known.add(String(key(item))))
       items.value = begins ? fresh : [...items.value, ...fresh]
+      listed = countListed()
       total.value = Array.isArray(reply) ? items.value.length : reply.totalElements
-      ended.value = Array.isArray(reply) ? page.length < pageSize : !page.length || items.value.length >= reply.totalElements
+      ended.value = Array.isArray(reply) ? page.length < pageSize : !page.length || listed >= reply.totalElements
       wanted &&= begins
       begins = false
       pageNum++
@@ -86,15 +95,16 @@ export function usePager<T extends object>(
     }
   }
 
-  async function more(): Promise<void> {
-    // Without a first page the list's end is always in sight: only a new start asks for that one again.
-    const hasNotBegun = failed.value && !items.value.length
-    if (loading.value || ended.value || hasNotBegun)
+  async function more(retries = true): Promise<void> {
+    // Without a first page the list's end is always in sight: only a start asks for that one.
+    const hasNotBegun = begins && !items.value.length
+    if (loading.value || ended.value || hasNotBegun || (failed.value && !retries))
       return
     wanted = true
     const known = items.value.length
-    pageNum = Math.max(1, pageNum - Math.ceil(removed / pageSize))
-    removed = 0
+    const remaining = countListed()
+    pageNum = Math.max(1, pageNum - Math.ceil(Math.max(0, listed - remaining) / pageSize))
+    listed = remaining
     await request()
     // Nothing in it was new: the end of the list is still in sight.
     if (!failed.value && items.value.length === known)
@@ -114,7 +124,7 @@ export function usePager<T extends object>(
       start++
       pageNum = 1
       begins = true
-      removed = 0
+      unlisted.clear()
       ended.value = false
       await request()
       if (wanted && !failed.value)
@@ -122,8 +132,13 @@ export function usePager<T extends object>(
     },
     more,
     remove(item) {
-      removed++
       items.value = items.value.filter(other => other !== item)
+    },
+    setListed(key, isListed) {
+      if (isListed)
+        unlisted.delete(String(key))
+      else
+        unlisted.add(String(key))
     },
   }
 }

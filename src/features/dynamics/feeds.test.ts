@@ -38,3 +38,18 @@ it('goes on behind a part that holds nothing, and where the newest request has l
   feed.more()
   expect(asked).toEqual([1, 2, 3, 4, 1, 2, 3, 4])
 })
+
+it('ends where a server begins anew behind the last post', async () => {
+  let asked = 0
+  const feed = effectScope().run(() => useFeed(async ({ currentPage }) => {
+    asked++
+    return { posts: posts(currentPage % 2), last: false, currentPage: currentPage + 1, total: 40 }
+  }))!
+  await feed.refresh()
+  await feed.more()
+  await feed.more()
+  expect([feed.items.value.length, feed.ended.value]).toEqual([40, true])
+  const before = asked
+  await feed.more()
+  expect(asked).toBe(before)
+})

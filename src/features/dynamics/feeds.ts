@@ -26,16 +26,18 @@ export function useFeed(load: (place: FeedPlace) => Promise<FeedPage>): Feed {
   let place = start
   const index = ref(0)
   let newest = 0
-  const pager = usePager<DynamicPost>(async ({ pageNum }) => {
+  const pager: Pager<DynamicPost> = usePager<DynamicPost>(async () => {
     const own = ++newest
-    let page = await load(pageNum === 1 ? start : place)
-    // A part may hold nothing of what is wanted.
-    for (let further = 0; !page.posts.length && !page.last && further < FURTHER; further++)
+    const known = new Set(place === start ? [] : pager.items.value.map(({ id }) => id))
+    const bringsNothing = ({ posts }: FeedPage) => posts.every(({ id }) => known.has(id))
+    let page = await load(place)
+    // A part may hold nothing of what is wanted, and some servers begin anew behind the last one.
+    for (let further = 0; bringsNothing(page) && !page.last && further < FURTHER; further++)
       page = await load(page)
     // A feed that was begun anew doesn't go on where an older request has led.
     if (own === newest)
       place = page
-    return { content: page.posts, totalElements: page.last ? 0 : Infinity }
+    return { content: page.posts, totalElements: page.last || bringsNothing(page) ? 0 : Infinity }
   })
   followPosts(pager.items)
   followAuthors(pager.items)
@@ -43,8 +45,9 @@ export function useFeed(load: (place: FeedPlace) => Promise<FeedPage>): Feed {
   let begun = false
   async function refresh() {
     begun = true
+    place = start
     await pager.restart()
     index.value = 0
   }
-  return { ...pager, index, refresh, begin: () => !begun && refresh(), renew: () => begun && refresh() }
+  return { ...pager, index, refresh, restart: refresh, begin: () => !begun && refresh(), renew: () => begun && refresh() }
 }
