@@ -386,11 +386,12 @@ interface Write {
 
 /** Everything that somebody can create, send or pay */
 async function everyWrite({ user, phone, read }: Awaited<ReturnType<typeof pair>>): Promise<Write[]> {
-  const [moments, dynamics, comments, groups, notes, account, ideas, hall, mall, diamonds, packets, address, cart, order, product, { get_encryption }] = await Promise.all([import('./moment'), import('./dynamics'), import('./dynamicComment'), import('./group'), import('./note'), import('./account'), import('./userIdea'), import('./liveHall'), import('./pointsMall'), import('./diamonds'), import('./redPacket'), import('./shop/address'), import('./shop/cart'), import('./shop/order'), import('./shop/product'), import('@/common/account/encryption')])
+  const [moments, dynamics, comments, groups, notes, account, ideas, hall, mall, diamonds, packets, address, cart, order, product, wheel, { get_encryption }] = await Promise.all([import('./moment'), import('./dynamics'), import('./dynamicComment'), import('./group'), import('./note'), import('./account'), import('./userIdea'), import('./liveHall'), import('./pointsMall'), import('./diamonds'), import('./redPacket'), import('./shop/address'), import('./shop/cart'), import('./shop/order'), import('./shop/product'), import('./wheelDraw'), import('@/common/account/encryption')])
   await phone.post('/dev/purse', { userId: user.id, points: 1000 })
   await phone.post('/dev/liveIncome', { userId: user.id, diamonds: 100_000 })
   await phone.enterShop()
   const payPassword = get_encryption(PAY_PASSWORD)
+  const { data: { recordId } } = await wheel.getSchedule()
   const moment = { type: MOMENT_TYPE.text, metadata: '{}', visibleType: ALL_FRIENDS } as const
   await moments.postPubFz({ ...moment, text: '早安' })
   const dynamic: NewDynamic = { text: '山顶', content: [], type: 'arr', visibleType: VISIBLE.everybody, userList: [], lng: '', lat: '', address: '', addressName: '', cityName: '' }
@@ -436,6 +437,7 @@ async function everyWrite({ user, phone, read }: Awaited<ReturnType<typeof pair>
     { what: 'diamonds', path: '/imUserGiftInfo/userRecharge', send: async n => diamonds.userRecharge({ gfPrice: String(n), gfPricePay: await fee(n), payPassword }, (await read(`/dev/purse?userId=${user.id}`)).diamonds), count: logged },
     { what: 'a withdrawal', path: '/imUserAccount/imGfWithdraw', send: n => hall.imGfWithdraw(n, payPassword), count: logged },
     { what: 'a red packet', path: '/redPacket/sendRedPacket', send: async n => packets.sendRedPacket({ type: 0, packetNum: '1', gfPrice: '10', gfPricePay: await fee(10), businessId: groupId, remark: `早${n}`, payPassword }), count: logged },
+    { what: 'a draw of the wheel', path: '/wheelDraw/prizeDraw', needsKey: true, hasNoVersions: true, send: () => wheel.getPrizeDraw(recordId), count: size(() => read('/wheelDraw/getUserWinRecord?page=1&size=99')) },
     { what: 'a favourite', path: '/note/copy', hasNoVersions: true, send: n => notes.collect({ format: 0, content: `记住${n}`, extra: '' }), count: size(() => read('/note/list')), remove: async () => phone.ask('DELETE', `/note/${(await read('/note/list'))[0].id}`) },
   ]
 }

@@ -21,7 +21,7 @@ const write = (url: string, letter: Letter, attempt: Attempt) =>
 export const sendMsg = (letter: Letter & { uid: Id }, attempt: Attempt = {}) => write('/message', letter, attempt)
 export const sendGroupMsg = (letter: Letter & { groupId: Id }, attempt: Attempt = {}) => write('/message/group', letter, attempt)
 
-export const messageForward = (request: ForwardRequest) => ajax({ reads: list(forwarded), url: '/message/forward', method: 'POST', data: request, isJson: true, needToken: true })
+export const messageForward = (request: ForwardRequest) => ajax({ reads: list(forwarded), url: '/message/forward', method: 'POST', data: request, isJson: true, needToken: true, makes: request.uuid && `forwarded message ${request.uuid}` })
 
 /** Read receipts: nobody waits for them or hears of their failure. */
 export const readeds = (receipt: { idList: Id[], uid: Id }) => post('/message/read', receipt, true)
