@@ -153,6 +153,9 @@ test('a booked meeting is written down, and joined with what was chosen', async 
   await guest.context().setOffline(true)
   await expect(onTop(guest).getByText('网络不佳，正在重新连接…')).toBeVisible({ timeout: 40_000 })
   await expect(tile(host, '博文')).toHaveCount(0)
+  // The room's own words say it, and no request that is tried again by itself.
+  await guest.waitForTimeout(3000)
+  await expect(guest.locator('.strip').getByText('网络连接失败，请稍后重试')).toHaveCount(0)
   await guest.context().setOffline(false)
   await expect(tile(host, '博文')).toBeVisible()
   // On one device at a time: the first one leaves, and doesn't take the seat back.

@@ -94,7 +94,7 @@ export const isRoomManage = (roomId: Id, manageId: Id) => postFor('/imRoomManage
 export const addImBlackUser = (roomId: Id, uid: Id, blackUid: Id) => post('/imBlackUser/addImBlackUser', { roomId, uid, blackUid })
 
 /** Those whom the user follows and who are on air */
-export const getUserAnchorList = () => get('/userAnchorRelation/getUserAnchorList', record({ content: list(followedAnchor) }))
+export const getUserAnchorList = () => ajax({ url: '/userAnchorRelation/getUserAnchorList', needToken: true, quiet: true, reads: record({ content: list(followedAnchor) }) })
 export const userIsFollowAnchor = (followUid: Id) => ajax({ url: '/userAnchorRelation/userIsFollowAnchor', params: { followUid }, needToken: true, quiet: true, reads: flag })
 export const getStoreInfo = () => get('/txIm/genUserSig', engineAccount)
 
