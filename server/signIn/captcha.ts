@@ -1,11 +1,9 @@
-import type { drawPuzzle } from './puzzle'
 import type { CaptchaPuzzle } from '@/wire/captcha'
 import { randomBytes } from 'node:crypto'
-import { createChildTask } from '../childTask'
 import { now } from '../clock'
 import { runFairly } from '../fairQueue'
 import { Refusal } from '../refusal'
-import { HEIGHT, SIZE, WIDTH } from './puzzle'
+import { drawPuzzle, HEIGHT, SIZE, WIDTH } from './puzzle'
 
 const LIFE_MS = 5 * 60_000
 const TOLERANCE = 5
@@ -14,12 +12,10 @@ const TOLERANCE = 5
 const open = new Map<string, { left: number, until: number }>()
 const passed = new Map<string, number>()
 
-const drawAside = createChildTask<void, ReturnType<typeof drawPuzzle>>(new URL('puzzleProcess.ts', import.meta.url).href, 10_000)
-
 const newKey = () => randomBytes(18).toString('base64url')
 
 export async function makeCaptcha(address: string): Promise<CaptchaPuzzle> {
-  const { left, ...puzzle } = await runFairly(address, drawAside)
+  const { left, ...puzzle } = await runFairly(address, drawPuzzle)
   for (const [id, { until }] of open) {
     if (until < now())
       open.delete(id)

@@ -1,5 +1,9 @@
 import { Buffer } from 'node:buffer'
-import { crc32, deflateSync } from 'node:zlib'
+import { promisify } from 'node:util'
+import { crc32, deflate } from 'node:zlib'
+
+/** Outside the server's thread: it takes most of the time. */
+const compress = promisify<Uint8Array, { level: number }, Buffer>(deflate)
 
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A])
 /** 8 bits a channel, with alpha */
@@ -15,7 +19,7 @@ function chunk(type: string, data: Buffer): Buffer {
 }
 
 /** A PNG file of points in the order red, green, blue, alpha. */
-export function png(points: Uint8Array, width: number, height: number): Buffer {
+export async function png(points: Uint8Array, width: number, height: number): Promise<Buffer> {
   const header = Buffer.alloc(13)
   header.writeUInt32BE(width)
   header.writeUInt32BE(height, 4)
@@ -25,5 +29,5 @@ export function png(points: Uint8Array, width: number, height: number): Buffer {
   const rows = Buffer.alloc((rowBytes + 1) * height)
   for (let row = 0; row < height; row++)
     rows.set(points.subarray(row * rowBytes, (row + 1) * rowBytes), row * (rowBytes + 1) + 1)
-  return Buffer.concat([SIGNATURE, chunk('IHDR', header), chunk('IDAT', deflateSync(rows, { level: 4 })), chunk('IEND', Buffer.alloc(0))])
+  return Buffer.concat([SIGNATURE, chunk('IHDR', header), chunk('IDAT', await compress(rows, { level: 4 })), chunk('IEND', Buffer.alloc(0))])
 }

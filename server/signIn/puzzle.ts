@@ -19,6 +19,18 @@ function insidePiece(x: number, y: number): boolean {
   return knob || (x >= 0 && x < edge && y >= KNOB && y < SIZE - KNOB && !bay)
 }
 
+const [OUTSIDE, INSIDE, EDGE] = [0, 1, 2]
+
+function partOfPiece(x: number, y: number): number {
+  if (!insidePiece(x, y))
+    return OUTSIDE
+  return insidePiece(x - 1, y) && insidePiece(x + 1, y) && insidePiece(x, y - 1) && insidePiece(x, y + 1) ? INSIDE : EDGE
+}
+
+/** The same for every puzzle, so it is computed once, by rows */
+const PIECE = Uint8Array.from({ length: (SIZE * SCALE) ** 2 }, (_, at) => partOfPiece(at % (SIZE * SCALE) / SCALE, Math.floor(at / (SIZE * SCALE)) / SCALE))
+const partAt = (x: number, y: number) => PIECE[(y * SIZE * SCALE + x) * SCALE]
+
 const WHITE: Colour = [255, 255, 255]
 const SHADE: Colour = [20, 40, 50]
 
@@ -60,8 +72,8 @@ function draw(width: number, height: number, colourAt: (x: number, y: number) =>
   return points
 }
 
-const addressOf = (points: Uint8Array, width: number, height: number) =>
-  `data:image/png;base64,${png(points, width * SCALE, height * SCALE).toString('base64')}`
+const addressOf = async (points: Uint8Array, width: number, height: number) =>
+  `data:image/png;base64,${(await png(points, width * SCALE, height * SCALE)).toString('base64')}`
 
 const SCENES = 8
 const scenes: Uint8Array[] = []
@@ -77,7 +89,7 @@ function anyScene(): Uint8Array {
 
 const placeOf = (x: number, y: number) => (y * SCALE * WIDTH + x) * SCALE * 4
 
-export function drawPuzzle() {
+export async function drawPuzzle() {
   const left = SIZE + 24 + randomInt(WIDTH - 2 * SIZE - 40)
   const top = 8 + randomInt(HEIGHT - SIZE - 16)
   const scene = anyScene()
@@ -85,14 +97,11 @@ export function drawPuzzle() {
     const at = placeOf(x + left, y + top)
     return [scene[at], scene[at + 1], scene[at + 2]]
   }
-  const atEdge = (x: number, y: number) =>
-    !(insidePiece(x - 1, y) && insidePiece(x + 1, y) && insidePiece(x, y - 1) && insidePiece(x, y + 1))
-
-  const gap = draw(SIZE, SIZE, (x, y) => insidePiece(x, y) ? mix(under(x, y), atEdge(x, y) ? WHITE : SHADE, 0.55) : under(x, y))
-  const piece = draw(SIZE, SIZE, (x, y) => insidePiece(x, y) ? mix(under(x, y), WHITE, atEdge(x, y) ? 0.85 : 0.06) : [0, 0, 0, 0])
+  const gap = draw(SIZE, SIZE, (x, y) => partAt(x, y) ? mix(under(x, y), partAt(x, y) === EDGE ? WHITE : SHADE, 0.55) : under(x, y))
+  const piece = draw(SIZE, SIZE, (x, y) => partAt(x, y) ? mix(under(x, y), WHITE, partAt(x, y) === EDGE ? 0.85 : 0.06) : [0, 0, 0, 0])
   const picture = scene.slice()
   const rowBytes = SIZE * SCALE * 4
   for (let row = 0; row < SIZE * SCALE; row++)
     picture.set(gap.subarray(row * rowBytes, (row + 1) * rowBytes), placeOf(left, top + row / SCALE))
-  return { left, top, picture: addressOf(picture, WIDTH, HEIGHT), piece: addressOf(piece, SIZE, SIZE) }
+  return { left, top, picture: await addressOf(picture, WIDTH, HEIGHT), piece: await addressOf(piece, SIZE, SIZE) }
 }

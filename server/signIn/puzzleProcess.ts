@@ -1,4 +1,0 @@
-import { serveTasks } from '../childTask'
-import { drawPuzzle } from './puzzle'
-
-serveTasks(drawPuzzle)
