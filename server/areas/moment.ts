@@ -9,9 +9,9 @@ import { channel } from '../channel'
 import { now } from '../clock'
 import { addressOf } from '../files/addresses'
 import { withFields } from '../kernel'
-import { tellMoment } from '../messaging/momentNews'
+import { tellViewers, withdrawMoment } from '../messaging/momentNews'
 import { Refusal } from '../refusal'
-import { albumOf, entries, entriesOf, maySee, moments, removeMoment, repliesTo, timelineOf, viewersOf } from '../world/moments'
+import { albumOf, entries, entriesOf, maySee, moments, repliesTo, timelineOf } from '../world/moments'
 import { friendsOf } from '../world/people'
 import { chargeReceivers } from '../writing'
 
@@ -100,10 +100,6 @@ function tellConcerned(action: string, moment: Readonly<Moment>, entry: Readonly
   }
 }
 
-function tellViewers(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, moment: Readonly<Moment>): void {
-  [moment.uid, ...viewersOf(moment)].forEach(uid => tellMoment(action, moment.id, uid))
-}
-
 function enter(call: Call, moment: Readonly<Moment>, fields: Pick<MomentEntry, 'type' | 'content' | 'parentId'>): Extended<Entered> {
   const entry = entries.add({ ...fields, momentId: moment.id, uid: call.actor.id, deleted: false, createTime: now() })
   call.created = entry.id
@@ -156,8 +152,7 @@ export function moment(route: Routes) {
     const moment = found(call.fields.number('id'), call)
     if (moment.uid !== call.actor.id)
       throw new Refusal('只能删除自己的动态')
-    tellViewers(ACTION.momentDeleted, moment)
-    removeMoment(moment)
+    withdrawMoment(moment)
   })
 
   route.get('/comment/:id', (call): MomentComment => shownEntry(foundEntry(call.fields.number('id'), call)))

@@ -8,6 +8,8 @@ export interface Moment extends Stored, Omit<MomentPost, 'commentList' | 'visibl
   visibleType: number
   /** The friends of a partial choice; nobody else learns of it. */
   visibleList: number[]
+  /** How often others have opened it */
+  views?: number
 }
 
 export interface MomentEntry extends Stored, Omit<MomentComment, 'deleted'> {

@@ -1,0 +1,70 @@
+import type { Read } from '@/common/read'
+import { either, flag, id, key, list, longText, maybe, number, record, text } from '@/common/read'
+
+/** What an album service answers in place of a page: why there is none, and where to go instead */
+const albumReport = record({ message: key, type: key, redirect: text })
+export type AlbumReport = Read<typeof albumReport>
+
+export const albumReply = record({ id, uid: number, nickname: text, content: longText, datetime: text })
+export const albumComment = record({
+  ...albumReply.entries,
+  avatar: text,
+  praise: number,
+  praised: flag,
+  /** How many replies there are */
+  comment: number,
+  comments: list(albumReply),
+})
+export type AlbumComment = Read<typeof albumComment>
+
+/** 0: somebody still has to look at it. */
+export const PUBLISHED = 1
+
+const post = {
+  id,
+  uid: number,
+  avatar: text,
+  nickname: text,
+  /** As it is shown */
+  datetime: text,
+  status: number,
+  content: longText,
+  /** Opened by a tap on the text */
+  url: text,
+  /** Above 0: there is a video, and `poster` is its cover. */
+  vid: number,
+  poster: text,
+  pics: list(text),
+  praise: number,
+  praised: flag,
+  comment: number,
+}
+export const albumPost = record({ ...post, comments: maybe(record({ id: number, uid: number, avatar: text, nickname: text, content: longText, datetime: text, praised: flag })) })
+export type AlbumPost = Read<typeof albumPost>
+
+const albumPage = record({
+  title: text,
+  uid: number,
+  /** The header picture */
+  albumbgurl: text,
+  albums: list(albumPost),
+  allowpost: flag,
+  tags: list(text),
+  member: record({ uid: number, nickname: text, avatar: text }),
+})
+export type AlbumPage = Read<typeof albumPage>
+export const albumFriends = either([albumReport, albumPage])
+
+const albumPostPage = record({
+  title: text,
+  album: record({ ...post, tags: list(text), views: number, collected: flag, ismanager: flag }),
+  /** The viewer manages the album. */
+  ismanager: flag,
+  comments: list(albumComment),
+  shareinfo: record({ title: text, url: text, cover: text, desc: text }),
+})
+export type AlbumPostPage = Read<typeof albumPostPage>
+export const albumDetail = either([albumReport, albumPostPage])
+
+export const albumDeleted = record({ message: text, type: text, redirect: text })
+export const albumVideo = record({ url: text })
