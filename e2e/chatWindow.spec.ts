@@ -1,6 +1,6 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import { chat, chatOfGroup, chatWith, message, say, sendButton, sentence, write } from './chats'
-import { appOf, ask, dev, newFriends, newPerson, onPage, panel, requestsTo } from './people'
+import { appOf, ask, dev, hint, newFriends, newPerson, onPage, panel, requestsTo } from './people'
 import { expect, test } from './test'
 
 const fault = (request: APIRequestContext, data: object) => request.post('/dev/fault', { data: { path: '/message', ...data } })
@@ -251,6 +251,11 @@ test('a voice is spoken, taken back, too short, heard', async ({ browser, reques
   await hold(3500)
   await mine.getByRole('button', { name: /语音 \d 秒，播放/ }).click()
   await expect(mine.getByRole('button', { name: /语音 \d 秒，暂停/ })).toBeVisible()
+  // The user is told once, not at every retry.
+  const retry = () => mine.waitForEvent('requestfailed', one => one.url().includes('/file/upload'))
+  await retry()
+  await retry()
+  await hint(mine, '网络未连接，消息将在恢复后发送')
   await mine.context().setOffline(false)
   const voice = theirs.getByRole('button', { name: /语音 \d 秒，播放/ })
   await voice.click()

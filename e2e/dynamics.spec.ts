@@ -1,4 +1,4 @@
-import type { APIRequestContext, Browser, Page } from '@playwright/test'
+import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test'
 import type { Buffer } from 'node:buffer'
 import type { Person } from './people'
 import { appOf, ask, button, dev, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo, tab } from './people'
@@ -14,6 +14,17 @@ async function flick(page: Page, x: number, y: number, from: { x: number, y: num
   for (let step = 1; step <= 4; step++)
     await page.mouse.move(from.x + x * step / 4, from.y + y * step / 4)
   await page.mouse.up()
+}
+
+async function pullDown(page: Page, from: Locator) {
+  const finger = await page.context().newCDPSession(page)
+  const { x, y, height } = (await from.boundingBox())!
+  const touch = (type: 'touchStart' | 'touchMove', down: number) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + 20, y: y + height / 2 + down }] })
+  await touch('touchStart', 0)
+  for (let down = 20; down <= 200; down += 20)
+    await touch('touchMove', down)
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
 const publish = (request: APIRequestContext, person: Person, text: string, fields: object = {}) =>
@@ -71,6 +82,7 @@ test('what is said about a post is counted behind the sheet, answered and taken 
   const { mine, theirs } = await twoReaders(request, browser)
   await follow(mark(mine, '评论'))
   const sheet = onTop(mine).getByRole('dialog')
+  const own = sheet.getByRole('button', { name: '沙发', exact: true })
   await expect(sheet).toContainText('0条评论')
   const say = async (page: Page, text: string) => {
     await onTop(page).getByRole('textbox').fill(text)
@@ -94,16 +106,16 @@ test('what is said about a post is counted behind the sheet, answered and taken 
   await hint(theirs, '评论成功')
   await expect(onTop(theirs).getByRole('textbox')).toHaveValue('欢迎')
 
-  await panel(mine, 'back')
-  await follow(mark(mine, '评论'))
+  await pullDown(mine, own)
   await sheet.getByRole('button', { name: '1条回复' }).click()
   await expect(sheet).toContainText('欢迎')
   await sheet.getByRole('button', { name: '收起' }).click()
   await expect(sheet).not.toContainText('欢迎')
-  const own = sheet.getByRole('button', { name: '沙发', exact: true })
   await own.click({ button: 'right' })
   await mine.getByRole('dialog', { name: '选择' }).getByRole('button', { name: '删除' }).click()
   await expect(sheet).toContainText('0条评论')
+  await pullDown(mine, sheet.getByRole('heading'))
+  await onPage(mine, 'pages/dynamics/index')
 })
 
 test('an answer stands below the comment that it is for, also when newer ones have come above it', async ({ browser, request }) => {

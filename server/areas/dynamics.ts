@@ -1,6 +1,6 @@
 import type { Call, Routes } from '../kernel'
 import type { Dynamic } from '../world/dynamics'
-import type { DynamicCounts, DynamicListPage, DynamicPost, FollowRelation, RelationCount } from '@/wire/dynamics'
+import type { DynamicCounts, DynamicListPage, DynamicPost, FollowRelation, NewDynamic, RelationCount } from '@/wire/dynamics'
 import type { InteractionNotice } from '@/wire/interaction'
 import { BLOCKED_BY_PEER } from '@/common/refusals'
 import { readVideo } from '@/wire/dynamics'
@@ -54,6 +54,32 @@ function feedOf(all: Readonly<Dynamic>[], call: Call): DynamicListPage<DynamicPo
   return { ...page, currentPage: currentPage + 1 }
 }
 
+const AD_PLACE = 7
+const ADVERTISEMENT: DynamicPost = {
+  id: 0,
+  uid: 0,
+  type: 'advertisement',
+  text: '',
+  content: [],
+  likeNum: 0,
+  isLike: false,
+  commentNum: 0,
+  transpondNum: 0,
+  collectNum: 0,
+  isCollect: false,
+  isFollow: false,
+  avatar: '',
+  username: '',
+  state: REVIEWED,
+}
+
+/** One advertisement stands among the first posts, where there are enough. */
+function withAdvertisement(page: DynamicListPage<DynamicPost>): DynamicListPage<DynamicPost> {
+  const { content } = page
+  const isFirst = page.currentPage === 2
+  return isFirst && content.length > AD_PLACE ? { ...page, content: content.toSpliced(AD_PLACE, 0, ADVERTISEMENT) } : page
+}
+
 function found({ fields, actor }: Pick<Call, 'fields' | 'actor'>): Readonly<Dynamic> {
   const dynamic = findDynamic(fields.number('momentId'))
   if (!dynamic || !maySeeDynamic(dynamic, actor.id))
@@ -82,7 +108,7 @@ const MOST_PICTURES = 30
 
 function publish(call: Call): void {
   const { fields, actor } = call
-  const [text, type, content] = [fields.text('text', ''), fields.text('type') as DynamicPost['type'], fields.list<string>('content', [])]
+  const [text, type, content] = [fields.text('text', ''), fields.text('type') as NewDynamic['type'], fields.list<string>('content', [])]
   const fits = type === 'arr' ? text.trim() !== '' && !content.length : type === 'video' ? content.length === 1 && !!readVideo(content[0]) : type === 'image' && content.length > 0
   if (!fits || !content.every(isAddress))
     throw new Refusal('内容不能为空')
@@ -149,7 +175,7 @@ export function dynamics(route: Routes) {
   route.get('/momentNew/giveLikeDynamic', (call): DynamicListPage<DynamicPost> => pageOf(markedBy(dynamicLikes, call), call))
   route.get('/momentNew/collectDynamic', (call): DynamicListPage<DynamicPost> => pageOf(markedBy(dynamicCollects, call), call))
 
-  route.get('/momentNew/recommendList', (call): DynamicListPage<DynamicPost> => feedOf(dynamicPosts.all(), call))
+  route.get('/momentNew/recommendList', (call): DynamicListPage<DynamicPost> => withAdvertisement(feedOf(dynamicPosts.all(), call)))
   route.get('/momentNew/cityWideList', (call): DynamicListPage<DynamicPost> =>
     feedOf(dynamicPosts.all().filter(({ cityName }) => !!cityName && cityName === call.fields.text('cityName', '')), call))
   route.get('/momentNew/friendList', (call): DynamicListPage<DynamicPost> =>

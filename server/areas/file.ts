@@ -15,9 +15,10 @@ import { discard, ensurePicture, findFile, keep, receive } from '../files/store'
 import { drawn } from '../pictures/drawn'
 import { Refusal } from '../refusal'
 import { PRIVATE } from '../shop/pictures'
-import { users } from '../world/people'
+import { membershipsOf } from '../world/groups'
+import { friendsOf, users } from '../world/people'
 import { isSigned, sign } from '../world/secret'
-import { charge } from '../writing'
+import { charge, chargeReceivers } from '../writing'
 
 const SIGNED_MS = 10 * 60_000
 const FOR_GOOD = 'public, max-age=31536000, immutable'
@@ -74,6 +75,8 @@ async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket
     mustBeAllowed(actor, bucket, name)
     const { changes, mostPoints = PICTURE_POINTS, tell } = buckets.get(bucket)!
     const { type } = changes ? ensurePicture(file, mostPoints) : file
+    if (tell)
+      chargeReceivers(actor.id, friendsOf(actor.id).length + membershipsOf(actor.id).length)
     const saved = save(visit, actor, { ...file, type }, bucket, name)
     tell?.(name)
     return saved

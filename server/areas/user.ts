@@ -22,8 +22,9 @@ import { endSessionsOf } from '../signIn/sessions'
 import { showsDynamics } from '../world/dynamics'
 import { loginOf, setPassword } from '../world/logins'
 import { boundPartner } from '../world/partners'
-import { customerService, findBlock, findFriend, findRequest, mutes, mutesOf, publicRecord, users, usersByTelephone } from '../world/people'
+import { customerService, findBlock, findFriend, findRequest, friendsOf, mutes, mutesOf, publicRecord, users, usersByTelephone } from '../world/people'
 import { fansOf, findRelation, followedBy } from '../world/relations'
+import { chargeReceivers } from '../writing'
 
 const LONGEST_NAME = 16
 const LONGEST_MOTTO = 50
@@ -104,11 +105,13 @@ export function user(route: Routes) {
     const name = wholeText(fields.text('name').slice(0, LONGEST_NAME))
     if (!name.trim())
       throw new Refusal('输入您的昵称')
+    chargeReceivers(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { name })
     tellFriends(actor.id, ACTION.nameChanged, name)
   })
   route.patch('/user/motto', ({ actor, fields }) => {
     const motto = wholeText(fields.text('motto').slice(0, LONGEST_MOTTO))
+    chargeReceivers(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { motto })
     tellFriends(actor.id, ACTION.mottoChanged, motto)
   })

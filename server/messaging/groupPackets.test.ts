@@ -135,3 +135,10 @@ it.each([1, 2, 3])('delivers the same as a list of its own for each device, what
   expect(GROUPS.flatMap(id => groupPackets(id))).toEqual([])
   expect(positions.all().every(({ end }) => end === undefined)).toBe(true)
 })
+
+it('stores a packet once, however many members there are', () => {
+  for (let uid = 1; uid <= 100; uid++)
+    joinMailboxes(uid, 1)
+  keepForGroup(1, { id: 1, action: ACTION.groupMessage, sender: '1', receiver: '', timestamp: 0 })
+  expect(waiting.size).toBe(1)
+})

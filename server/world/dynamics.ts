@@ -1,5 +1,5 @@
 import type { Stored } from './collection'
-import type { DynamicPost } from '@/wire/dynamics'
+import type { DynamicPost, NewDynamic } from '@/wire/dynamics'
 import { collection } from './collection'
 import { areApart, findFriend, momentRulesOf } from './people'
 
@@ -10,7 +10,7 @@ const AUTHOR = 2
 const CHOSEN = 3
 export const NOT_CHOSEN = 4
 
-export interface Dynamic extends Stored, Pick<DynamicPost, 'uid' | 'type' | 'text' | 'content' | 'state' | 'transpondNum'> {
+export interface Dynamic extends Stored, Pick<NewDynamic, 'type'>, Pick<DynamicPost, 'uid' | 'text' | 'content' | 'state' | 'transpondNum'> {
   visibleType: number
   /** Those whom a partial choice names */
   userList: number[]

@@ -3,6 +3,7 @@ import type { Read, Reader } from '@/common/read'
 import type { CountedPage } from '@/frame/pager'
 import type { DynamicCounts, DynamicPost, NewDynamic } from '@/wire/dynamics'
 import { count } from '@/common/read'
+import { useUser } from '@/store/user'
 import { dynamicCounts, dynamicPost, followRelation, pageOf, relationCount } from '@/wire/dynamics'
 import { ajax, isMissing } from './client'
 import { turnTo } from './turnTo'
@@ -12,8 +13,9 @@ export const listed = async <Of extends Reader>(url: string, of: Of, params: Rec
   (await ajax({ url, params, reads: pageOf(of), needToken: true })).data
 
 const KINDS = ['arr', 'image', 'video']
-/** A server may mix in what only its advertising service could draw. */
-const readPosts = (posts: DynamicPost[] = []): DynamicPost[] => posts.filter(({ type }) => KINDS.includes(type))
+/** Members see no advertisements. */
+const readPosts = (posts: DynamicPost[] = []): DynamicPost[] =>
+  posts.filter(({ type }) => KINDS.includes(type) || (type === 'advertisement' && !useUser().user?.isVip))
 
 async function listedPosts(url: string, params: Record<string, unknown>): Promise<CountedPage<DynamicPost>> {
   const page = await listed(url, dynamicPost, params)

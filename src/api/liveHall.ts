@@ -6,12 +6,12 @@ import { foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveR
 import { ajax } from './client'
 import { clearPending, findPublished, hasMark } from './writes/pendingWrites'
 
-const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
-  ajax({ url, params, reads, needToken: true })
+const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}, quiet = false) =>
+  ajax({ url, params, reads, needToken: true, quiet })
 const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
 
-export async function getForeshows(userId: Id) {
-  const list = await get('/imRoomForeshow/list', foreshowPage, { userId })
+export async function getForeshows(userId: Id, quiet = false) {
+  const list = await get('/imRoomForeshow/list', foreshowPage, { userId }, quiet)
   clearPending('foreshow')
   return list
 }

@@ -19,4 +19,4 @@ export const batchCreateOrder = order('/kvt/batchCreateOrder')
 
 /** The numbers for which an order for friends was paid */
 export const getOrderVipPhone = (mvrxOrderNo: string) =>
-  ajax({ url: '/orderAmountLog/getOrderVipPhone', params: { mvrxOrderNo }, needToken: true, reads: record({ phoneList: maybe(list(text)) }) })
+  ajax({ url: '/orderAmountLog/getOrderVipPhone', params: { mvrxOrderNo }, needToken: true, reads: record({ phoneList: maybe(list(text)) }), quiet: true })

@@ -26,8 +26,8 @@ export const storeNearby = (question: StoreQuestion, at?: Position) =>
 /** Fails for a merchant that has left: the page says so itself. */
 export const getStoreInfo = (storeId: number | string) =>
   ajax({ ...get, url: '/store/getStoreInfo', params: { storeId }, reads: storeRecord, quiet: true })
-export const getOwnStore = (storeId: number | string) =>
-  ajax({ ...get, url: '/store/getStoreInfo', params: { storeId }, reads: storeApplication })
+export const getOwnStore = (storeId: number | string, quiet = false) =>
+  ajax({ ...get, url: '/store/getStoreInfo', params: { storeId }, reads: storeApplication, quiet })
 export const storeCityList = (at?: Position) =>
   ajax({ ...post, url: '/store/storeCityList', data: whereOf(at), reads: storeMap })
 /** Whoever has none may get no list. */

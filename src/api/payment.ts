@@ -13,8 +13,8 @@ export const buildAuthUrl = () => ajax({ url: '/aliPay/buildAuthUrl', method: 'P
 export const getPaymentState = (mvrxOrderNo: string) =>
   ajax({ url: '/aliPay/orderState', params: { mvrxOrderNo }, needToken: true, reads: paymentState, quiet: true, mayBeUnknown: true })
 
-export const getGfServiceRate = (gfPrice: string) =>
-  ajax({ url: '/kvt/getGfServiceRate', params: { gfPrice }, needToken: true, reads: pointsWithFee })
+export const getGfServiceRate = (gfPrice: string, quiet = false) =>
+  ajax({ url: '/kvt/getGfServiceRate', params: { gfPrice }, needToken: true, reads: pointsWithFee, quiet })
 
 /** An order as a page or a service has prepared it, and the channel that it is paid through */
 export type PreparedOrder = Record<string, unknown> & { paymentType: PayChannel }

@@ -5,7 +5,7 @@ import { spentSince } from './bills'
 import { ajax, isRefusal } from './client'
 import { hasMark } from './writes/pendingWrites'
 
-export const groupMemberCount = (groupId: number) => ajax({ url: '/group/member/groupMemberCount', params: { groupId }, needToken: true, reads: groupSize })
+export const groupMemberCount = (groupId: number) => ajax({ url: '/group/member/groupMemberCount', params: { groupId }, needToken: true, reads: groupSize, quiet: true })
 
 export interface NewRedPacket {
   type: number

@@ -41,7 +41,7 @@ export const setUserTheme = (theme: string) => ajax({ url: '/user/setUserTheme',
 
 export const getUserInfoRegister = () => ajax({ reads: registeredUser, url: '/user/getUserInfoRegister', method: 'POST', isJson: true, needToken: true, quiet: true })
 
-export const userNewUserInfo = (fid: Id) => ajax({ reads: userProfile, url: '/user/newUserInfo', params: { fid }, needToken: true })
+export const userNewUserInfo = (fid: Id, quiet = false) => ajax({ reads: userProfile, url: '/user/newUserInfo', params: { fid }, needToken: true, quiet })
 
 /** The names of several users at once */
 export const getNames = (ids: Id[]) => ajax({ reads: list(easyUser), url: '/user/name', params: { ids: JSON.stringify(ids) }, needToken: true })

@@ -6,8 +6,8 @@ import { flag, id, list, longText, number, oneOf, record, text } from '@/common/
 export const dynamicPost = record({
   id,
   uid: number,
-  /** "arr" is text alone. */
-  type: text as Reader<'arr' | 'image' | 'video'>,
+  /** "arr" is text alone; an "advertisement" stands among the posts of a feed. */
+  type: text as Reader<'arr' | 'image' | 'video' | 'advertisement'>,
   text: longText,
   /** The addresses of its pictures; of a video the JSON text of a `DynamicVideo` */
   content: list(longText),
@@ -57,7 +57,7 @@ export const VISIBLE = { everybody: 0, friends: 1, author: 2, chosen: 3, notChos
 export interface NewDynamic {
   text: string
   content: string[]
-  type: DynamicPost['type']
+  type: Exclude<DynamicPost['type'], 'advertisement'>
   visibleType: number
   userList: number[]
   lng: string

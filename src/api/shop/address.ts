@@ -6,8 +6,8 @@ import { shop } from './client'
 const MAX_ADDRESSES = 200
 export type AddressForm = Omit<DeliveryAddress, 'addressId'>
 
-export async function addressList(params: { page: number, size: number }) {
-  const addresses = await shop({ url: '/api/user/address/list', params, reads: shopPage(deliveryAddress) })
+export async function addressList(params: { page: number, size: number }, quiet = false) {
+  const addresses = await shop({ url: '/api/user/address/list', params, reads: shopPage(deliveryAddress), quiet })
   clearPending('address')
   return addresses
 }

@@ -22,8 +22,8 @@ const MAX_LINES = 200
 const cartPage = record({ data: entries(list(cartItem)), total: number })
 
 export const cartGetCount = () => shop({ url: '/api/cart/cart/getCount', reads: number, quiet: true })
-export async function cartList(page: number, size: number) {
-  const lines = await shop({ url: '/api/cart/cart/list', method: 'post', data: { page, size }, reads: cartPage })
+export async function cartList(page: number, size: number, quiet = false) {
+  const lines = await shop({ url: '/api/cart/cart/list', method: 'post', data: { page, size }, reads: cartPage, quiet })
   clearPending('cart')
   return lines
 }

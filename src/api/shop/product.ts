@@ -14,8 +14,8 @@ export interface ProductFilter {
   sortOrder?: 'asc' | 'desc'
 }
 
-export const productList = (request: PageRequest, filter: ProductFilter = {}) =>
-  counted(shop({ url: '/api/product/product/list', params: { ...asked(request), productStatus: ON_SALE, ...filter }, reads: shopPage(product) }))
+export const productList = (request: PageRequest, filter: ProductFilter = {}, quiet = false) =>
+  counted(shop({ url: '/api/product/product/list', params: { ...asked(request), productStatus: ON_SALE, ...filter }, reads: shopPage(product), quiet }))
 
 export const productDetail = (productId: number) => shop({ url: '/api/product/product/detail', params: { productId }, reads: goodsDetail })
 export const productIsCollect = (productId: number) => shop({ url: '/api/product/product/isCollect', params: { productId }, reads: flag, quiet: true })
@@ -32,7 +32,7 @@ export type ReviewOrder = 1 | 2
 export const commentList = (request: PageRequest, about: { productId: number, type: number, sortType: ReviewOrder }) =>
   counted(shop({ url: '/api/commentLabel/commentType', method: 'post', data: { ...about, ...asked(request) }, reads: shopPage(goodsReview) }))
 
-export const shopProductShopInfo = (shopId: number) => shop({ url: '/api/shop/shop/productShopInfo', method: 'post', data: { shopId }, reads: shopInfo })
+export const shopProductShopInfo = (shopId: number, quiet = false) => shop({ url: '/api/shop/shop/productShopInfo', method: 'post', data: { shopId }, reads: shopInfo, quiet })
 export const shopIndexInfo = (shopId: number) => shop({ url: '/api/shop/shop/indexInfo', method: 'post', data: { shopId }, reads: shopInfo })
 export const shopDetail = (shopId: number) => shop({ url: '/api/shop/shop/detail', params: { shopId }, reads: shopInfo })
 export const fansFollow = (shopId: number) => shop({ url: '/api/shop/fans/follow', method: 'post', data: { shopId } })

@@ -6,10 +6,10 @@ const FAR_PX = 90
 const FAST_PX_MS = 0.5
 const MEANT_PX = 20
 
-/** Whether something between the finger and the sheet still scrolls up. */
-function scrolledInside(from: Element, sheet: Element): boolean {
+/** Whether something between the finger and the sheet uses the pull itself: it still scrolls up, or is refreshed. */
+function isUsedInside(from: Element, sheet: Element): boolean {
   for (let element: Element | null = from; element && element !== sheet; element = element.parentElement) {
-    if (element.scrollTop > 0)
+    if (element.scrollTop > 0 || element.matches('.pulled'))
       return true
   }
   return sheet.scrollTop > 0
@@ -22,7 +22,7 @@ export function usePullDown(sheet: Readonly<Ref<HTMLElement | null>>, close: () 
 
   function touch(event: TouchEvent) {
     // One that is moving away follows nobody any more.
-    const free = sheet.value && closes() && event.touches.length === 1 && !scrolledInside(event.target as Element, sheet.value)
+    const free = sheet.value && closes() && event.touches.length === 1 && !isUsedInside(event.target as Element, sheet.value)
     start = free ? { y: event.touches[0].clientY, time: event.timeStamp } : undefined
   }
 

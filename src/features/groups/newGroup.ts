@@ -22,7 +22,7 @@ export async function newGroup(others: Member[]): Promise<void> {
   const name = nameOfGroup(others, me.name)
   const { data: id } = await createGroup(name, others.map(one => one.id))
   // It is there, even if nobody can say more of it now: a second try would make a second group.
-  const { data: group = { id, uid: me.id, name, createtime: serverNow() } } = await getOwnGroup(id).catch(() => ({ data: undefined }))
+  const { data: group = { id, uid: me.id, name, createtime: serverNow() } } = await getOwnGroup(id, true).catch(() => ({ data: undefined }))
   await insertGroup(group, db)
   // Nobody waits for it.
   drawGroupPicture(id, [me.id, ...others.map(one => one.id)]).catch(error => console.debug('group picture', error))

@@ -6,10 +6,10 @@ import { useShop } from '@/store/shop'
 const PAGE = 100
 
 /** The user's addresses; all of them are there when it resolves. */
-export async function getaddrList(): Promise<DeliveryAddress[]> {
+export async function getaddrList(quiet = false): Promise<DeliveryAddress[]> {
   const found: DeliveryAddress[] = []
   for (let page = 1, total = 1; found.length < total; page++) {
-    const { data } = await addressList({ page, size: PAGE })
+    const { data } = await addressList({ page, size: PAGE }, quiet)
     found.push(...data.records)
     total = data.records.length ? data.total : 0
   }

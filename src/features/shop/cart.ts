@@ -15,10 +15,10 @@ function keepLines(lines: InCart[]): void {
 }
 
 /** Shops and their lines keep the server's order. */
-async function readCart(): Promise<InCart[]> {
+async function readCart(quiet: boolean): Promise<InCart[]> {
   const lines: InCart[] = []
   for (let page = 1, seen = 0, total = 1; seen < total; page++) {
-    const { data } = await cartList(page, PAGE)
+    const { data } = await cartList(page, PAGE, quiet)
     const found = data.data.flatMap(([shop, own]) => own.map(line => ({ ...line, shop })))
     lines.push(...found.filter(one => lines.every(({ cartId }) => cartId !== one.cartId)))
     // Some servers don't count: a page that isn't full is the last one.
@@ -30,13 +30,13 @@ async function readCart(): Promise<InCart[]> {
 
 const answers = newest(keepLines)
 /** The whole cart, as the server has it */
-export const loadCart = (): Promise<void> => answers.from(readCart())
+export const loadCart = (quiet = false): Promise<void> => answers.from(readCart(quiet))
 
 /** What was asked before a change would undo it on the screen. */
 function changed(lines: InCart[]): void {
   keepLines(lines)
   if (answers.outdate())
-    loadCart().catch(() => {})
+    loadCart(true).catch(() => {})
 }
 
 export async function changeQuantity({ cartId, skuId, valueId }: InCart, quantity: number): Promise<void> {
@@ -45,7 +45,7 @@ export async function changeQuantity({ cartId, skuId, valueId }: InCart, quantit
   }
   catch (error) {
     // The shop may have taken it all the same, or another phone have put the line out.
-    loadCart().catch(() => {})
+    loadCart(true).catch(() => {})
     throw error
   }
   changed(useShop().cart.map(one => one.cartId === cartId ? { ...one, quantity } : one))

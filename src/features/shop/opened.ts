@@ -25,7 +25,7 @@ export function useOpenedGoods(id?: string) {
   const productId = Number(id ?? page.query.productId)
   const shared = useShop()
   const { value: goods, face, again } = useLoaded<OpenedGoods>(async (): Promise<OpenedGoods> => {
-    getaddrList().catch(() => {})
+    getaddrList(true).catch(() => {})
     const { data: detail } = await productDetail(productId)
     const wanted = goods.value?.skuId ?? Number(page.query.skuId)
     const skuId = (detail.skus.find(one => one.skuId === wanted) ?? detail.skus[0])?.skuId ?? 0
@@ -33,9 +33,9 @@ export function useOpenedGoods(id?: string) {
     return Object.assign(goods.value ?? reactive({} as OpenedGoods), { detail, skuId })
   }, { given: page.handover })
   if (goods.value)
-    getaddrList().catch(() => {})
+    getaddrList(true).catch(() => {})
 
-  watch(() => goods.value?.detail, detail => detail && shopProductShopInfo(detail.item.shopId).then(({ data }) => goods.value!.shop = data, () => {}))
+  watch(() => goods.value?.detail, detail => detail && shopProductShopInfo(detail.item.shopId, true).then(({ data }) => goods.value!.shop = data, () => {}))
 
   /** Follows what the address pages change; one that was deleted is chosen no more. */
   watch([() => shared.addrList, goods], ([addresses]) => {

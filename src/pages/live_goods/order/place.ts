@@ -21,7 +21,7 @@ export function usePlacing(load: () => Promise<unknown>, create: (delivery: { us
   const shop = useShop()
   const addressId = ref(Number(page.query.userAddressId) || 0)
   const address = computed((): DeliveryAddress | undefined => shop.addrList.find(one => one.addressId === addressId.value) ?? defaultAddress(shop.addrList))
-  getaddrList().catch(() => {})
+  getaddrList(true).catch(() => {})
 
   async function changeAddress() {
     const picked = await pickAddress('addr_amend')
