@@ -1,7 +1,7 @@
 import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test'
 import type { Buffer } from 'node:buffer'
 import type { Person } from './people'
-import { appOf, ask, button, dev, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo, tab } from './people'
+import { appOf, ask, atRest, button, dev, follow, hint, newFriends, newPerson, onPage, onTop, open, panel, requestsTo, tab } from './people'
 import { expect, test } from './test'
 
 const post = (page: Page) => onTop(page).locator('article:not([inert] *)')
@@ -114,6 +114,7 @@ test('what is said about a post is counted behind the sheet, answered and taken 
   await own.click({ button: 'right' })
   await mine.getByRole('dialog', { name: '选择' }).getByRole('button', { name: '删除' }).click()
   await expect(sheet).toContainText('0条评论')
+  await atRest(mine)
   await pullDown(mine, sheet.getByRole('heading'))
   await onPage(mine, 'pages/dynamics/index')
 })
