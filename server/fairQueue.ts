@@ -12,8 +12,17 @@ interface Lane {
 
 const lanes = new Map<string, Lane>()
 let running = 0
+let isScheduled = false
+
+/** One round at a time, so that other requests are answered between two. */
+function schedule(): void {
+  if (!isScheduled)
+    setImmediate(startNext)
+  isScheduled = true
+}
 
 function startNext(): void {
+  isScheduled = false
   for (const [address, lane] of lanes) {
     if (running >= MAX_RUNNING)
       return
@@ -29,7 +38,7 @@ function startNext(): void {
     lane.waiting.shift()!().finally(() => {
       lane.running--
       running--
-      setImmediate(startNext)
+      schedule()
     })
   }
 }
@@ -52,6 +61,6 @@ export function runFairly<T>(address: string, work: () => T | Promise<T>): Promi
         reject(error)
       }
     })
-    startNext()
+    schedule()
   })
 }
