@@ -2,6 +2,7 @@ import type { Server, WriteOptions } from './writeOnce'
 import { expect, it, vi } from 'vitest'
 import { dialogs } from '@/frame/overlays'
 import { back, openFirst } from '@/frame/stack/stack'
+import { getItem, setItem } from '@/store/cache'
 import { writeOnce } from './writeOnce'
 import '@/data/testAccount'
 
@@ -10,9 +11,10 @@ const LOST = new Error('lost')
 const GONE = new Error('gone')
 
 /** A server that answers by hand: each request waits for its turn. */
-function createServer() {
+function createServer(owner?: number) {
   const requests: { key?: string, answer: (result: object | Error) => void }[] = []
   const server: Server<object> = {
+    owner,
     success: { first: true },
     isRefusal: error => error === REFUSED,
     cancelled: () => GONE,
@@ -83,4 +85,14 @@ it('asks nothing on another page, and asks again on the next tap', async () => {
   await vi.waitFor(() => expect(dialogs).toHaveLength(1))
   dialogs[0].close(false)
   expect(await next).toEqual({ first: true })
+})
+
+it('takes up what an earlier version of the app has stored', async () => {
+  setItem('7_begun', [{ what: 'payment', number: 'stored', content: '10sjk6g3zwqw4g', mark: '1ps9wxbi90v2v0', at: 1, by: 'an earlier run', page: '' }])
+  const { requests, send } = createServer(7)
+  const sent = send({ sum: 1 }, { makes: 'payment' })
+  await vi.waitFor(() => expect(requests.map(({ key }) => key)).toEqual(['stored']))
+  requests[0].answer({})
+  await sent
+  expect(getItem('7_begun')).toEqual([])
 })
