@@ -1,5 +1,5 @@
 import type { EarlierAttempt } from './writes/pendingWrites'
-import type { Write } from './writes/writeOnce'
+import type { Write } from './writes/write'
 import type { Reader } from '@/common/read'
 import { list, record } from '@/common/read'
 import { moneyLogEntry, monthOf, pointsLogEntry } from '@/wire/bank'

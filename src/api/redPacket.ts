@@ -1,4 +1,4 @@
-import type { Write } from './writes/writeOnce'
+import type { Write } from './writes/write'
 import { id, list } from '@/common/read'
 import { redPacketDetail as detail, groupSize, packetState, redPacketDraws, unpostedPacket } from '@/wire/redPacket'
 import { spentSince } from './bills'

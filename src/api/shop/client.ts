@@ -1,6 +1,6 @@
 import type { Reply } from '../multipart'
 import type { Request } from '../send'
-import type { WriteOptions } from '../writes/writeOnce'
+import type { WriteOptions } from '../writes/write'
 import type { Read, Reader } from '@/common/read'
 import { readJson } from '@/common/json'
 import { read } from '@/common/read'

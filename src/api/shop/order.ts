@@ -1,4 +1,4 @@
-import type { Write } from '../writes/writeOnce'
+import type { Write } from '../writes/write'
 import type { Reader } from '@/common/read'
 import type { PageRequest } from '@/frame/pager'
 import type { CreatedOrder, ShopOrder } from '@/wire/shop'

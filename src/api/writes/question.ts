@@ -4,6 +4,8 @@ import { topPage } from '@/frame/stack/stack'
 
 export const DONE_BEFORE = '刚才那次已经成功，要再来一次吗？'
 
+export type Questions = ReturnType<typeof createQuestions>
+
 /** Speaks to the user about an earlier attempt, only while the page that sent the request is on top. */
 export function createQuestions() {
   const isHere = topPage() ? fromHere() : async () => true

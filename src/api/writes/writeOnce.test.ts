@@ -1,4 +1,4 @@
-import type { Server, WriteOptions } from './writeOnce'
+import type { Server, WriteOptions } from './write'
 import { expect, it, vi } from 'vitest'
 import { dialogs } from '@/frame/overlays'
 import { back, openFirst } from '@/frame/stack/stack'
