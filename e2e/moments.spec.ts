@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
-import { appOf, dev, follow, newFriends, open, requestsTo } from './people'
+import { appOf, ask, dev, follow, newFriends, onPage, open, requestsTo } from './people'
 import { expect, test } from './test'
 
 const CIRCLE = '/#/pages/album/index'
@@ -188,4 +188,29 @@ test('a video gets its frame, one that is too long is refused, and notices are r
   await expect(onTop(his).getByText('空空如也')).toBeVisible()
   await his.reload()
   await expect(onTop(his).getByText('空空如也')).toBeVisible()
+})
+
+test('an album shows a post with what belongs to it, and its owner deletes it', async ({ browser, request }) => {
+  const [anna, bo] = await newFriends(request, '安娜', '博文')
+  for (const text of ['山顶', '海边'])
+    await ask(request, anna, 'POST', '/moment', { type: 3, text, visibleType: 0, metadata: '{}' })
+  const [hers, his] = await Promise.all([appOf(browser, anna), appOf(browser, bo)])
+  await open(his, `/pages/album/friend?uid=${anna.user.id}`)
+  await follow(onTop(his).getByText('山顶'))
+  await onPage(his, 'pages/album/detail')
+  await expect(onTop(his).getByText('评论区空空如也，快来抢沙发吧~')).toBeVisible()
+  await expect(button(his, '删除动态')).toHaveCount(0)
+  await expect(button(his, '下架该动态')).toHaveCount(0)
+
+  await open(hers, '/pages/album/friend')
+  await onTop(hers).getByRole('tab', { name: '文字' }).click()
+  await follow(onTop(hers).getByText('山顶'))
+  await expect(onTop(hers).getByLabel('浏览 1')).toBeVisible()
+  await button(hers, '下架该动态').click()
+  await expect(hers.getByText('暂未开放')).toBeVisible()
+  await button(hers, '删除动态').click()
+  await hers.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
+  await onPage(hers, 'pages/album/friend')
+  await expect(onTop(hers).getByText('海边')).toBeVisible()
+  await expect(onTop(hers).getByText('山顶')).toHaveCount(0)
 })
