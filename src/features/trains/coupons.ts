@@ -11,7 +11,7 @@ export function useCoupons(couponType: 1 | 2, fares: () => string) {
   const used = shallowRef<UserCoupon>()
   /** The user has asked for the list, and reads why it doesn't come. */
   let isOpening = false
-  const { value: list, face, failure, again } = useLoaded<UserCoupon[]>(
+  const { value: list, face, again, anew } = useLoaded<UserCoupon[]>(
     async () => Number(fares()) ? getUserCouponList({ price: fares(), couponType, isUse: UNUSED, type: COUPON_FOR.train }, !isOpening) : [],
     { given: [] },
   )
@@ -22,7 +22,7 @@ export function useCoupons(couponType: 1 | 2, fares: () => string) {
   }, { flush: 'sync' })
 
   return {
-    /** Missing when it couldn't be loaded: there may be coupons all the same. */
+    /** Missing until it has been loaded: there may be coupons all the same. */
     list,
     face,
     used,
@@ -33,12 +33,7 @@ export function useCoupons(couponType: 1 | 2, fares: () => string) {
       return loaded
     },
     /** The order has changed: whatever was chosen may not fit any more. */
-    async restart() {
-      used.value = undefined
-      await again()
-      if (failure.value)
-        list.value = undefined
-    },
+    restart: anew,
   }
 }
 

@@ -43,11 +43,13 @@ it('shows the trains of the day that was asked for last, whichever answer comes 
   expect(value.value).toEqual({ trains: [tomorrow] })
 })
 
-it('drops a coupon that no longer fits, and never calls a list empty that didn\'t come', async () => {
+it('drops a coupon that no longer fits, and never calls a list empty that hasn\'t come', async () => {
   const [small, large] = [{ id: 1 }, { id: 2 }] as UserCoupon[]
   const load = vi.mocked(getUserCouponList).mockResolvedValue([small, large])
   const { list, used, open, restart } = effectScope().run(() => useCoupons(1, () => '100'))!
-  await restart()
+  const loaded = restart()
+  expect(list.value).toBeUndefined()
+  await loaded
   used.value = large
   await open()
   expect(used.value).toBe(large)
