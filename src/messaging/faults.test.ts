@@ -3,7 +3,8 @@ import type { App } from './testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { moveClock } from '../../server/clock'
-import { waiting } from '../../server/world/mailboxes'
+import { groupBacklog } from '../../server/messaging/groupPackets'
+import { mailboxesOf, waitingIn } from '../../server/world/mailboxes'
 import { messages, messagesOf } from '../../server/world/messages'
 import { Device, startServerForApps } from './testing'
 
@@ -159,7 +160,8 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
   await vi.waitFor(async () => {
     const open = await Promise.all(people.map(person => person.sendAgain()))
     expect(open).toEqual([0, 0])
-    expect(waiting.all().filter(({ receiver }) => people.some(({ id }) => id === receiver))).toEqual([])
+    const mailboxes = people.flatMap(({ id }) => mailboxesOf(id))
+    expect(mailboxes.flatMap(mailbox => [...waitingIn(mailbox.id), ...groupBacklog(mailbox, 0, 1)])).toEqual([])
   }, { timeout: 60_000, interval: 200 })
   await Promise.all(people.map(({ app }) => app.catchUp().then(app.idle)))
 
