@@ -2,8 +2,8 @@ import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
 import type { NewRoom } from '@/wire/live'
 import { flag, list, record, text } from '@/common/read'
-import { anchorEndData, audiencePage, easyUser, engineAccount, followedAnchor, giftAccount, imGift, imRoomInfo, roomEntryCheck, roomGiftTotal, roomManager, roomPage, roomUserCard, userPage } from '@/wire/live'
-import { qvVip } from '@/wire/user'
+import { anchorEndData, audiencePage, engineAccount, followedAnchor, giftAccount, imGift, imRoomInfo, roomEntryCheck, roomGiftTotal, roomManager, roomPage, roomUserCard, userPage } from '@/wire/live'
+import { easyUser, qvVip } from '@/wire/user'
 import { ajax } from './client'
 
 const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>

@@ -1,5 +1,6 @@
 import type { Read } from '@/common/read'
 import { flag, id, json, list, maybe, number, oneOf, record, text } from '@/common/read'
+import { easyUser } from './user'
 
 /** A room has the id of its anchor: everybody has one room. */
 export const ROOM = { video: 0, voice: 1 } as const
@@ -147,9 +148,6 @@ export type RoomManager = Read<typeof roomManager>
 export const followedAnchor = record({ followUid: id, name: text })
 export type FollowedAnchor = Read<typeof followedAnchor>
 
-/** Somebody who can be chosen */
-export const easyUser = record({ id, name: text })
-export type EasyUser = Read<typeof easyUser>
 export const userPage = record({ content: list(easyUser), totalElements: number })
 
 /** A room that was handed on, as a message of format 60 holds it */

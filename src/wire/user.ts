@@ -7,6 +7,10 @@ export const FOLLOWED = 0
 export const MUTUAL = 1
 export const NOT_FOLLOWED = 2
 
+/** Somebody who can be chosen */
+export const easyUser = record({ id, name: text })
+export type EasyUser = Read<typeof easyUser>
+
 /** Another user, as the signed-in one sees them */
 export const userProfile = record({
   ...userRecord.entries,

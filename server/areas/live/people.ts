@@ -1,6 +1,7 @@
 import type { Call, Routes } from '../../kernel'
 import type { Read } from '@/common/read'
-import type { AudiencePage, EasyUser, EngineAccount, FollowedAnchor, GiftAccount, GiftNews, ImGift, ImUserInfo, RoomManager, RoomUserCard, userPage } from '@/wire/live'
+import type { AudiencePage, EngineAccount, FollowedAnchor, GiftAccount, GiftNews, ImGift, ImUserInfo, RoomManager, RoomUserCard, userPage } from '@/wire/live'
+import type { EasyUser } from '@/wire/user'
 import { get_encryption } from '@/common/account/encryption'
 import { MOST_MANAGERS } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
