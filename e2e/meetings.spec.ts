@@ -166,6 +166,10 @@ test('a booked meeting is written down, and joined with what was chosen', async 
   await says(guest, '已经在其他设备加入')
   await onPage(guest, 'pages/index/index')
   await expect(tile(computer, '安娜')).toBeVisible()
+  // A link to another meeting doesn't end this one.
+  await open(computer, '/pages/livekit/metting?type=metting&tag=123456789')
+  await says(computer, '您正在通话中')
+  await expect(tile(computer, '安娜')).toBeVisible()
   await expect(tile(host, '博文')).toBeVisible()
   await panel(host, 'back')
   await host.getByRole('button', { name: '离开会议' }).click()
