@@ -15,8 +15,9 @@ const NOT_LOADED = /dynamically imported module|Importing a module script failed
 /** The static imports of a built part */
 const IMPORTS = /(?:from|import)\s*["'](\.\/[^"']+)/g
 
-/** Parts that failed to load on this page, by address */
+/** Addresses of the parts that a reload would lack */
 const missing = new Set<string>()
+const fetched = new Set<string>()
 
 async function fetchFresh(url: string): Promise<string> {
   const response = await fetch(url, { cache: 'no-cache' })
@@ -35,15 +36,15 @@ async function isReplaced(): Promise<boolean> {
   return !!own && !served.includes(own)
 }
 
-/** Fetches a part and everything that it imports, so that the browser has them after a reload. */
-async function fetchPart(url: string, known = new Set<string>()): Promise<void> {
-  if (known.has(url))
-    return
-  known.add(url)
+/** Fetches a part, so that the browser has it after a reload. What it imports may be missing, too. */
+async function fetchPart(url: string): Promise<void> {
   const source = await fetchFresh(url)
   if (source.trimStart().startsWith('<'))
     throw new Error(`a proxy has answered for ${url}`)
-  await Promise.all([...source.matchAll(IMPORTS)].map(([, name]) => fetchPart(new URL(name, url).href, known)))
+  fetched.add(url)
+  missing.delete(url)
+  const imported = [...source.matchAll(IMPORTS)].map(([, name]) => new URL(name, url).href)
+  imported.filter(one => !fetched.has(one)).forEach(one => missing.add(one))
 }
 
 const pause = () => new Promise(resolve => setTimeout(resolve, RETRY_DELAY_MS))
@@ -55,9 +56,8 @@ async function untilAvailable(): Promise<boolean> {
     try {
       if (await isReplaced())
         return true
-      // This also visits parts that are added meanwhile.
-      for (const url of missing)
-        await fetchPart(url)
+      while (missing.size)
+        await Promise.all([...missing].map(fetchPart))
       return false
     }
     catch {
