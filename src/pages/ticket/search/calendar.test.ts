@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest'
-import { lunarDays, monthsFrom, pickDay } from './calendar'
+import { addMonths, lunarDays, monthsFrom, pickDay } from './calendar'
 
 it('lays out months under their weekdays', () => {
   const [january, february] = monthsFrom('2027-01-20', 2)
   expect(january).toMatchObject({ name: '2027年1月', before: 5 })
   expect([january.days.length, february.days.length, february.before]).toEqual([31, 28, 1])
   expect(monthsFrom('2027-12-31', 2)[1].name).toBe('2028年1月')
+  expect([addMonths('2027-01-31', 1), addMonths('2027-12-05', 1)]).toEqual(['2027-02-28', '2028-01-05'])
 })
 
 it('names days by the moon', async () => {

@@ -28,6 +28,12 @@ export function monthsFrom(first: string, count: number): Month[] {
   })
 }
 
+/** The same day of a later month, or that month's last day where it is shorter */
+export function addMonths(day: string, months: number): string {
+  const { days } = monthsFrom(day, months + 1).at(-1)!
+  return days[Number(day.slice(8)) - 1] ?? days.at(-1)!
+}
+
 /**
  * Names days by the moon: "廿五", and a month's first day by its month. Browsers know such a calendar too, but set some
  * months a day late. The tables are large and come with the first calendar that opens.
