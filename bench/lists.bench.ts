@@ -1,6 +1,7 @@
 import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { chinaDay } from '../src/common/time/china'
+import { DAY_MS } from '../src/common/time/time'
 import { withBuiltApp } from './builtApp'
 import { AS_ON_PHONES, lateFrames } from './lateFrames'
 
@@ -14,7 +15,6 @@ const CHATS = 5000
 const ENTRIES = 600
 const TRAINS = 300
 /** Of today's trains the last may have left. */
-const DAY_MS = 24 * 3600 * 1000
 
 const scrollerOf = (page: string) => `[data-page="${page}"] > [data-scroller]`
 

@@ -1,9 +1,9 @@
 import type { Person } from './people'
+import { DAY_MS } from '../src/common/time/time'
 import { chat, chatWith } from './chats'
 import { appOf, ask, button, dev, field, follow, hint, onPage, onTop, open } from './people'
 import { expect, test } from './test'
 
-const DAY_MS = 24 * 3600_000
 const inDays = (days: number) => new Date(Date.now() + days * DAY_MS + 8 * 3600_000).toISOString().slice(0, 19).replace('T', ' ')
 
 test('a broadcast is announced, waited for, shared, moved and cancelled, and the calendar follows', async ({ browser, request }) => {

@@ -1,8 +1,7 @@
+import { DAY_MS } from '../src/common/time/time'
 import { PAY_PASSWORD, type } from './paying'
 import { appOf, ask, button, dev, field, follow, hint, newPerson, onPage, onTop, open } from './people'
 import { expect, test } from './test'
-
-const DAY_MS = 24 * 3600_000
 
 test('a red packet goes to the quick ones of a group, also when its answer was lost', async ({ browser, request }) => {
   // Five people want five apps.

@@ -1,11 +1,11 @@
 import type { APIRequestContext, Page } from '@playwright/test'
 import type { Person } from './people'
 import type { FrequentPassenger, TrainListing } from '@/wire/trains'
+import { DAY_MS } from '../src/common/time/time'
 import { payMoney } from './paying'
 import { appOf, ask, button, dev, field, follow, hint, newPerson, onPage, onTop, open, panel } from './people'
 import { expect, test } from './test'
 
-const DAY_MS = 24 * 3600_000
 const said = (page: Page, text: string | RegExp) => expect(onTop(page).getByText(text).first()).toBeVisible()
 const trains = (page: Page) => onTop(page).locator('main button.train')
 

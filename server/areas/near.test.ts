@@ -1,12 +1,12 @@
 import type { NearbyUser } from '@/wire/near'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { DAY_MS } from '@/common/time/time'
 import { startTestServer } from '../testing'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => void (server = await startTestServer()))
 afterAll(() => server.end())
 
-const DAY_MS = 24 * 3600_000
 const HOME = { lng: 116.404, lat: 39.903 }
 const phoneOf = async (userId: number) => server.phone((await server.phone().post('/dev/signIn', { userId })).data.token)
 

@@ -2,6 +2,7 @@ import type { TestServer } from '../testing'
 import Big from 'big.js'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { get_encryption } from '@/common/account/encryption'
+import { DAY_MS } from '@/common/time/time'
 import { FORMAT } from '@/wire/formats'
 import { MEMBER } from '@/wire/group'
 import { LUCKY, NOTHING_LEFT, PACKET } from '@/wire/redPacket'
@@ -17,7 +18,6 @@ import { groups, members } from '../world/groups'
 
 const GROUP = 1
 const OWNER = 4
-const DAY_MS = 24 * 3600_000
 const sum = (sums: readonly (string | number)[]) => sums.reduce<Big>((all, one) => all.plus(one), new Big(0)).toFixed(2)
 
 let server: TestServer

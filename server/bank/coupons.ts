@@ -3,6 +3,7 @@ import type { Sum } from './sums'
 import type { UserCoupon } from '@/wire/bank'
 import Big from 'big.js'
 import { chinaTime } from '@/common/time/china'
+import { DAY_MS } from '@/common/time/time'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { collection } from '../world/collection'
@@ -31,7 +32,6 @@ export interface Coupon extends Stored {
   used?: boolean
 }
 
-const DAY_MS = 86_400_000
 const NEW_MS = 3 * DAY_MS
 
 export const couponKinds = collection<CouponKind>('couponKinds')

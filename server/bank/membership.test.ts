@@ -1,6 +1,6 @@
 import type { TestServer } from '../testing'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { DAY_MS } from '@/common/time/china'
+import { DAY_MS } from '@/common/time/time'
 import { PAY_WITHIN_MS } from '@/wire/bank'
 import { moveClock } from '../clock'
 import { startTestServer } from '../testing'

@@ -1,4 +1,4 @@
-import { DAY_MS } from '@/common/time/china'
+import { DAY_MS } from '@/common/time/time'
 import { due, now } from '../clock'
 import { boundPartner, memberDays, partners } from '../world/partners'
 import { users } from '../world/people'

@@ -1,6 +1,7 @@
 import type { Stored } from '../world/collection'
 import Big from 'big.js'
 import { read } from '@/common/read'
+import { DAY_MS } from '@/common/time/time'
 import { POINTS } from '@/wire/bank'
 import { FORMAT } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
@@ -40,8 +41,6 @@ export interface Draw extends Stored {
   sum: string
   time: number
 }
-
-const DAY_MS = 24 * 3600_000
 
 const packets = collection<RedPacket>('redPackets')
 export const packetsOf = packets.index(({ uid }) => uid)

@@ -1,6 +1,7 @@
 import type { AdTicket, SignInfo, TaskProgress } from '@/wire/advertisement'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { chinaMidnight, DAY_MS } from '@/common/time/china'
+import { chinaMidnight } from '@/common/time/china'
+import { DAY_MS } from '@/common/time/time'
 import { SHORTEST_AD_MS } from '@/wire/advertisement'
 import { pointsOf } from '../bank/points'
 import { moveClock, now } from '../clock'

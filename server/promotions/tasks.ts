@@ -1,5 +1,6 @@
 import type { SignInfo, TaskProgress } from '@/wire/advertisement'
-import { chinaDay, DAY_MS } from '@/common/time/china'
+import { chinaDay } from '@/common/time/china'
+import { DAY_MS } from '@/common/time/time'
 import { now } from '../clock'
 import { signedIn, taskViews, taskViewsOf, taskViewsOn } from '../world/rewards'
 

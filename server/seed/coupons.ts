@@ -1,9 +1,9 @@
+import { DAY_MS } from '@/common/time/time'
 import { couponKinds, coupons, giveCoupon } from '../bank/coupons'
 import { now } from '../clock'
 
 const NOTES = '1. 每笔订单限用一张，不可与其他优惠同享。\n2. 下单时在“优惠券”中选择，订单取消或出票失败后自动退回。\n3. 请在有效期内使用，过期作废，工分不退。'
 const COVERS = { 1: 'train', 2: 'plane', 3: 'hotel' }
-const DAY_MS = 86_400_000
 
 /** What points buy; the first is also a present for who comes every day. */
 export function seedCoupons(): void {

@@ -1,4 +1,4 @@
-import { DAY_MS } from '@/common/time/china'
+import { DAY_MS } from '@/common/time/time'
 import { quorvelName } from '../bank/accounts'
 import { addMemberDays } from '../bank/membership'
 import { payVerifierOf, SEEDED_PAY_PASSWORD } from '../bank/payPassword'

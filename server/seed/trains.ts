@@ -1,6 +1,7 @@
 import type { Ride, TrainOrderRecord } from '../world/trains'
 import type { SeatRequest } from '@/wire/trains'
-import { chinaDay, DAY_MS } from '@/common/time/china'
+import { chinaDay } from '@/common/time/china'
+import { DAY_MS } from '@/common/time/time'
 import { ORDER, SEAT } from '@/wire/trains'
 import { now } from '../clock'
 import { book } from '../trains/booking'

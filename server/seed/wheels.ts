@@ -1,4 +1,4 @@
-import { DAY_MS } from '@/common/time/china'
+import { DAY_MS } from '@/common/time/time'
 import { INGOTS, LASTS_DAYS, TARGET } from '@/wire/wheelRules'
 import { now } from '../clock'
 import { CARDS, wheelOf } from '../promotions/wheel'

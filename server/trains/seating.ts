@@ -1,5 +1,6 @@
 import type { Ride } from '../world/trains'
 import type { Berth, SeatClass, SeatRequest } from '@/wire/trains'
+import { twoDigits } from '@/common/time/time'
 import { SEAT_LETTERS } from '@/wire/trains'
 import { Refusal } from '../refusal'
 import { trainOrders } from '../world/trains'
@@ -41,8 +42,6 @@ const FIRST_CARRIAGE = 2
 /** Of classes in which nobody chooses */
 const LONG_ROW = 'ABCDF'
 
-const two = (value: number) => String(value).padStart(2, '0')
-
 const isSame = (one: Ride, other: Ride) =>
   one.train.trainNo === other.train.trainNo && one.train.fromDateTime === other.train.fromDateTime && one.seatType === other.seatType
 
@@ -51,24 +50,24 @@ export const othersOn = (ride: Ride): Ride[] =>
   trainOrders.all().flatMap(({ rides, changes }) => [...rides, ...changes]).filter(one => one !== ride && isSame(one, ride))
 
 function numbersFrom(row: number, { seatType }: Ride, places: Place[]): string[] {
-  const carriage = `${two(FIRST_CARRIAGE + Math.floor(row / ROWS))}车`
+  const carriage = `${twoDigits(FIRST_CARRIAGE + Math.floor(row / ROWS))}车`
   const firstRow = row % ROWS + 1
   const letters = SEAT_LETTERS[seatType]?.join('') ?? LONG_ROW
   const isChosen = places.some(({ code }) => code)
   return places.map(({ berth, code }, at) => {
     // A row has one berth of each kind.
     if (berth)
-      return `${carriage}${two(firstRow + places.slice(0, at).filter(one => one.berth === berth).length)}号${berth}`
+      return `${carriage}${twoDigits(firstRow + places.slice(0, at).filter(one => one.berth === berth).length)}号${berth}`
     if (code)
-      return `${carriage}${two(firstRow + Number(code[0]) - 1)}${code[1]}号`
-    return `${carriage}${two(firstRow + (isChosen ? CHOSEN_ROWS : 0) + Math.floor(at / letters.length))}${letters[at % letters.length]}号`
+      return `${carriage}${twoDigits(firstRow + Number(code[0]) - 1)}${code[1]}号`
+    return `${carriage}${twoDigits(firstRow + (isChosen ? CHOSEN_ROWS : 0) + Math.floor(at / letters.length))}${letters[at % letters.length]}号`
   })
 }
 
 /** Seats that nobody else has been given, for people who travel together */
 export function seatNumbers(ride: Ride, places: Place[], standing: boolean): string[] {
   if (standing)
-    return places.map(() => `${two(FIRST_CARRIAGE)}车无座`)
+    return places.map(() => `${twoDigits(FIRST_CARRIAGE)}车无座`)
   const taken = new Set(othersOn(ride).flatMap(({ tickets }) => tickets.map(({ seatNo }) => seatNo)))
   let row = 0
   while (numbersFrom(row, ride, places).some(number => taken.has(number)))

@@ -1,7 +1,7 @@
 import type { RailCity } from './stations'
 import type { SeatClass, TrainListing, TrainStop, TrainType } from '@/wire/trains'
 import { chinaTime } from '@/common/time/china'
-import { readMoment } from '@/common/time/time'
+import { readMoment, twoDigits } from '@/common/time/time'
 import { SEAT } from '@/wire/trains'
 import { dice, metresBetween, pick } from '../map/plan'
 import { CITIES, cityOf } from './stations'
@@ -144,7 +144,7 @@ function beyond(at: RailCity, to: RailCity, ...numbers: number[]): RailCity | un
 
 const clock = (minutes: number) => {
   const ofDay = ((Math.round(minutes) % DAY_MIN) + DAY_MIN) % DAY_MIN
-  return [Math.floor(ofDay / 60), ofDay % 60].map(part => String(part).padStart(2, '0')).join(':')
+  return [Math.floor(ofDay / 60), ofDay % 60].map(twoDigits).join(':')
 }
 
 function stopsOf({ from, to, place, kind, fromStation, toStation, leaves, takes }: Run): TrainStop[] {
@@ -182,7 +182,7 @@ function listing(run: Run, day: string): TrainListing {
     toStation,
     beginStation: stops[0].stationName,
     endStation: stops.at(-1)!.stationName,
-    runTime: [Math.floor(takes / 60), takes % 60].map(part => String(part).padStart(2, '0')).join(':'),
+    runTime: [Math.floor(takes / 60), takes % 60].map(twoDigits).join(':'),
     arrive_days: Math.floor((leaves + takes) / DAY_MIN),
     fromDateTime: time(leaves),
     toDateTime: time(leaves + takes),

@@ -1,6 +1,6 @@
 import type { Stored } from './collection'
 import type { Verifier } from './logins'
-import { DAY_MS } from '@/common/time/china'
+import { DAY_MS } from '@/common/time/time'
 import { now } from '../clock'
 import { collection } from './collection'
 

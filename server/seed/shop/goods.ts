@@ -1,13 +1,13 @@
 import type { Goods } from '../../world/shop/goods'
 import type { Line, SeededShop } from './catalogue'
 import type { Sku, Spec } from '@/wire/shop'
+import { DAY_MS } from '@/common/time/time'
 import { now } from '../../clock'
 import { goodsPicture, SHOT } from '../../pictures/goods/goods'
 import { COLOURS } from '../../pictures/goods/paint'
 import { goods, shops } from '../../world/shop/goods'
 import { CATALOGUE } from './catalogue'
 
-const DAY_MS = 86_400_000
 const SHOWN_COLOURS = 3
 
 const pathOf = (name: string) => `/file/goods/${name}`

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@/common/time/time'
 import { ORDER } from '@/wire/shop'
 import { receiveMoney } from '../../bank/payments'
 import { now } from '../../clock'
@@ -10,7 +11,6 @@ import { collectedGoods, goods, shopFans, shops } from '../../world/shop/goods'
 import { seedGoods } from './goods'
 import { seedReviews } from './reviews'
 
-const DAY_MS = 24 * 3600_000
 const BUYER = 1
 
 /** One of the people has been here often, so that each page has something to show. */

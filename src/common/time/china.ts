@@ -1,6 +1,7 @@
+import { DAY_MS } from './time'
+
 /** China has one time, eight hours ahead, all year. */
 const AHEAD_MS = 8 * 3600_000
-export const DAY_MS = 24 * 3600_000
 
 /** As servers write a time: "2027-01-31 20:05:00", without a zone */
 export const chinaTime = (time: number): string => new Date(time + AHEAD_MS).toISOString().slice(0, 19).replace('T', ' ')

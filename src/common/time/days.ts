@@ -1,4 +1,4 @@
-import { DAY_MS } from './china'
+import { DAY_MS } from './time'
 
 /** Reckons with days of the calendar as texts: "2027-01-02" */
 const WEEKDAYS = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']

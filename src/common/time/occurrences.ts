@@ -1,5 +1,5 @@
-import { chinaDay, chinaMidnight, DAY_MS } from './china'
-import { readMoment } from './time'
+import { chinaDay, chinaMidnight } from './china'
+import { DAY_MS, readMoment } from './time'
 
 export interface Repeated {
   openRoomTime: string

@@ -5,7 +5,7 @@ export type Moment = number | string | null | undefined
 const MINUTE_S = 60
 const HOUR_S = 3600
 const DAY_S = 86_400
-const DAY_MS = 86_400_000
+export const DAY_MS = 24 * 3600_000
 const WEEKDAYS = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
 
 /** Milliseconds since the epoch; now when nothing is given. Ten digits are seconds, a date without a zone is China time. */
@@ -24,7 +24,10 @@ export function readMoment(moment: Moment): number {
   return Date.parse(`${day}T${time.length === 5 ? `${time}:00` : time}${zone.replace(/(\d{2})(\d{2})$/, '$1:$2')}`)
 }
 
-const two = (value: number) => String(value).padStart(2, '0')
+export const twoDigits = (value: number): string => String(value).padStart(2, '0')
+
+/** The midnight before a moment, by the clock of this device */
+export const startOfDay = (time: number): number => new Date(time).setHours(0, 0, 0, 0)
 
 /** Writes a moment by a pattern: y year, m month, d day, h hour, M minute, s second; the rest stays as it is. */
 export function formatTime(moment?: Moment, pattern = 'yyyy-mm-dd'): string {
@@ -35,11 +38,11 @@ export function formatTime(moment?: Moment, pattern = 'yyyy-mm-dd'): string {
   const year = String(date.getFullYear())
   return pattern
     .replace(/y+/, run => run.length === 2 ? year.slice(-2) : year)
-    .replace(/m+/, two(date.getMonth() + 1))
-    .replace(/d+/, two(date.getDate()))
-    .replace(/h+/, two(date.getHours()))
-    .replace(/M+/, two(date.getMinutes()))
-    .replace(/s+/, two(date.getSeconds()))
+    .replace(/m+/, twoDigits(date.getMonth() + 1))
+    .replace(/d+/, twoDigits(date.getDate()))
+    .replace(/h+/, twoDigits(date.getHours()))
+    .replace(/M+/, twoDigits(date.getMinutes()))
+    .replace(/s+/, twoDigits(date.getSeconds()))
 }
 
 function partOfDay(hour: number): string {
@@ -63,7 +66,7 @@ export function timeFrom(moment?: Moment, pattern: string | false = 'yyyy-mm-dd'
   const time = readMoment(moment)
   const date = new Date(time)
   const now = new Date(serverNow())
-  const today = new Date(now.getFullYear(), now.getMonth(), now.getDate()).getTime()
+  const today = startOfDay(now.getTime())
   const yesterday = today - DAY_MS
   const clock = formatTime(time, 'hh:MM')
   // Today's midnight itself still belongs to yesterday.

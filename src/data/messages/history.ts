@@ -2,7 +2,7 @@ import type { MessageRow, MessageWithFile } from '../types'
 import type { Id } from '@/common/ids'
 import type { Clause, Where } from '@/db/conditions'
 import type { Database } from '@/db/engine'
-import dayjs from 'dayjs'
+import { formatTime, startOfDay } from '@/common/time/time'
 import { containing, CONTAINS, whereClause } from '@/db/conditions'
 import { MessageTable, UNSENT } from '@/db/messageTables'
 import { database } from '@/db/session'
@@ -139,9 +139,8 @@ export async function GetMessageDate(peer: Id, action: Id, db = database()): Pro
     )
     if (!last)
       return days
-    const day = dayjs(last.timestamp)
-    days.push(day.format('YYYY-MM-DD'))
-    before = day.startOf('day').valueOf()
+    days.push(formatTime(last.timestamp))
+    before = startOfDay(last.timestamp)
   }
 }
 
@@ -150,7 +149,7 @@ export async function GetMessageDateID(peer: Id, action: Id, day: string, db = d
   const { sql, values } = inChat(chatKey(peer, action), db.userId)
   const [first] = await db.all<MessageRow>(
     `SELECT * FROM Messages WHERE ${sql} AND action = ? AND timestamp >= ? ORDER BY timestamp, id LIMIT 1`,
-    [...values, String(action), dayjs(day).startOf('day').valueOf()],
+    [...values, String(action), new Date(`${day}T00:00`).getTime()],
   )
   return first
 }

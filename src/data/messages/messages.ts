@@ -5,6 +5,7 @@ import type { Database } from '@/db/engine'
 import type { Changed } from '@/db/records'
 import type { Action } from '@/wire/packets'
 import { serverNow } from '@/common/time/serverTime'
+import { DAY_MS } from '@/common/time/time'
 import { ChatappendixTable, MessageTable } from '@/db/messageTables'
 import { insert, insertNew, remove, selectFirst, update } from '@/db/records'
 import { database } from '@/db/session'
@@ -14,7 +15,6 @@ import { chatKey, chatOf } from '../chats/chatKind'
 import { countBadges } from '../chats/touchChats'
 import { completeAnswers } from './earlyAnswers'
 
-const DAY_MS = 24 * 60 * 60 * 1000
 const GROUP_MESSAGES_DAYS = 60
 const GROUP_NOTICES_DAYS = 10
 

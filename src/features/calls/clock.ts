@@ -1,6 +1,6 @@
-const two = (value: number) => String(value).padStart(2, '0')
+import { twoDigits } from '@/common/time/time'
 
 /** 65 seconds are "00:01:05". */
 export function clockText(seconds: number): string {
-  return [seconds / 3600, seconds / 60 % 60, seconds % 60].map(part => two(Math.floor(part))).join(':')
+  return [seconds / 3600, seconds / 60 % 60, seconds % 60].map(part => twoDigits(Math.floor(part))).join(':')
 }

@@ -7,7 +7,7 @@ import type { CallMemberMap } from '@/wire/webrtc'
 import { watch } from 'vue'
 import { busyCall, busyCalls } from '@/api/webrtc'
 import { sameId } from '@/common/ids'
-import { formatTime } from '@/common/time/time'
+import { formatTime, twoDigits } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
 import { findFriends } from '@/data/people/users'
 import { followStored } from '@/data/stored'
@@ -147,14 +147,13 @@ const RESULTS = ['hangup', 'cancelCall', 'rejectCall', undefined, 'timedOut', 'u
 export function formatSeconds(whole: number): string {
   if (whole < 60)
     return `${whole}秒`
-  const two = (value: number) => String(value).padStart(2, '0')
   const parts: [number, string][] = [
     [Math.floor(whole / 86_400), '天'],
     [Math.floor(whole / 3600) % 24, '小时'],
     [Math.floor(whole / 60) % 60, '分'],
     [whole % 60, '秒'],
   ]
-  return parts.map(([value, unit], at) => value ? `${at < 2 ? value : two(value)}${unit}` : '').join('')
+  return parts.map(([value, unit], at) => value ? `${at < 2 ? value : twoDigits(value)}${unit}` : '').join('')
 }
 
 const now = () => formatTime(undefined, 'yyyy-mm-dd hh:MM:ss')

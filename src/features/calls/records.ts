@@ -7,6 +7,7 @@ import type { CallMemberMap } from '@/wire/webrtc'
 import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'
 import { serverNow } from '@/common/time/serverTime'
+import { twoDigits } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
 import { isReply } from '@/data/chats/conversations'
 import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
@@ -188,6 +189,6 @@ export function spanOf({ callTime, createTime }: Pick<CallRow, 'callTime' | 'cre
     return { begin: createTime, length: callTime || '0分0秒' }
   return {
     begin: createTime - ((hours * 60 + minutes) * 60 + seconds) * 1000,
-    length: `${hours * 60 + minutes}分${String(seconds).padStart(2, '0')}秒`,
+    length: `${hours * 60 + minutes}分${twoDigits(seconds)}秒`,
   }
 }

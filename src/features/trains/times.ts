@@ -1,8 +1,8 @@
 import type { ChosenTrain } from '@/wire/trains'
-import { chinaDay, DAY_MS } from '@/common/time/china'
+import { chinaDay } from '@/common/time/china'
 import { addDays, dayLabel, monthDay, nearDay } from '@/common/time/days'
 import { serverNow } from '@/common/time/serverTime'
-import { readMoment } from '@/common/time/time'
+import { DAY_MS, readMoment, twoDigits } from '@/common/time/time'
 import { SALE_DAYS } from '@/wire/trainRules'
 
 /** Days and times as travellers read them. The railway's own clock says which day it is. */
@@ -37,8 +37,7 @@ export function journeyText(from: string, to: string): string {
 /** "09分58秒" of the time that is left */
 export function leftText(ms: number): string {
   const seconds = Math.max(0, Math.floor(ms / 1000))
-  const two = (value: number) => String(value).padStart(2, '0')
-  return `${two(Math.floor(seconds / 60) % 60)}分${two(seconds % 60)}秒`
+  return `${twoDigits(Math.floor(seconds / 60) % 60)}分${twoDigits(seconds % 60)}秒`
 }
 
 /** How many tickets are left, as one reads it at a glance */

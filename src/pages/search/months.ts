@@ -1,3 +1,5 @@
+import { twoDigits } from '@/common/time/time'
+
 /** A day of a month's sheet; none where the week belongs to another month */
 export interface Day {
   /** "2024-05-01" */
@@ -13,7 +15,6 @@ export interface Month {
 }
 
 const WEEK = 7
-const two = (value: number) => String(value).padStart(2, '0')
 
 /** The sheet of a month; its weeks begin with Monday. */
 function sheet(key: string): Month {
@@ -22,11 +23,11 @@ function sheet(key: string): Month {
   const length = new Date(year, month, 0).getDate()
   const cells = Array.from({ length: Math.ceil((before + length) / WEEK) * WEEK }, (_, index): Day | undefined => {
     const day = index - before + 1
-    return day >= 1 && day <= length ? { date: `${key}-${two(day)}`, day } : undefined
+    return day >= 1 && day <= length ? { date: `${key}-${twoDigits(day)}`, day } : undefined
   })
   return {
     key,
-    name: `${year}年${two(month)}月`,
+    name: `${year}年${twoDigits(month)}月`,
     weeks: Array.from({ length: cells.length / WEEK }, (_, week) => cells.slice(week * WEEK, (week + 1) * WEEK)),
   }
 }

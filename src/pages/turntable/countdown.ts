@@ -1,7 +1,9 @@
+import { twoDigits } from '@/common/time/time'
+
 /** What is left, in whole hours, minutes and seconds: "49:59:59" */
 export function timeLeft(ms: number): string {
   const seconds = Math.max(0, Math.ceil(ms / 1000))
-  return [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60].map(part => String(part).padStart(2, '0')).join(':')
+  return [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60].map(twoDigits).join(':')
 }
 
 const TURNS = [4, 13] as const

@@ -1,6 +1,7 @@
 import type { Payer, Trial } from '../../testing'
 import { expect, vi } from 'vitest'
-import { chinaDay, DAY_MS } from '@/common/time/china'
+import { chinaDay } from '@/common/time/china'
+import { DAY_MS } from '@/common/time/time'
 import { ORDER, PAY_FOR, SEAT } from '@/wire/trains'
 import { payments } from '../../../../../server/bank/payments'
 import { addAccount, passengersOf } from '../../../../../server/trains/passengers'
