@@ -4,9 +4,10 @@ import type { Packet } from '../world/messages'
 import type { Session } from '../world/sessions'
 import type { Said } from '@/wire/channel'
 import { BOUND, REFUSED } from '@/wire/channel'
+import { kindOf } from '@/wire/packets'
 import { sessionOf } from '../world/sessions'
 import { confirm, urgent } from './queues'
-import { say, sayShared, serveLine } from './serveLine'
+import { expectConfirmation, say, sayShared, serveLine } from './serveLine'
 
 /** An app that is there says so every half minute; one in the back has slower clocks. */
 const SILENCE_MS = 120_000
@@ -34,8 +35,11 @@ function tell(socket: WebSocket, heard: object, shared?: Buffer): void {
 /** Sends a packet to a device that is there, or the rest of one whose other fields many receive. */
 export function send({ id }: Readonly<Session>, packet: Partial<Packet>, shared?: Buffer): void {
   const line = lines.get(id)
-  if (line)
-    tell(line.socket, packet, shared)
+  if (!line)
+    return
+  if (kindOf(packet)?.confirmedBy === 'channel')
+    expectConfirmation(line.socket)
+  tell(line.socket, packet, shared)
 }
 
 /** Whether a device of the user says that it is in this group call: an app that has started anew knows nothing of it. */

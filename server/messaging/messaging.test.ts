@@ -1,6 +1,8 @@
 import type { Phone, TestServer } from '../testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { ACTION } from '@/wire/packets'
+import { channel } from '../channel'
 import { startTestServer } from '../testing'
 import { forgetTold } from './newest'
 
@@ -256,6 +258,25 @@ it('closes a connection that sends far more than an app does', async () => {
   const socket = new WebSocket(`${server.origin().replace('http', 'ws')}/im`)
   socket.on('open', () => Array.from({ length: 3000 }, () => socket.send('{"say":"beat"}')))
   await new Promise(resolve => socket.on('close', resolve))
+})
+
+it('keeps a connection that confirms thousands of receipts at once', async () => {
+  const me = await newPerson('群主')
+  const socket = new WebSocket(`${server.origin().replace('http', 'ws')}/im`)
+  let confirmed = 0
+  socket.on('open', () => socket.send(JSON.stringify({ say: 'bind', token: me.token })))
+  socket.on('message', (text) => {
+    const { id, action } = JSON.parse(String(text))
+    if (id)
+      socket.send(JSON.stringify({ say: 'got', id, action }), () => confirmed++)
+  })
+  await new Promise(resolve => socket.once('message', resolve))
+  for (let reader = 0; reader < 3000; reader++)
+    channel.deliver(me.id, { action: ACTION.groupRead, sender: '1', receiver: String(me.id), content: String(reader) } as never)
+  await expect.poll(() => confirmed).toBe(3000)
+  await expect.poll(() => waitingFor(me)).toEqual([])
+  expect(socket.readyState).toBe(WebSocket.OPEN)
+  socket.close()
 })
 
 it('brings what somebody repeats a thousand times at once, then every ten seconds, and the last of it in any case', async () => {

@@ -19,9 +19,21 @@ export function say(socket: WebSocket, heard: object): void {
 const MAX_AT_ONCE = 1000
 const MAX_PER_SECOND = 100
 
-function createBudget(): (text: string) => boolean {
+/** Confirmations that the server waits for. Thousands may read a group's message at the same time. */
+const expectedConfirmations = new WeakMap<WebSocket, number>()
+
+/** Lets the device answer a packet without using up its budget. */
+export const expectConfirmation = (socket: WebSocket): void =>
+  void expectedConfirmations.set(socket, (expectedConfirmations.get(socket) ?? 0) + 1)
+
+function createBudget(socket: WebSocket): (text: string) => boolean {
   let [left, countedAt] = [MAX_AT_ONCE, performance.now()]
   return (text) => {
+    const expected = expectedConfirmations.get(socket) ?? 0
+    if (expected > 0 && text.length < 1024) {
+      expectedConfirmations.set(socket, expected - 1)
+      return true
+    }
     const time = performance.now()
     left = Math.min(MAX_AT_ONCE, left + (time - countedAt) / 1000 * MAX_PER_SECOND) - 1 - Math.floor(text.length / 1024)
     countedAt = time
@@ -43,7 +55,7 @@ export function sayShared(socket: WebSocket, own: object, shared: Buffer): void 
 /** Hears one connection until it ends or has been silent for too long. Whatever a stranger says ends this connection at most, never the server. */
 export function serveLine<Said extends object>(socket: WebSocket, patienceMs: number, hear: (said: Said) => void, leave: () => void): void {
   const silence = setTimeout(() => socket.terminate(), patienceMs)
-  const isWithinBudget = createBudget()
+  const isWithinBudget = createBudget(socket)
   socket.on('message', (data) => {
     const text = String(data)
     if (!isWithinBudget(text))
