@@ -45,10 +45,10 @@ export function usePullDown(sheet: Readonly<Ref<HTMLElement | null>>, close: () 
     const gone = pull.by > FAR_PX || (pull.by > MEANT_PX && fast)
     start = undefined
     pull.held = false
+    // Also of a sheet that closes: the user may be asked first, and keep it.
+    pull.by = 0
     if (gone)
       close()
-    else
-      pull.by = 0
   }
 
   onScopeDispose(watch(sheet, (element) => {
