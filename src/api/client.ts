@@ -91,12 +91,15 @@ function read(text: string, reads?: Reader): Partial<ApiEnvelope> | undefined {
   }
 }
 
-async function request(options: AjaxOptions, idempotencyKey = options.idempotencyKey): Promise<ApiEnvelope> {
+async function request(options: AjaxOptions, ownToken: string, idempotencyKey = options.idempotencyKey): Promise<ApiEnvelope> {
   const user = useUser()
   const asUser = options.needToken && options.token === undefined
-  const token = options.token ?? user.token
+  const token = options.token ?? ownToken
   /** What was asked for a user who has signed out meanwhile concerns nobody any more. */
   const outlived = () => asUser && user.token !== token
+  // It may have waited for another answer: never send it in the name of the next user.
+  if (outlived())
+    throw new ApiError('', 0)
 
   let reply: Reply
   try {
@@ -151,11 +154,12 @@ export function ajax<Of extends Reader>(options: AjaxOptions & { reads: Of }): P
 export function ajax<T = unknown>(options: AjaxOptions & { mayBeEmpty: true }): Promise<ApiEnvelope<T | undefined>>
 export function ajax<T = unknown>(options: AjaxOptions & { mayBeEmpty?: false }): Promise<ApiEnvelope<T>>
 export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
+  const { token, user } = useUser()
   try {
     return await writeOnce(options, {
-      owner: options.needToken ? useUser().user?.id : undefined,
+      owner: options.needToken ? user?.id : undefined,
       success: { code: 200, message: '', data: undefined },
-      ask: idempotencyKey => request(options, idempotencyKey),
+      ask: idempotencyKey => request(options, token, idempotencyKey),
       isRefusal,
       cancelled: () => new ApiError('', 0),
     })

@@ -1,10 +1,12 @@
+import type { Write } from './writes/write'
 import type { Id } from '@/common/ids'
 import type { Reader } from '@/common/read'
 import { list } from '@/common/read'
 import { wheelActivity, wheelAssist, wheelDraw, wheelPrize, wheelReply, wheelSpins, wheelWinner } from '@/wire/wheel'
 import { ajax } from './client'
+import { isSince } from './writes/pendingWrites'
 
-const get = <Of extends Reader>(name: string, reads: Of, params: Record<string, unknown> = {}, makes?: string) =>
+const get = <Of extends Reader>(name: string, reads: Of, params: Record<string, unknown> = {}, makes?: string | Write) =>
   ajax({ url: `/wheelDraw/${name}`, params, reads, makes, needToken: true })
 
 const PAGE = 10
@@ -14,11 +16,17 @@ export const getPerCheck = (quiet = false) => ajax({ url: '/wheelDraw/perCheck',
 /** The named activity, or the user's own */
 export const getSchedule = (recordId?: Id, quiet = false) => ajax({ url: '/wheelDraw/getSchedule', reads: wheelActivity, params: { recordId }, needToken: true, quiet })
 export const getPrizeList = (recordId: Id) => get('getPrizeList', wheelReply(list(wheelPrize)), { recordId })
-/** Draws. Asked again because the answer was lost, it gives the same prize. */
-export const getPrizeDraw = (recordId: Id) => get('prizeDraw', wheelReply(wheelPrize), { recordId }, `prize of wheel ${recordId}`)
 export const getUsableSpinCount = (recordId: Id) => get('getUsableSpinCount', wheelReply(wheelSpins), { recordId })
 /** Helps the friend whose activity it is. */
 export const addSpinCount = (recordId: Id) => get('addSpinCount', wheelReply(wheelSpins), { recordId }, `help for wheel ${recordId}`)
 export const getWinRecordList = (recordId: Id) => ajax({ url: '/wheelDraw/getWinRecordList', reads: list(wheelWinner), params: { recordId }, needToken: true, quiet: true })
 export const getUserWinRecord = (page: number) => get('getUserWinRecord', list(wheelDraw), { page, size: PAGE })
+/** Draws. After a lost answer the records tell what was drawn; `data` has no prize when the user leaves it at that. */
+export const getPrizeDraw = (recordId: Id) => get('prizeDraw', wheelReply(wheelPrize), { recordId }, {
+  what: `prize of wheel ${recordId}`,
+  async findExisting(earlier) {
+    const drawn = (await getUserWinRecord(1)).data.find(({ winTime }) => isSince(winTime, earlier))
+    return drawn && { question: `刚才的抽奖已经成功：${drawn.winDesc}。要再抽一次吗？`, data: { status: true, msg: '奖品可在抽奖记录中查看' } }
+  },
+})
 export const getAssistList = (recordId: Id, page: number) => get('getAssistList', list(wheelAssist), { recordId, page, size: PAGE })

@@ -1,6 +1,6 @@
 import { entries, list, number, record } from '@/common/read'
 import { cartItem } from '@/wire/shop'
-import { askIfChanged, clearPending } from '../writes/pendingWrites'
+import { clearPending } from '../writes/pendingWrites'
 import { shop } from './client'
 
 export interface CartChoice {
@@ -27,11 +27,13 @@ export async function cartList(page: number, size: number, quiet = false) {
   clearPending('cart')
   return lines
 }
-const isInCart = async (productId: number) => (await cartList(1, MAX_LINES)).data.data.some(([, lines]) => lines.some(line => line.productId === productId))
-/** Another quantity or specification after a lost answer might come on top of the first. */
+/** Whether a line was there before can't be told: the user is asked, since the quantity might be added twice. */
 export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data, makes: {
   what: `cart ${data.productId}`,
-  findExisting: async earlier => await isInCart(data.productId) ? askIfChanged(earlier) : undefined,
+  async findExisting({ isSame }) {
+    const lines = (await cartList(1, MAX_LINES)).data.data.flatMap(([, own]) => own)
+    return lines.some(line => isSame ? line.skuId === data.skuId : line.productId === data.productId) ? { question: '购物车里已有这件商品，要再加一次吗？' } : undefined
+  },
 } })
 export const cartUpdateItem = (data: CartChange) => shop({ url: '/api/cart/cart/updateItem', method: 'post', data })
 /** Ticks lines, or takes their ticks away, on all devices of the buyer. */

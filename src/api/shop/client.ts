@@ -65,9 +65,11 @@ export async function withTicket(work: (header: Record<string, string>) => Promi
   return second
 }
 
-async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...options }: ShopOptions, idempotencyKey?: string): Promise<ShopEnvelope> {
+async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...options }: ShopOptions, token: string, idempotencyKey?: string): Promise<ShopEnvelope> {
   const user = useUser()
-  const { token } = user
+  // It may have waited for another answer: never send it in the name of the next user.
+  if (user.token !== token)
+    throw new ApiError('', 0)
   const reply = await withTicket(header => send({ ...options, url: siteinfo.baseUrlShop + url, header, isJson: true, idempotencyKey }))
     .catch((error: unknown) => Promise.reject(user.token === token && error instanceof ApiError ? error : new ApiError(user.token === token ? NO_CONNECTION : '', 0)))
   if (user.token !== token)
@@ -91,11 +93,12 @@ export function shop<Of extends Reader>(options: ShopOptions & { reads: Of, mayB
 export function shop<Of extends Reader>(options: ShopOptions & { reads: Of }): Promise<ShopEnvelope<Read<Of>>>
 export function shop(options: ShopOptions & { reads?: undefined }): Promise<ShopEnvelope<undefined>>
 export async function shop(options: ShopOptions): Promise<ShopEnvelope> {
+  const { token, user } = useUser()
   try {
     return await writeOnce(options, {
-      owner: useUser().user?.id,
+      owner: user?.id,
       success: { code: 0, message: '', data: undefined },
-      ask: idempotencyKey => request(options, idempotencyKey),
+      ask: idempotencyKey => request(options, token, idempotencyKey),
       isRefusal,
       cancelled: () => new ApiError('', 0),
     })

@@ -5,7 +5,7 @@ import type { CreatedOrder, ShopOrder } from '@/wire/shop'
 import { list } from '@/common/read'
 import { serverNow } from '@/common/time/serverTime'
 import { PAY_WITHIN_MS } from '@/wire/bank'
-import { afterSale, createdOrder, orderPreview, PAID, shopOrder, shopPage } from '@/wire/shop'
+import { afterSale, createdOrder, ORDER, orderPreview, PAID, shopOrder, shopPage } from '@/wire/shop'
 import { isRefusal } from '../client'
 import { clearPending, clearPendingAfter, findPublished, FIRST_APPLICATION_STANDS } from '../writes/pendingWrites'
 import { shop } from './client'
@@ -51,9 +51,8 @@ function order<Of extends Reader>(name: string, data: object, makes: Write, read
 const ordered = (product: number | undefined, answer: (orders: CreatedOrder[]) => object): Write => ({
   what: 'order',
   async findExisting(earlier) {
-    // A number tells better, and one that isn't paid harms nobody. But what was ordered has left the cart.
-    const { content = [] } = earlier.isRetry && product ? {} : await orderList({ pageNum: 1, pageSize: 20 }, 1)
-    const fresh = content.filter(one => (product ?? one.productId) === one.productId && findPublished([{ createTime: one.createTime }], earlier))
+    const { content = [] } = await orderList({ pageNum: 1, pageSize: 20 }, 1)
+    const fresh = content.filter(one => one.orderStatus !== ORDER.cancelled && (product ?? one.productId) === one.productId && findPublished([{ createTime: one.createTime }], earlier))
     return fresh.length ? { data: answer(fresh) } : undefined
   },
 })

@@ -1,6 +1,7 @@
 interface InFlight {
   content: string
-  answer: Promise<object>
+  /** Nothing when the user must be asked first */
+  answer: Promise<object | undefined>
 }
 
 const requests = new Map<string, InFlight>()
@@ -10,14 +11,15 @@ export const isInFlight = (key: string): boolean => requests.has(key)
 /** Returns the answer to an equal request in flight, or nothing. Waits until a changed one is answered. */
 export async function joinInFlight<Answer extends object>(key: string, content: string): Promise<Answer | undefined> {
   for (let other = requests.get(key); other; other = requests.get(key)) {
-    if (other.content === content)
-      return other.answer as Promise<Answer>
-    await other.answer.catch(() => {})
+    const isSame = other.content === content
+    const answer = isSame ? await other.answer : await other.answer.catch(() => {})
+    if (isSame && answer)
+      return answer as Answer
   }
 }
 
 /** Lets equal requests join this one until it is answered. */
-export async function trackInFlight<Answer extends object>(key: string, content: string, answer: Promise<Answer>): Promise<Answer> {
+export async function trackInFlight<Answer extends object>(key: string, content: string, answer: Promise<Answer | undefined>): Promise<Answer | undefined> {
   requests.set(key, { content, answer })
   try {
     return await answer

@@ -55,15 +55,16 @@ export function digest(text: string): string {
 
 const digestMark = (mark: string) => digest(mark.trim())
 
-/** Forms sent without a sign-in hold passwords: nothing of them is stored. */
-let pendingOfVisitors: PendingWrite[] = []
-const pendingOf = (owner?: number) => owner === undefined ? pendingOfVisitors : getItem(`${owner}_begun`) ?? []
+/** Of each user, since the storage may be full. */
+const pendingBy = new Map<number | undefined, PendingWrite[]>()
+const pendingOf = (owner?: number) => pendingBy.get(owner) ?? (owner === undefined ? undefined : getItem(`${owner}_begun`)) ?? []
 
 function savePending(owner: number | undefined, pending: PendingWrite[]): void {
-  if (owner === undefined)
-    pendingOfVisitors = pending.slice(-MAX_PENDING)
-  else
-    setItem(`${owner}_begun`, pending.slice(-MAX_PENDING))
+  const newest = pending.slice(-MAX_PENDING)
+  pendingBy.set(owner, newest)
+  // Forms sent without a sign-in hold passwords: nothing of them is stored.
+  if (owner !== undefined)
+    setItem(`${owner}_begun`, newest)
 }
 
 export const newWrite = (what: string, content: string, mark: string, pageKey?: number): PendingWrite =>
@@ -86,6 +87,13 @@ export function waitForAnswer(owner: number | undefined, write: PendingWrite): v
 
 export function markLost(owner: number | undefined, { number }: PendingWrite): void {
   savePending(owner, pendingOf(owner).map(write => write.number === number ? { ...write, by: '' } : write))
+}
+
+/** A list that was searched for these attempts has cleared them, though the user hasn't seen it. */
+export function restoreLost(owner: number | undefined, lost: EarlierAttempt[]): void {
+  const others = pendingOf(owner).filter(({ number }) => lost.every(write => write.number !== number))
+  if (lost.length)
+    savePending(owner, [...lost.map(({ isSame, isRetry, ...write }) => write).reverse(), ...others])
 }
 
 export function removePending(owner: number | undefined, { number }: PendingWrite): void {

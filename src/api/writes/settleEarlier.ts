@@ -1,6 +1,6 @@
 import type { PendingWrite } from './pendingWrites'
 import type { Attempt } from './write'
-import { removeLostAttempts } from './pendingWrites'
+import { restoreLost } from './pendingWrites'
 import { DONE_BEFORE } from './question'
 import { unlessRefused } from './write'
 
@@ -18,20 +18,20 @@ async function findFirst<Answer>({ server, findExisting, lost }: Attempt<Answer>
   }
 }
 
-/** Returns the answer of an earlier attempt that has worked, unless the user wants another; otherwise what is to be sent. */
-export async function settleEarlier<Answer extends object>(attempt: Attempt<Answer>): Promise<{ answer: Answer } | { write: PendingWrite }> {
-  const { server, questions, fresh } = attempt
-  const found = await findFirst(attempt)
+/** Either what is to be sent or the answer of an earlier attempt that has worked. With a question the user decides between the two. */
+export interface Settled<Answer> {
+  question?: string
+  answer?: Answer
+  write: PendingWrite
+}
+
+export async function settleEarlier<Answer extends object>(attempt: Attempt<Answer>): Promise<Settled<Answer>> {
+  const { server, fresh, lost } = attempt
+  const found = await findFirst(attempt).finally(() => restoreLost(server.owner, lost))
   if (!found)
     return { write: repeatEqual(attempt) }
   const { earlier: { isRetry }, existing } = found
   const { question = isRetry ? '' : DONE_BEFORE, ...answer } = existing
-  const isWanted = !!question && await questions.askToRepeat(question)
-  if (isWanted === undefined)
-    throw server.cancelled()
-  removeLostAttempts(server.owner, fresh.what)
-  if (!isWanted)
-    return { answer: { ...server.success, ...answer } }
   // Nobody wants two of a retry: its old key lets the server make sure of one.
-  return { write: isRetry ? repeatEqual(attempt) : fresh }
+  return { question, answer: { ...server.success, ...answer }, write: isRetry ? repeatEqual(attempt) : fresh }
 }

@@ -1,8 +1,10 @@
 import type { Request } from '../send'
+import type { PendingWrite } from './pendingWrites'
+import type { Settled } from './settleEarlier'
 import type { Server, Write, WriteOptions } from './write'
 import { topPage } from '@/frame/stack/stack'
 import { isInFlight, joinInFlight, trackInFlight } from './inFlight'
-import { findLostAttempts, newWrite } from './pendingWrites'
+import { findLostAttempts, newWrite, removeLostAttempts } from './pendingWrites'
 import { createQuestions } from './question'
 import { sendWrite } from './sendWrite'
 import { repeatEqual, settleEarlier } from './settleEarlier'
@@ -38,16 +40,26 @@ export async function writeOnce<Answer extends object>(request: WriteOptions & R
   const key = `${server.owner} ${what} ${makes ? '' : JSON.stringify(data)}`
   // A corrected password makes another request, though it is stored nowhere.
   const sent = JSON.stringify([content, (data as { payPassword?: string } | undefined)?.payPassword])
+  let chosen: PendingWrite | undefined
   for (;;) {
     const joined = await joinInFlight<Answer>(key, sent)
     if (joined)
       return joined
+    // Several changed requests may have waited for the same answer.
+    if (isInFlight(key))
+      continue
     const attempt = createAttempt()
-    const settled = await settleEarlier(attempt)
-    if ('answer' in settled)
-      return settled.answer
-    // Another tap may have been quicker while the server or the user was asked.
-    if (!isInFlight(key))
-      return trackInFlight(key, sent, sendWrite(attempt, settled.write))
+    const settling = chosen ? Promise.resolve<Settled<Answer>>({ write: chosen }) : settleEarlier(attempt)
+    const answer = await trackInFlight(key, sent, settling.then(({ question, answer, write }) => question ? undefined : answer ?? sendWrite(attempt, write)))
+    const settled = await settling
+    // The user is asked while nothing is in flight: the question may wait for its page, and other pages go on.
+    const isWanted = !answer && await questions.askToRepeat(settled.question!)
+    if (isWanted === undefined)
+      throw server.cancelled()
+    if (settled.answer)
+      removeLostAttempts(server.owner, what)
+    if (!isWanted)
+      return answer ?? settled.answer!
+    chosen = settled.write
   }
 }
