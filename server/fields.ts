@@ -15,19 +15,24 @@ export const isAddress = (value: unknown): value is string => typeof value === '
 
 /** What came with a request, read with the type that is expected. A value of another type is refused. */
 export class Fields {
-  private readonly given: Record<string, unknown>
+  private readonly given: object[]
 
   constructor({ query, body, params }: Pick<FastifyRequest, 'query' | 'body' | 'params'>) {
-    this.given = { ...record(query), ...record(body), ...record(params) }
+    this.given = [params, body, query].map(record)
+  }
+
+  private get(name: string): unknown {
+    const holder = this.given.find(one => Object.hasOwn(one, name))
+    return holder?.[name as keyof typeof holder]
   }
 
   has(name: string): boolean {
-    const value = this.given[name]
+    const value = this.get(name)
     return value !== undefined && value !== null && value !== ''
   }
 
   text(name: string, otherwise?: string): string {
-    const value = this.given[name]
+    const value = this.get(name)
     if (typeof value === 'string' && value.length > LONGEST_TEXT)
       throw new Refusal('内容过长')
     if (typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean')
@@ -76,7 +81,7 @@ export class Fields {
   }
 
   private json<T extends object>(name: string): T | undefined {
-    const value = readJson<T>(this.given[name])
+    const value = readJson<T>(this.get(name))
     return isShallow(value) ? value : this.missing(name)
   }
 

@@ -1,6 +1,5 @@
 import type { FastifyInstance } from 'fastify'
 import { EventEmitter } from 'node:events'
-import formbody from '@fastify/formbody'
 import multipart from '@fastify/multipart'
 import statics from '@fastify/static'
 import websocket from '@fastify/websocket'
@@ -18,6 +17,7 @@ import { hearPresence } from './live/presence'
 import { answer } from './messaging/lines'
 import { addMissingPositions } from './messaging/queues'
 import { serveRoom } from './messaging/rooms'
+import { takeTurns } from './requestTurns'
 import { seedWorld } from './seed/world'
 import { admitShells } from './shells'
 import { closeWorld, keepWorld, loadWorld } from './world/collection'
@@ -45,7 +45,7 @@ export async function startServer({ port, world, dist, development, live = false
   // A proxy before it that speaks https says so: what is uploaded and shown must have addresses that phones take.
   const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true, trustProxy: 'loopback' })
   const upgrades = new EventEmitter()
-  server.register(formbody)
+  takeTurns(server)
   server.register(multipart, { limits: { fileSize: LARGEST, files: 1, ...BESIDE_FILES } })
   server.register(websocket, { options: { server: upgrades as never, maxPayload: LARGEST_SAYING } })
   server.register(statics, { root: filesFolder(), serve: false })

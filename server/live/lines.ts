@@ -62,6 +62,7 @@ export const serveLive = (presence: Presence) => (socket: WebSocket): void => {
     else if (said.say === 'signal' && session) {
       carry(session, said)
     }
+    return !!session
   }, () => {
     if (session && lines.get(session.tokenHash) === socket)
       lines.delete(session.tokenHash)

@@ -81,6 +81,7 @@ export function answer(socket: WebSocket): void {
       tell(socket, { beat: true })
     else if (line)
       listen(line, said)
+    return !!line
   }, () => {
     if (line && lines.get(line.session.id) === line)
       lines.delete(line.session.id)

@@ -99,5 +99,6 @@ export function serveRoom(socket: WebSocket): void {
       seat = enter(socket, String(said.token))
     else if (said.say === 'signal' && seat && seats.has(seat))
       inRoom(seat.tag).filter(({ uid }) => uid === Number(said.to)).forEach(other => tell(other, { hear: 'signal', from: seat!.uid, signal: said.signal }))
+    return !!seat
   }, () => seat && leave(seat))
 }

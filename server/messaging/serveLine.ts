@@ -52,19 +52,27 @@ export function sayShared(socket: WebSocket, own: object, shared: Buffer): void 
   socket.send(shared)
 }
 
-/** Hears one connection until it ends or has been silent for too long. Whatever a stranger says ends this connection at most, never the server. */
-export function serveLine<Said extends object>(socket: WebSocket, patienceMs: number, hear: (said: Said) => void, leave: () => void): void {
+/** An app signs in with its first message. */
+const MAX_BEFORE_SIGN_IN = 10
+
+/**
+ * Hears one connection until it ends or has been silent for too long. Whatever a stranger says ends this connection at most, never the server.
+ * `hear` returns whether the sender has signed in.
+ */
+export function serveLine<Said extends object>(socket: WebSocket, patienceMs: number, hear: (said: Said) => boolean, leave: () => void): void {
   const silence = setTimeout(() => socket.terminate(), patienceMs)
   const isWithinBudget = createBudget(socket)
+  let isSignedIn = false
+  let countBefore = 0
   socket.on('message', (data) => {
     const text = String(data)
-    if (!isWithinBudget(text))
+    if (!isWithinBudget(text) || (!isSignedIn && ++countBefore > MAX_BEFORE_SIGN_IN))
       return socket.terminate()
     silence.refresh()
     try {
       const said = readJson<Said>(text)
       if (said)
-        hear(said)
+        isSignedIn = hear(said)
     }
     catch (error) {
       console.error('channel', error)
