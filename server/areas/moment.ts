@@ -1,8 +1,8 @@
 import type { Call, Extended, Routes } from '../kernel'
 import type { Moment, MomentEntry } from '../world/moments'
 import type { Entered, MomentComment, MomentPage, MomentPost } from '@/wire/moment'
-import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
+import { readFields } from '@/common/read'
 import { ALL_FRIENDS, COMMENT, LIKE, MOMENT_TYPE, ONLY_ME, REPLY, SOME, SOME_NOT } from '@/wire/moment'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
@@ -52,7 +52,7 @@ const shownEntry = (entry: Readonly<MomentEntry>): MomentComment => ({ ...entry,
 
 /** Whom the author has chosen stays with the author. */
 function shown({ visibleList: _, ...moment }: Readonly<Moment>, call: Call): MomentPost {
-  const { device } = readFields(moment.metadata, { device: 'text' }) ?? {}
+  const { device } = readFields(moment.metadata, { device: 'name' }) ?? {}
   const own = moment.uid === call.actor.id
   return {
     ...moment,
@@ -121,7 +121,7 @@ function post(call: Call): Readonly<Moment> {
   if (![ALL_FRIENDS, ONLY_ME, SOME, SOME_NOT].includes(visibleType))
     throw new Refusal('参数有误：visibleType', 400)
   const metadata = fields.text('metadata', '{}')
-  const { device } = readFields(metadata, { device: 'text' }) ?? {}
+  const { device } = readFields(metadata, { device: 'name' }) ?? {}
   const chosen = readJson<{ visibleList?: unknown }>(metadata)?.visibleList
   const visibleList = Array.isArray(chosen) ? chosen.map(Number).filter(Number.isSafeInteger) : []
   chargeReceivers(actor.id, friendsOf(actor.id).length)

@@ -1,5 +1,5 @@
 import type { Dynamic } from '../world/dynamics'
-import { readFields } from '@/common/foreign'
+import { readFields } from '@/common/read'
 import { readVideo } from '@/wire/dynamics'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { nameOf } from '../world/people'

@@ -1,6 +1,6 @@
 import type { Read } from './read'
 import { expect, it } from 'vitest'
-import { extraSum, flag, id, json, key, list, maybe, number, oneOf, read, record, sum, text } from './read'
+import { extraSum, flag, id, json, key, list, maybe, name, number, oneOf, read, readFields, record, sum, text } from './read'
 
 const order = record({
   id,
@@ -38,4 +38,9 @@ it('takes a missing freight for none, and no other price', () => {
 it('leaves no half character behind, neither a foreign one nor its own cut', () => {
   expect(read(text, '图\uD800片😀')).toBe('图片😀')
   expect(read(text, `${'a'.repeat(1999)}😀`)).toBe('a'.repeat(1999))
+})
+
+it('removes the marks from a name that would show "gnp.exe" as "exe.png"', () => {
+  expect(read(name, '\u202Egnp.exe')).toBe('gnp.exe')
+  expect(readFields('{"title":"\u202Egnp.exe","url":["x"]}', { title: 'name', url: 'text', size: 'number' })).toEqual({ title: 'gnp.exe' })
 })

@@ -1,3 +1,4 @@
+import { LONGEST, plainName, wholeText } from './foreign'
 import { readJson } from './json'
 
 /**
@@ -15,20 +16,23 @@ export interface Reader<T = unknown> {
 }
 export type Read<Of extends Reader> = Of extends Reader<infer T> ? T : never
 
-/** No name, title or address that means well is longer. */
-const LONGEST = 2000
 /** Texts that are read at length: notices, descriptions, records */
 const LONGEST_TEXT = 200_000
-const HALF_CHARACTERS = /\p{Surrogate}/gu
 
 const kind = <T>(take: Reader<T>['take']): Reader<T> => ({ take })
 const fallback = <T>({ take }: Reader<T>, otherwise: T): Reader<T> => kind(value => take(value) ?? otherwise)
 
 /** What was cut in the middle of a character ends before it. */
-const cut = (text: string, longest: number) => text.slice(0, longest).replace(HALF_CHARACTERS, '')
+const cut = (text: string, longest: number) => wholeText(text.slice(0, longest))
 
 const toText = (longest: number) => (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? cut(String(value), longest) : undefined
+const toShortText = toText(LONGEST)
+
+const toName = (value: unknown) => {
+  const text = toShortText(value)
+  return text && plainName(text)
+}
 
 function toNumber(value: unknown): number | undefined {
   const isNumber = typeof value === 'number' || (typeof value === 'string' && value.trim() !== '' && value.length < 30)
@@ -45,15 +49,17 @@ function toSum(value: unknown): string | undefined {
 /** Names a record among others; without it there is no record. */
 export const id = kind(value => Number.isSafeInteger(toNumber(value)) ? Number(value) : undefined)
 /** An id that is a text, such as the number of an order */
-export const key = kind(value => toText(LONGEST)(value) || undefined)
-/** A name, a title, an address; empty when there is none */
-export const text = fallback(kind(toText(LONGEST)), '')
+export const key = kind(value => toShortText(value) || undefined)
+/** Any short text that is displayed: a name, a title, a street. Without the marks that would reverse the text behind it */
+export const name = fallback(kind(toName), '')
+/** A short text for the program: a web address, a date, a token; empty when there is none */
+export const text = fallback(kind(toShortText), '')
 export const longText = fallback(kind(toText(LONGEST_TEXT)), '')
 export const number = fallback(kind(toNumber), 0)
 /** The number that was asked for: nothing isn't 0. */
 export const count = kind(toNumber)
 /** Servers write it as a number or as a text: a time, a version, a position */
-export const scalar: Reader<number | string> = fallback(kind(value => toNumber(value) ?? toText(LONGEST)(value)), '')
+export const scalar: Reader<number | string> = fallback(kind(value => toNumber(value) ?? toShortText(value)), '')
 export const flag = fallback(kind(value => [1, '1', true, 'true'].includes(value as number)), false)
 /** Money or points, to be counted exactly. What has no price can't be shown with one: the record isn't read. */
 export const sum = kind(toSum)
@@ -120,3 +126,27 @@ export const anyRecord = kind(value => value !== null && typeof value === 'objec
 
 /** JSON text that holds what `of` reads */
 export const json = <Of extends Reader>(of: Of): Reader<Read<Of>> => kind(value => value === undefined ? undefined : read(of, readJson(value)))
+
+/** A longer JSON text isn't parsed: that would block the page. */
+const MAX_JSON_LENGTH = 1_000_000
+
+const FIELD_KINDS = {
+  name: toName,
+  text: toShortText,
+  number: toNumber,
+  numbers: (value: unknown) => Array.isArray(value) ? value.slice(0, LONGEST).map(toNumber).filter(one => one !== undefined) : undefined,
+  /** A record or a list, or the JSON text of one */
+  object: (value: unknown) => readJson<object>(value),
+}
+type FieldKinds = typeof FIELD_KINDS
+
+/**
+ * Reads the content of a message, or other JSON that users wrote: the given fields, each of its kind. A field of another
+ * kind is undefined, others are dropped. Returns undefined for a text that is no JSON.
+ */
+export function readFields<Of extends Record<string, keyof FieldKinds>>(content: unknown, fields: Of): { [Name in keyof Of]?: ReturnType<FieldKinds[Of[Name]]> } | undefined {
+  if (typeof content === 'string' && content.length > MAX_JSON_LENGTH)
+    return undefined
+  const found = readJson<Record<string, unknown>>(content)
+  return found && Object.fromEntries(Object.entries(fields).map(([field, kind]) => [field, FIELD_KINDS[kind](found[field])])) as ReturnType<typeof readFields<Of>>
+}

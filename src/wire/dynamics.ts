@@ -1,6 +1,5 @@
 import type { Read, Reader } from '@/common/read'
-import { readFields } from '@/common/foreign'
-import { flag, id, list, longText, number, oneOf, record, text } from '@/common/read'
+import { flag, id, list, longText, number, oneOf, readFields, record, text } from '@/common/read'
 
 /** A short post that anybody may come across; moments are for friends. */
 export const dynamicPost = record({

@@ -1,5 +1,5 @@
 import type { Position } from '@/platform/position'
-import { readFields } from '@/common/foreign'
+import { readFields } from '@/common/read'
 
 export interface SharedPlace extends Position {
   name: string
@@ -7,7 +7,7 @@ export interface SharedPlace extends Position {
 }
 
 const LONGEST_LINE = 200
-const SHAPE = { name: 'text', address: 'text', latitude: 'number', longitude: 'number' } as const
+const SHAPE = { name: 'name', address: 'name', latitude: 'number', longitude: 'number' } as const
 
 /** The place that a message shares; nothing when it lies nowhere on earth. */
 export function readPlace(content: string): SharedPlace | undefined {

@@ -3,8 +3,8 @@ import type { Written } from '../people/authors'
 import type { MessageRow } from '../types'
 import type { TextPiece } from '@/common/texts/text'
 import type { WithAction } from '@/wire/packets'
-import { readFields } from '@/common/foreign'
 import { sameId } from '@/common/ids'
+import { readFields } from '@/common/read'
 import { readMarkup } from '@/common/texts/markup'
 import { splitText } from '@/common/texts/text'
 import { useUser } from '@/store/user'
@@ -16,16 +16,16 @@ import { readTitle } from './messageTitle'
 
 /** All that a line tells of any content */
 const CONTENT = {
-  title: 'text',
-  name: 'text',
-  address: 'text',
+  title: 'name',
+  name: 'name',
+  address: 'name',
   type: 'text',
-  text: 'text',
+  text: 'name',
   banner: 'object',
   childType: 'text',
   businessContent: 'object',
-  sendUserName: 'text',
-  getUserName: 'text',
+  sendUserName: 'name',
+  getUserName: 'name',
   sendUId: 'number',
   getUid: 'number',
   isOver: 'number',

@@ -1,7 +1,7 @@
 import type { MessageRow } from '../types'
 import type { TextPiece } from '@/common/texts/text'
-import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
+import { readFields } from '@/common/read'
 import { splitText } from '@/common/texts/text'
 import { FORMAT, formatName, labelOfFormat } from '@/wire/formats'
 
@@ -14,7 +14,7 @@ export const saidIn = ({ format, content }: Content): string =>
 function briefOf(message: Content): string {
   const { format, content } = message
   if (format === FORMAT.emoticon)
-    return `[${readFields(content, { name: 'text' })?.name ?? '表情'}]`
+    return `[${readFields(content, { name: 'name' })?.name ?? '表情'}]`
   return labelOfFormat(format) ?? saidIn(message)
 }
 

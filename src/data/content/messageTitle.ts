@@ -1,7 +1,7 @@
 import type { MessageTitle } from '@/wire/packet'
-import { readFields } from '@/common/foreign'
+import { readFields } from '@/common/read'
 
-const TITLE = { name: 'text', userType: 'text', qt: 'number', robotAt: 'numbers', marked: 'numbers', age: 'number' } as const
+const TITLE = { name: 'name', userType: 'text', qt: 'number', robotAt: 'numbers', marked: 'numbers', age: 'number' } as const
 
 /** What a message says about itself beside its content */
 export function readTitle(title: unknown): MessageTitle {

@@ -19,4 +19,5 @@ it.each([
 it('reads the members that others have written down', () => {
   expect(attendeesOf({ memberList: '{"1":"陈雨","x":"?","2":{"toString":1}}' })).toEqual([{ id: 1, name: '陈雨' }, { id: 2, name: '' }])
   expect(attendeesOf({ memberList: 'nothing' })).toEqual([])
+  expect(attendeesOf({ memberList: JSON.stringify({ 3: '\u202Egnp.exe' }) })).toEqual([{ id: 3, name: 'gnp.exe' }])
 })

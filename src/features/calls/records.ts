@@ -4,6 +4,7 @@ import type { Id } from '@/common/ids'
 import type { CallRow } from '@/data/types'
 import type { SocketPacket } from '@/wire/packet'
 import type { CallMemberMap } from '@/wire/webrtc'
+import { plainName } from '@/common/foreign'
 import { sameId } from '@/common/ids'
 import { readJson } from '@/common/json'
 import { serverNow } from '@/common/time/serverTime'
@@ -176,7 +177,7 @@ const LONGEST_NAME = 50
 /** The names in a packet or a record, as far as they are names */
 export function readNames(text: unknown): CallMemberMap {
   const pairs = Object.entries(readJson<CallMemberMap>(text) ?? {}).filter(([id]) => Number(id) > 0).slice(0, siteinfo.rtcGroupMemberLimit)
-  return Object.fromEntries(pairs.map(([id, name]) => [id, typeof name === 'string' ? name.slice(0, LONGEST_NAME) : '']))
+  return Object.fromEntries(pairs.map(([id, name]) => [id, typeof name === 'string' ? plainName(name).slice(0, LONGEST_NAME) : '']))
 }
 
 export const peopleOf = ({ memberList }: Pick<CallRow, 'memberList'>): CallMemberMap => readNames(memberList)

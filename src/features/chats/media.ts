@@ -1,5 +1,6 @@
 import type { PictureSize } from '@/platform/pictureSize'
-import { readFields, wholeText } from '@/common/foreign'
+import { wholeText } from '@/common/foreign'
+import { readFields } from '@/common/read'
 import { siteinfo } from '@/config/siteinfo'
 import { FORMAT } from '@/wire/formats'
 
@@ -52,7 +53,7 @@ interface Content {
 const LONGEST_NAME = 200
 const MISSING = 480
 
-const SHAPE = { bucket: 'text', image: 'text', thumb: 'text', video: 'text', file: 'text', name: 'text', ow: 'number', oh: 'number', width: 'number', height: 'number', duration: 'number', size: 'number' } as const
+const SHAPE = { bucket: 'text', image: 'text', thumb: 'text', video: 'text', file: 'text', name: 'name', ow: 'number', oh: 'number', width: 'number', height: 'number', duration: 'number', size: 'number' } as const
 
 /** What others sent is taken for what it should be, not for what it says. */
 function read({ content }: Content) {

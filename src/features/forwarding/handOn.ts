@@ -1,7 +1,7 @@
 import type { Forwarded } from './forward'
 import type { MessageRow } from '@/data/types'
-import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
+import { readFields } from '@/common/read'
 import { chatType } from '@/data/chats/chatKind'
 import { isSaid, wordsOf } from '@/data/content/messageLines'
 import { authorOf, isHereOnly } from '@/data/people/authors'
@@ -23,7 +23,7 @@ export function handOn(row: MessageRow): Forwarded {
     return { format, content: wordsOf(row), extra }
   if (format === FORMAT.link) {
     // Official accounts name the address of an article in their own way.
-    const { title, url, link } = readFields(row.content, { title: 'text', url: 'text', link: 'text' }) ?? {}
+    const { title, url, link } = readFields(row.content, { title: 'name', url: 'name', link: 'text' }) ?? {}
     return { format, content: JSON.stringify({ title, url: url || link }), extra }
   }
   return { format, content: row.content, extra }

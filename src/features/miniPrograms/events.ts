@@ -1,6 +1,6 @@
 import type { GoodsContext } from '@/features/chats/goods'
-import { readFields } from '@/common/foreign'
 import { MINI_PROGRAMS } from '@/common/miniPrograms'
+import { readFields } from '@/common/read'
 import { chatAboutGoods } from '@/features/chats/goods'
 import { billOfProgram } from '@/features/payment/programBills'
 import { jump_url } from '@/frame/navigation'

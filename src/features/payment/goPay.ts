@@ -1,7 +1,7 @@
 import type { Settled } from './waiting'
 import type { OrderReply, PayChannel } from '@/wire/bank'
-import { readFields } from '@/common/foreign'
 import { readJson } from '@/common/json'
+import { readFields } from '@/common/read'
 import { hint_text, whileLoading } from '@/frame/overlays'
 import { payByAlipay, payByWechat } from '@/platform/cashier'
 import { hearResult } from './results'

@@ -1,6 +1,6 @@
 import type { PayChannel } from '@/wire/bank'
 import type { SocketPacket } from '@/wire/packet'
-import { readFields } from '@/common/foreign'
+import { readFields } from '@/common/read'
 import { onNews, raise } from '@/frame/news'
 import { ACTION } from '@/wire/packets'
 

@@ -1,8 +1,8 @@
 import type { Recall } from '@/data/messages/receive'
 import type { OfflineMessages } from '@/wire/message'
 import type { SocketPacket } from '@/wire/packet'
-import { readFields } from '@/common/foreign'
 import { sameId } from '@/common/ids'
+import { readFields } from '@/common/read'
 import { heardPacketTime, serverNow } from '@/common/time/serverTime'
 import { chatCode, chatType } from '@/data/chats/chatKind'
 import { leftPackets, markHandled, unhandled } from '@/data/messages/inbox'
@@ -25,7 +25,7 @@ function isOver(packet: SocketPacket): boolean {
   if (later === 'missedCall')
     return !sameId(packet.state, 0)
   if (later === 'outcome')
-    return !readFields(packet.content, { text: 'text' })?.text
+    return !readFields(packet.content, { text: 'name' })?.text
   return later !== undefined || (to !== 'chats' && to !== 'events')
 }
 

@@ -1,5 +1,5 @@
 import type { NoticePayload } from '@/platform/notices'
-import { readFields } from '@/common/foreign'
+import { readFields } from '@/common/read'
 import { chatKey, openChat, sameChat } from '@/data/chats/chatKind'
 import { jump_url } from '@/frame/navigation'
 import { clearNotices, followNotices } from '@/platform/notices'

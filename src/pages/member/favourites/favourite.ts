@@ -1,6 +1,6 @@
 import type { MessageRow } from '@/data/types'
 import type { Favourite } from '@/wire/note'
-import { readFields } from '@/common/foreign'
+import { readFields } from '@/common/read'
 import { asRow } from '@/features/forwarding/handOn'
 import { FORMAT } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
@@ -10,11 +10,11 @@ export const rowOf = ({ id, format, content, createTime }: Favourite): MessageRo
   asRow({ id, action: ACTION.message, sender: 0, extra: 0, name: '', format: Number(format), content, timestamp: Number(createTime) })
 
 /** Who wrote it */
-export const authorOf = ({ extra }: Favourite): string => readFields(extra, { subtitle: 'text' })?.subtitle ?? ''
+export const authorOf = ({ extra }: Favourite): string => readFields(extra, { subtitle: 'name' })?.subtitle ?? ''
 
 /** What can be read on its card: it is found by nothing else. */
 export function seenText(favourite: Favourite): string {
   const { format, content } = favourite
-  const fields = Number(format) === FORMAT.text ? { content } : readFields(content, { name: 'text', address: 'text', title: 'text', url: 'text' })
+  const fields = Number(format) === FORMAT.text ? { content } : readFields(content, { name: 'name', address: 'name', title: 'name', url: 'name' })
   return [...Object.values(fields ?? {}), authorOf(favourite)].join('\n').toLowerCase()
 }
