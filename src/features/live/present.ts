@@ -57,6 +57,8 @@ function openRoom(id: number, { isHidden, createDevices }: Entrance = {}): Prese
   return room
 }
 
+const READ_REFUSAL_MS = 2000
+
 /** An anchor who comes back to a room on air, as after a reload, isn't seen or heard before he says so. */
 async function resume(room: Present): Promise<void> {
   const { devices, state } = room
@@ -68,6 +70,9 @@ async function resume(room: Present): Promise<void> {
     return quit(room)
   if (isOpen(room))
     await ensureOpened('麦克风', devices.setMicrophone(true))
+  // The camera's refusal would hide the microphone's before the anchor has read it.
+  if (isOpen(room) && !devices.media.sound)
+    await new Promise(resolve => setTimeout(resolve, READ_REFUSAL_MS))
   // Not in one go: a refused camera would cost the sound.
   if (isOpen(room) && state.info?.type === ROOM.video)
     await ensureOpened('相机', devices.setCamera(true))
