@@ -21,14 +21,16 @@ test('the wheel goes from points over ingots to the five beasts, and pays out a 
   await onPage(page, 'pages/turntable/cash_table')
 
   await test.step('a lost answer costs no draw', async () => {
-    await dev(request, 'prize', { value: '12' })
+    await dev(request, 'prize', { value: '11' })
     await dev(request, 'fault', { path: '/wheelDraw/prizeDraw', mode: 'lose' })
     const draw = onTop(page).getByRole('button', { name: /抽奖，还剩/ })
     await draw.click()
     await hint(page, '网络连接失败，请稍后重试')
     await draw.click()
-    await follow(button(page, '点击开红包'))
-    await expect(onTop(page).getByText('X12')).toBeVisible()
+    await hint(page, '刚才的抽奖已经成功：抽中11工分')
+    await expect(onTop(page).getByText('待获得工分').locator('xpath=..')).toContainText('39')
+    await spin(page, '1', request)
+    await expect(onTop(page).getByText('X1', { exact: true })).toBeVisible()
     // The back key takes it as the close picture does.
     await page.goBack()
     await expect(onTop(page).getByText('待获得工分').locator('xpath=..')).toContainText('38')

@@ -119,3 +119,17 @@ it('sends 0 and false in an address, and leaves out what isn\'t there', async ()
   await ajax({ url: 'http://localhost/list', params: { type: 0, isAll: false, name: '', from: undefined, until: null } })
   expect(asked).toBe('http://localhost/list?type=0&isAll=false&name=')
 })
+
+it('never sends what has waited for another answer in the name of the next user', async () => {
+  const user = useUser()
+  const requests: (() => void)[] = []
+  vi.stubGlobal('fetch', () => new Promise(resolve => requests.push(() => resolve(new Response('{"code":200}')))))
+  user.token = 'first'
+  const comment = (content: string) => ajax({ url: 'http://localhost/comment', method: 'POST', data: { content }, needToken: true, mayBeEmpty: true, makes: 'comment' }).then(() => 'sent', () => 'dropped')
+  const sent = [comment('早'), comment('晚')]
+  await vi.waitFor(() => expect(requests).toHaveLength(1))
+  user.token = 'next'
+  requests[0]()
+  expect(await Promise.all(sent)).toEqual(['dropped', 'dropped'])
+  expect(requests).toHaveLength(1)
+})

@@ -8,8 +8,12 @@ import { Device, startServerForApps } from '@/messaging/testing'
 import { VISIBLE } from '@/wire/dynamics'
 import { WAITING } from '@/wire/friend'
 import { ALL_FRIENDS, COMMENT, MOMENT_TYPE } from '@/wire/moment'
+import { AFTER_SALE } from '@/wire/shop'
 import { CHANGE, ORDER, PAY_FOR, SEAT } from '@/wire/trains'
 import { receiveMoney } from '../../server/bank/payments'
+import { complaints as filedComplaints, reasonsFor } from '../../server/world/complaints'
+import { meetings as bookedMeetings } from '../../server/world/meetings'
+import { afterSalesOf } from '../../server/world/shop/orders'
 
 let server: TestServer
 beforeAll(async () => server = await startServerForApps())
@@ -387,7 +391,7 @@ interface Write {
 
 /** Everything that somebody can create, send or pay */
 async function everyWrite({ user, phone, read }: Awaited<ReturnType<typeof pair>>): Promise<Write[]> {
-  const [moments, dynamics, comments, groups, notes, account, ideas, hall, mall, diamonds, packets, address, cart, order, product, wheel, { get_encryption }] = await Promise.all([import('./moment'), import('./dynamics'), import('./dynamicComment'), import('./group'), import('./note'), import('./account'), import('./userIdea'), import('./liveHall'), import('./pointsMall'), import('./diamonds'), import('./redPacket'), import('./shop/address'), import('./shop/cart'), import('./shop/order'), import('./shop/product'), import('./wheelDraw'), import('@/common/account/encryption')])
+  const [moments, dynamics, comments, groups, notes, account, ideas, hall, mall, diamonds, packets, address, cart, order, product, goodsPayment, wheel, complaints, meetings, { get_encryption }] = await Promise.all([import('./moment'), import('./dynamics'), import('./dynamicComment'), import('./group'), import('./note'), import('./account'), import('./userIdea'), import('./liveHall'), import('./pointsMall'), import('./diamonds'), import('./redPacket'), import('./shop/address'), import('./shop/cart'), import('./shop/order'), import('./shop/product'), import('./goodsPayment'), import('./wheelDraw'), import('./complaint'), import('./livekit'), import('@/common/account/encryption')])
   await phone.post('/dev/purse', { userId: user.id, points: 1000 })
   await phone.post('/dev/liveIncome', { userId: user.id, diamonds: 100_000 })
   await phone.enterShop()
@@ -421,6 +425,10 @@ async function everyWrite({ user, phone, read }: Awaited<ReturnType<typeof pair>
   const lines = async () => Object.values<{ cartId: number, quantity: number }[]>((await shop('cart/cart/list', { page: 1, size: 99 })).data).flat()
   const orders = async () => (await shop('order/list', { type: 2, page: 1, size: 99 })).records
   const size = (list: () => Promise<unknown[]>) => async () => (await list()).length
+  const wanted = { shopId, productId, skuId, purchaseQuantity: 1, sourceType: 'merchant', logisticsId: 11111, orderSource: 'web', userAddressId, totalAmount: '19.9', scorePrice: '0', shippingFee: '0' } as const
+  const { data: { orderId } } = await order.orderCreate({ ...wanted, skuInfo: '' })
+  const { data: payment } = await goodsPayment.createGoodsPayment([orderId], '19.9', 'alipay')
+  receiveMoney(new URLSearchParams(payment).get('order')!)
 
   return [
     { what: 'a moment', path: '/moment', send: n => moments.postPubFz({ ...moment, text: `早${n}` }), count: size(() => read('/moment/list/me/0')), remove: async () => phone.ask('DELETE', `/moment/${(await read('/moment/list/me/0'))[0].id}`) },
@@ -433,7 +441,10 @@ async function everyWrite({ user, phone, read }: Awaited<ReturnType<typeof pair>
     { what: 'an announcement', path: '/imRoomForeshow/addOrUpdateForeshow', send: n => hall.addOrUpdateForeshow({ openRoomTime: '2099-01-01 10:00:00', expirationTime: '2099-01-01 12:00:00', repeatTime: '0', foreshowContent: `今晚${n}` }), count: size(foreshows), remove: async () => phone.post('/imRoomForeshow/delForeshow', { id: Math.max(...(await foreshows()).map(({ id }: { id: number }) => id)) }) },
     { what: 'an address', path: '/shop/api/user/address/create', send: n => address.addressCreate({ ...place, address: `文三路${n}号` }), count: size(addresses), remove: async () => shop('user/address/del', { id: (await addresses()).at(-1).addressId }) },
     { what: 'goods in the cart', path: '/shop/api/cart/cart/addToCart', send: n => cart.addToCart({ productId, skuId, quantity: 1, valueId: '', specsValue: `白${n}` }), count: async () => (await lines()).reduce((sum, { quantity }) => sum + quantity, 0) },
-    { what: 'an order', path: '/shop/api/order/create', send: n => order.orderCreate({ shopId, productId, skuId, purchaseQuantity: 1, skuInfo: `${n}`, sourceType: 'merchant', logisticsId: 11111, orderSource: 'web', userAddressId, totalAmount: '19.9', scorePrice: '0', shippingFee: '0' }), count: size(orders), remove: async () => shop('order/cancel', { orderId: (await orders())[0].orderId }) },
+    { what: 'an order', path: '/shop/api/order/create', send: n => order.orderCreate({ ...wanted, skuInfo: `${n}` }), count: size(orders), remove: async () => shop('order/cancel', { orderId: (await orders())[0].orderId }) },
+    { what: 'a refund', path: '/shop/api/order/return', send: n => order.orderReturn({ orderId, refundType: 2, refundAmount: '0', refundReason: `不想要了${n}`, refundImg: '' }), count: async () => afterSalesOf(orderId).filter(({ status }) => status === AFTER_SALE.filed).length, remove: async () => shop('order/cancelApply', { orderId }) },
+    { what: 'a complaint', path: '/complaint/add', needsKey: true, send: n => complaints.addCompliant({ fid: 2, goal: 0, typeId: reasonsFor(0)[0].id, img: [], content: `骚扰${n}` }), count: async () => filedComplaints.all().length },
+    { what: 'a booked meeting', path: '/livekit/meeting/create', needsKey: true, send: n => meetings.createMeet({ title: `周会${n}`, description: '', dueTime: '2099-01-01 10:00' }), count: async () => bookedMeetings.all().length },
     { what: 'a coupon', path: '/coupon/exchangeCoupon', hasNoVersions: true, send: () => mall.changeCouponDetails({ couponId: String(couponId), num: gfPrice, totalNum: couponPrice, payPassword }, couponName), count: logged },
     { what: 'diamonds', path: '/imUserGiftInfo/userRecharge', send: async n => diamonds.userRecharge({ gfPrice: String(n), gfPricePay: await fee(n), payPassword }, (await read(`/dev/purse?userId=${user.id}`)).diamonds), count: logged },
     { what: 'a withdrawal', path: '/imUserAccount/imGfWithdraw', send: n => hall.imGfWithdraw(n, payPassword), count: logged },

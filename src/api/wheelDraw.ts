@@ -21,12 +21,12 @@ export const getUsableSpinCount = (recordId: Id) => get('getUsableSpinCount', wh
 export const addSpinCount = (recordId: Id) => get('addSpinCount', wheelReply(wheelSpins), { recordId }, `help for wheel ${recordId}`)
 export const getWinRecordList = (recordId: Id) => ajax({ url: '/wheelDraw/getWinRecordList', reads: list(wheelWinner), params: { recordId }, needToken: true, quiet: true })
 export const getUserWinRecord = (page: number) => get('getUserWinRecord', list(wheelDraw), { page, size: PAGE })
-/** Draws. After a lost answer the records tell what was drawn; `data` has no prize when the user leaves it at that. */
+/** Draws. After a lost answer only the records tell what was drawn: `msg` says so then, and there is no prize for the wheel. */
 export const getPrizeDraw = (recordId: Id) => get('prizeDraw', wheelReply(wheelPrize), { recordId }, {
   what: `prize of wheel ${recordId}`,
   async findExisting(earlier) {
     const drawn = (await getUserWinRecord(1)).data.find(({ winTime }) => isSince(winTime, earlier))
-    return drawn && { question: `刚才的抽奖已经成功：${drawn.winDesc}。要再抽一次吗？`, data: { status: true, msg: '奖品可在抽奖记录中查看' } }
+    return drawn && { question: '', data: { status: true, msg: `刚才的抽奖已经成功：${drawn.winDesc}` } }
   },
 })
 export const getAssistList = (recordId: Id, page: number) => get('getAssistList', list(wheelAssist), { recordId, page, size: PAGE })
