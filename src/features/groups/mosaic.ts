@@ -89,8 +89,14 @@ export async function redrawGroupsWith(uid: Id): Promise<void> {
   const place = placeOfDrawn()
   const showing = Object.entries(getItem(place) ?? {}).filter(([, { members }]) => members.some(id => sameId(id, uid)))
   for (const [groupId, { print }] of showing) {
-    const members = await membersIfLeading(groupId)
-    if (members && await printOf(groupId) === print)
-      await drawGroupPicture(groupId, members)
+    try {
+      const members = await membersIfLeading(groupId)
+      if (members && await printOf(groupId) === print)
+        await drawGroupPicture(groupId, members)
+    }
+    catch (error) {
+      // A group that was disbanded doesn't keep the others from being drawn.
+      console.debug('group picture', error)
+    }
   }
 }
