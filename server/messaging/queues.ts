@@ -104,6 +104,18 @@ const stillRings = ({ packet }: Readonly<Waiting>) => isInvitation(packet) && ri
 
 const byPlace = (one: Readonly<Waiting>, other: Readonly<Waiting>) => one.id - other.id
 
+/** So many characters at a time: an answer without end would reach nobody, and hold everybody up. */
+const HEAVIEST = 2_000_000
+/** Encoded again for each connection, and somebody may connect without pause */
+const MAX_URGENT_LENGTH = 100_000
+
+/** How many of the first ones fit into one answer; one always does. */
+function fitting(queue: Readonly<Waiting>[], heaviest: number): number {
+  let weight = 0
+  const heavy = queue.findIndex(({ packet: { content = '', title = '' } }) => (weight += content.length + title.length) > heaviest)
+  return heavy < 0 ? queue.length : Math.max(1, heavy)
+}
+
 /** A shorter backlog is read in a moment, also on a slow line. */
 const LONG = 200
 const LATEST = 20
@@ -113,7 +125,8 @@ export function urgent(installation: Installation): Packet[] {
   const mailbox = mailboxOf(installation)
   const own = waitingIn(mailbox.id)
   const queue = [...own, ...latestInGroups(mailbox, LONG)].sort(byPlace)
-  const latest = queue.length > LONG ? queue.filter(({ packet }) => kindOf(packet)?.to === 'chats').slice(-LATEST) : []
+  const newestFirst = queue.length > LONG ? queue.filter(({ packet }) => kindOf(packet)?.to === 'chats').slice(-LATEST).reverse() : []
+  const latest = newestFirst.slice(0, fitting(newestFirst, MAX_URGENT_LENGTH)).reverse()
   return [...own.filter(stillRings), ...latest].map(({ packet }) => packet)
 }
 
@@ -123,16 +136,6 @@ export interface Piece {
   most: number
 }
 
-/** So many characters at a time: an answer without end would reach nobody, and hold everybody up. */
-const HEAVIEST = 2_000_000
-
-/** How many of the first ones fit into one answer; one always does. */
-function fitting(queue: Readonly<Waiting>[]): number {
-  let weight = 0
-  const heavy = queue.findIndex(({ packet: { content = '', title = '' } }) => (weight += content.length + title.length) > HEAVIEST)
-  return heavy < 0 ? queue.length : Math.max(1, heavy)
-}
-
 /** What an installation hasn't confirmed, oldest first: all of it, or a piece */
 export function handOut(installation: Installation, piece?: Piece): { backlog: Readonly<Waiting>[], more: boolean } {
   const mailbox = mailboxOf(installation)
@@ -140,7 +143,7 @@ export function handOut(installation: Installation, piece?: Piece): { backlog: R
   const { after, most } = piece ?? { after: 0, most: Infinity }
   // One more than is handed out tells whether there is more.
   const queue = [...waitingIn(id).filter(one => one.id > after), ...groupBacklog(mailbox, after, most + 1)].sort(byPlace)
-  const backlog = queue.slice(0, Math.min(most, fitting(queue))).map(asOfNow)
+  const backlog = queue.slice(0, Math.min(most, fitting(queue, HEAVIEST))).map(asOfNow)
   const last = backlog.at(-1)?.id ?? 0
   if (last !== (handedOut ?? 0))
     mailboxes.change(id, { handedOut: last })
