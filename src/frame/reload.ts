@@ -24,8 +24,8 @@ let isStarting = true
 /** The app works. What it loads by itself soon afterwards still belongs to the start. */
 export const endStart = () => setTimeout(() => isStarting = false, AFTER_START_MS)
 
-const TEXT_FIELDS = 'textarea, input:not([type=checkbox], [type=radio])'
-const isAnythingTyped = () => [...document.querySelectorAll<HTMLInputElement>(TEXT_FIELDS)].some(({ value }) => value)
+const TEXT_FIELDS = 'textarea, input:not([type=checkbox], [type=radio]), [contenteditable]'
+const isAnythingTyped = () => [...document.querySelectorAll<HTMLInputElement>(TEXT_FIELDS)].some(({ value, textContent }) => value ?? textContent)
 const wouldLose = () => useUser().onLine || isAnythingWritten() || isAnythingTyped()
 
 function reload(): void {

@@ -19,8 +19,10 @@ const IMPORTS = /(?:from|import)\s*["'](\.\/[^"']+)/g
 const missing = new Set<string>()
 const fetched = new Set<string>()
 
-async function fetchFresh(url: string): Promise<string> {
-  const response = await fetch(url, { cache: 'no-cache' })
+const isHtml = (text: string) => text.trimStart().startsWith('<')
+
+async function fetchText(url: string, cache: RequestCache): Promise<string> {
+  const response = await fetch(url, { cache })
   const text = await response.text()
   if (!response.ok)
     throw new Error(`${response.status} ${url}`)
@@ -29,7 +31,7 @@ async function fetchFresh(url: string): Promise<string> {
 
 /** Whether the server now serves another version than the one that runs in this page; rejects when it can't be reached. */
 async function isReplaced(): Promise<boolean> {
-  const served = await fetchFresh(import.meta.env.BASE_URL)
+  const served = await fetchText(import.meta.env.BASE_URL, 'reload')
   const own = document.querySelector('script[type=module][src]')?.getAttribute('src')
   if (!served.includes('type="module"'))
     throw new Error('a proxy has answered')
@@ -38,8 +40,10 @@ async function isReplaced(): Promise<boolean> {
 
 /** Fetches a part, so that the browser has it after a reload. What it imports may be missing, too. */
 async function fetchPart(url: string): Promise<void> {
-  const source = await fetchFresh(url)
-  if (source.trimStart().startsWith('<'))
+  const known = await fetchText(url, 'no-cache')
+  // The browser may have stored a proxy's page as this part: only another whole answer replaces it.
+  const source = isHtml(known) ? await fetchText(url, 'reload') : known
+  if (isHtml(source))
     throw new Error(`a proxy has answered for ${url}`)
   fetched.add(url)
   missing.delete(url)
