@@ -1,11 +1,11 @@
 import type { ApiEnvelope } from './envelope'
 import type { Read } from '@/common/read'
-import { flag, id, list, longText, maybe, number, oneOf, record, scalar, text } from '@/common/read'
+import { flag, id, list, longText, maybe, name, number, oneOf, record, scalar, text } from '@/common/read'
 
 export const userRecord = record({
   id,
-  name: text,
-  alias: maybe(text),
+  name,
+  alias: maybe(name),
   telephone: maybe(text),
   email: maybe(text),
   gender: maybe(number),
@@ -29,16 +29,16 @@ export type UserRecord = Read<typeof userRecord>
 export const memberRecord = record({
   uid: number,
   groupId: number,
-  name: text,
+  name,
   type: maybe(number),
-  alias: maybe(text),
+  alias: maybe(name),
   createtime: maybe(number),
 })
 export type MemberRecord = Read<typeof memberRecord>
 
 export const robotRecord = record({
   id,
-  name: text,
+  name,
   uid: number,
   uuid: text,
   groupId: number,
@@ -52,7 +52,7 @@ export const groupRecord = record({
   id,
   /** Its owner */
   uid: number,
-  name: text,
+  name,
   notice: maybe(longText),
   state: maybe(number),
   /** 1: nobody can join */
@@ -67,7 +67,7 @@ export const officialMenuRecord = record({
   id,
   serverId: number,
   parentId: maybe(number),
-  name: text,
+  name,
   sort: number,
   type: number,
   /** What a question to the account's webhook names */
@@ -80,7 +80,7 @@ export type OfficialMenuRecord = Read<typeof officialMenuRecord>
 export const officialRecord = record({
   id,
   account: text,
-  name: text,
+  name,
   description: maybe(longText),
   greet: maybe(longText),
   webhook: maybe(text),
@@ -92,14 +92,14 @@ export type OfficialRecord = Read<typeof officialRecord>
 export const emoticonItemRecord = record({
   id,
   emoticonId: number,
-  name: text,
+  name,
   type: scalar,
 })
 export type EmoticonItemRecord = Read<typeof emoticonItemRecord>
 
 export const emoticonPackage = record({
   id,
-  name: text,
+  name,
   description: maybe(longText),
   type: maybe(number),
   state: maybe(number),
@@ -109,12 +109,12 @@ export type EmoticonPackage = Read<typeof emoticonPackage>
 
 export const organizationRecord = record({
   id,
-  name: text,
+  name,
   departmentList: maybe(list(record({
     id,
     organizationId: number,
     parentId: maybe(number),
-    name: text,
+    name,
     leaderUid: maybe(number),
   }))),
   memberList: maybe(list(record({
@@ -122,7 +122,7 @@ export const organizationRecord = record({
     uid: number,
     departmentId: number,
     organizationId: number,
-    title: maybe(text),
+    title: maybe(name),
   }))),
 })
 export type OrganizationRecord = Read<typeof organizationRecord>

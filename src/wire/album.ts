@@ -1,11 +1,11 @@
 import type { Read } from '@/common/read'
-import { either, flag, id, key, list, longText, maybe, number, record, text } from '@/common/read'
+import { either, flag, id, key, list, longText, maybe, name, number, record, text } from '@/common/read'
 
 /** What an album service answers in place of a page: why there is none, and where to go instead */
 const albumReport = record({ message: key, type: key, redirect: text })
 export type AlbumReport = Read<typeof albumReport>
 
-export const albumReply = record({ id, uid: number, nickname: text, content: longText, datetime: text })
+export const albumReply = record({ id, uid: number, nickname: name, content: longText, datetime: text })
 export const albumComment = record({
   ...albumReply.entries,
   avatar: text,
@@ -24,7 +24,7 @@ const post = {
   id,
   uid: number,
   avatar: text,
-  nickname: text,
+  nickname: name,
   /** As it is shown */
   datetime: text,
   status: number,
@@ -39,29 +39,29 @@ const post = {
   praised: flag,
   comment: number,
 }
-export const albumPost = record({ ...post, comments: maybe(record({ id: number, uid: number, avatar: text, nickname: text, content: longText, datetime: text, praised: flag })) })
+export const albumPost = record({ ...post, comments: maybe(record({ id: number, uid: number, avatar: text, nickname: name, content: longText, datetime: text, praised: flag })) })
 export type AlbumPost = Read<typeof albumPost>
 
 const albumPage = record({
-  title: text,
+  title: name,
   uid: number,
   /** The header picture */
   albumbgurl: text,
   albums: list(albumPost),
   allowpost: flag,
   tags: list(text),
-  member: record({ uid: number, nickname: text, avatar: text }),
+  member: record({ uid: number, nickname: name, avatar: text }),
 })
 export type AlbumPage = Read<typeof albumPage>
 export const albumFriends = either([albumReport, albumPage])
 
 const albumPostPage = record({
-  title: text,
+  title: name,
   album: record({ ...post, tags: list(text), views: number, collected: flag, ismanager: flag }),
   /** The viewer manages the album. */
   ismanager: flag,
   comments: list(albumComment),
-  shareinfo: record({ title: text, url: text, cover: text, desc: text }),
+  shareinfo: record({ title: name, url: text, cover: text, desc: text }),
 })
 export type AlbumPostPage = Read<typeof albumPostPage>
 export const albumDetail = either([albumReport, albumPostPage])

@@ -1,10 +1,10 @@
-import { id, key, list, number, oneOf, record, text } from '@/common/read'
+import { id, key, list, name, number, oneOf, record, text } from '@/common/read'
 
 /** Projects of the kinds 0 and 1 have a page each; there is none for others. */
 const OTHER_KIND = -1
 
 /** What the services of the brand hand to the app to be shared, and what then stands in a chat as a card. */
-export const charityCard = record({ id: key, type: oneOf([0, 1, OTHER_KIND], OTHER_KIND), name: text, title: key, coverImgPath: text })
+export const charityCard = record({ id: key, type: oneOf([0, 1, OTHER_KIND], OTHER_KIND), name, title: key, coverImgPath: text })
 
 /** Asks a friend to help with the wheel. */
 export const wheelCard = record({ recordId: id, userId: id, targetScore: number })
@@ -16,10 +16,10 @@ export const hotelCard = record({
   img: text,
   hotelName: key,
   score: text,
-  address: text,
-  service: list(record({ name: text })),
+  address: name,
+  service: list(record({ name })),
 })
 
-export const idleGoodsCard = record({ id: text, coverImage: text, goodsId: key, description: text, icon: text, address: text, userName: text })
+export const idleGoodsCard = record({ id: text, coverImage: text, goodsId: key, description: text, icon: text, address: name, userName: name })
 
-export const pointsMallCard = record({ id: text, goodsId: key, typeId: text, coverImage: text, description: text, address: text, icon: text, userName: text })
+export const pointsMallCard = record({ id: text, goodsId: key, typeId: text, coverImage: text, description: text, address: name, icon: text, userName: name })

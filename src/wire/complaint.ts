@@ -1,6 +1,6 @@
 import type { Id } from '@/common/ids'
 import type { Read } from '@/common/read'
-import { id, record, text } from '@/common/read'
+import { id, name, record } from '@/common/read'
 
 /** Whom a complaint is about: a user, a group, a merchant, or a live room by its anchor */
 export type ComplaintGoal = 0 | 1 | 2 | 3
@@ -8,7 +8,7 @@ export type ComplaintGoal = 0 | 1 | 2 | 3
 /** A reason to choose */
 export const complaintType = record({
   id,
-  name: text,
+  name,
 })
 export type ComplaintType = Read<typeof complaintType>
 

@@ -1,12 +1,12 @@
 import type { Id } from '@/common/ids'
 import type { Read } from '@/common/read'
-import { flag, id, longText, maybe, number, record, text } from '@/common/read'
+import { flag, id, longText, maybe, name, number, record, text } from '@/common/read'
 
 /** A comment on a post, or a reply to one */
 export const dynamicComment = record({
   id,
   uid: number,
-  userName: text,
+  userName: name,
   avatar: text,
   content: longText,
   likeNum: number,
@@ -16,7 +16,7 @@ export const dynamicComment = record({
   createTime: number,
   /** Whom a reply answers, when that isn't the comment itself */
   recoverUid: maybe(number),
-  recoverName: maybe(text),
+  recoverName: maybe(name),
 })
 export type DynamicComment = Read<typeof dynamicComment>
 

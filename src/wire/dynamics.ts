@@ -1,5 +1,5 @@
 import type { Read, Reader } from '@/common/read'
-import { flag, id, list, longText, number, oneOf, readFields, record, text } from '@/common/read'
+import { flag, id, list, longText, name, number, oneOf, readFields, record, text } from '@/common/read'
 
 /** A short post that anybody may come across; moments are for friends. */
 export const dynamicPost = record({
@@ -20,7 +20,7 @@ export const dynamicPost = record({
   /** The signed-in user follows its author. */
   isFollow: flag,
   avatar: text,
-  username: text,
+  username: name,
   /** 0: it is still being reviewed. */
   state: number,
 })
@@ -77,7 +77,7 @@ export type RelationCount = Read<typeof relationCount>
 /** Somebody in the lists of those who follow and are followed */
 export const followRelation = record({
   userId: number,
-  name: text,
+  name,
   avatar: text,
   motto: text,
   /** 0 the signed-in user follows this one, 1 both do, 2 the user doesn't */

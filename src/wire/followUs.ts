@@ -1,8 +1,8 @@
 import type { Read } from '@/common/read'
-import { record, text } from '@/common/read'
+import { name, record, text } from '@/common/read'
 /** A place elsewhere where the app's makers can be followed */
 export const followedPlace = record({
-  name: text,
+  name,
   iconImg: text,
   qrImg: text,
 })

@@ -1,5 +1,5 @@
 import type { Read } from '@/common/read'
-import { flag, id, longText, maybe, number, oneOf, record, text } from '@/common/read'
+import { flag, id, longText, maybe, name, number, oneOf, record, text } from '@/common/read'
 /** What others did with the user's posts and comments */
 export const INTERACTION = { like: 1, follow: 2, received: 3, sent: 4, collect: 5 } as const
 
@@ -20,7 +20,7 @@ export const interactionNotice = record({
   createTime: number,
   messageInteractContent: record({
     sendUserId: number,
-    sendUserName: text,
+    sendUserName: name,
     sendUserAvatar: text,
     receiveUserAvatar: text,
     commentId: maybe(number),

@@ -1,5 +1,5 @@
 import type { Read } from '@/common/read'
-import { flag, id, json, list, maybe, number, oneOf, record, text } from '@/common/read'
+import { flag, id, json, list, maybe, name, number, oneOf, record, text } from '@/common/read'
 import { easyUser } from './user'
 
 /** A room has the id of its anchor: everybody has one room. */
@@ -38,8 +38,8 @@ export type RoomExtend = Read<typeof roomExtend>
 export const imRoomInfo = record({
   /** The anchor, and the room */
   uid: id,
-  name: text,
-  liveTitle: text,
+  name,
+  liveTitle: name,
   avatar: text,
   bgImg: text,
   lat: maybe(number),
@@ -96,7 +96,7 @@ export type AnchorEndData = Read<typeof anchorEndData>
 /** Somebody in a room, as its audience list shows people */
 export const imUserInfo = record({
   uid: id,
-  name: text,
+  name,
   avatar: text,
   grade: number,
   /** Diamonds given to this room */
@@ -116,7 +116,7 @@ export type AudiencePage = Read<typeof audiencePage>
 
 /** One user as a room sees him */
 export const roomUserCard = record({
-  userName: text,
+  userName: name,
   /** 0: whoever asks follows this one */
   isFollow: oneOf([0, 1], 1),
   isSuperUser: flag,
@@ -130,7 +130,7 @@ export const roomUserCard = record({
 })
 export type RoomUserCard = Read<typeof roomUserCard>
 
-export const imGift = record({ id, giftName: text, giftImg: text, giftPrice: number })
+export const imGift = record({ id, giftName: name, giftImg: text, giftPrice: number })
 export type ImGift = Read<typeof imGift>
 
 export const giftAccount = record({
@@ -142,10 +142,10 @@ export const giftAccount = record({
 })
 export type GiftAccount = Read<typeof giftAccount>
 
-export const roomManager = record({ manageId: id, username: text, avatar: text })
+export const roomManager = record({ manageId: id, username: name, avatar: text })
 export type RoomManager = Read<typeof roomManager>
 
-export const followedAnchor = record({ followUid: id, name: text })
+export const followedAnchor = record({ followUid: id, name })
 export type FollowedAnchor = Read<typeof followedAnchor>
 
 export const userPage = record({ content: list(easyUser), totalElements: number })
@@ -153,8 +153,8 @@ export const userPage = record({ content: list(easyUser), totalElements: number 
 /** A room that was handed on, as a message of format 60 holds it */
 export const liveShareContent = record({
   id,
-  name: text,
-  title: text,
+  name,
+  title: name,
   userIcon: text,
   imageUrl: text,
   audience: number,
@@ -164,15 +164,15 @@ export const liveShareContent = record({
 export type LiveShareContent = Read<typeof liveShareContent>
 
 /** With it the signed-in user enters the room engine. */
-export const engineAccount = record({ uid: id, userSig: text, username: text, userImg: text })
+export const engineAccount = record({ uid: id, userSig: text, username: name, userImg: text })
 export type EngineAccount = Read<typeof engineAccount>
 
 /** What the packets of a room carry, by the names of `ACTION` */
 export const audienceNews = json(record({
   roomId: id,
   /** The name as the room shows it, and the account's */
-  username: text,
-  name: text,
+  username: name,
+  name,
   grade: number,
   isSuperUser: flag,
   userInfoList: list(record({ uid: id, avatar: text })),
@@ -183,7 +183,7 @@ export const audienceNews = json(record({
 export type AudienceNews = Read<typeof audienceNews>
 export const managerNews = json(record({ roomId: maybe(id), flag }))
 export const likeNews = json(record({ roomId: maybe(id), giveNum: number }))
-export const giftNews = json(record({ roomId: id, username: text, giftNum: number, giftId: id, avatar: text, grade: number }))
+export const giftNews = json(record({ roomId: id, username: name, giftNum: number, giftId: id, avatar: text, grade: number }))
 export type GiftNews = Read<typeof giftNews>
 export const welcomeNews = json(record({
   roomId: maybe(id),

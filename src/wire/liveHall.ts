@@ -1,5 +1,5 @@
 import type { Read } from '@/common/read'
-import { id, list, maybe, number, oneOf, record, sum, text } from '@/common/read'
+import { id, list, maybe, name, number, oneOf, record, sum, text } from '@/common/read'
 
 export const MOST_FORESHOWS = 3
 export const FORESHOW_WORDS = 30
@@ -8,7 +8,7 @@ export const FORESHOW_WORDS = 30
 export const imRoomForeshow = record({
   id,
   userId: id,
-  userName: text,
+  userName: name,
   /** "2025-03-07 20:30:00", in China */
   openRoomTime: text,
   /** The weekdays on which it comes again, "1,3,5" from Monday on; "0" for none */
@@ -24,7 +24,7 @@ export type ImRoomForeshow = Read<typeof imRoomForeshow>
 export const foreshowPage = record({ content: list(imRoomForeshow) })
 
 /** An announcement in a chat: its times are written out. */
-export const foreshowCard = record({ userId: id, userName: text, repeatTime: text, openRoomTime: text, foreshowContent: text })
+export const foreshowCard = record({ userId: id, userName: name, repeatTime: text, openRoomTime: text, foreshowContent: text })
 export type ForeshowCard = Read<typeof foreshowCard>
 
 /** Points that the anchor's broadcasts have earned and nobody has taken out yet */
@@ -45,5 +45,5 @@ export type LiveMonth = Read<typeof liveMonth>
 export const liveBill = record({ content: list(liveMonth) })
 
 /** Somebody whom an anchor doesn't let in */
-export const shutOutUser = record({ uid: id, blackUsername: text, blackAvatar: text, operateUsername: text, crateTime: text })
+export const shutOutUser = record({ uid: id, blackUsername: name, blackAvatar: text, operateUsername: name, crateTime: text })
 export type ShutOutUser = Read<typeof shutOutUser>

@@ -1,12 +1,12 @@
 import type { CallMemberMap } from './webrtc'
 import type { Read, Reader } from '@/common/read'
-import { anyRecord, flag, longText, number, record, text } from '@/common/read'
+import { anyRecord, flag, longText, name, number, record, text } from '@/common/read'
 
 export const meetingRoomInfo = record({
   /** The host */
   uid: number,
-  name: text,
-  title: text,
+  name,
+  title: name,
   description: longText,
   /** The meeting's number */
   tag: text,

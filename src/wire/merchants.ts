@@ -1,5 +1,5 @@
 import type { Read } from '@/common/read'
-import { flag, id, key, list, longText, maybe, number, oneOf, record, text } from '@/common/read'
+import { flag, id, key, list, longText, maybe, name, number, oneOf, record, text } from '@/common/read'
 
 /** How far an application has come. A cancelled one was taken out by its owner. */
 export const STORE_STATE = { waiting: 0, joined: 1, refused: 2, cancelled: 3 } as const
@@ -11,7 +11,7 @@ export const STORE_LIMITS = { name: 20, introduce: [30, 500], album: [3, 20], re
 
 const shownFields = {
   id,
-  storeName: text,
+  storeName: name,
   avatarImg: text,
   storeNature: oneOf([0, 1], 0),
   storeType: number,
@@ -23,7 +23,7 @@ const shownFields = {
   pname: text,
   cityname: text,
   adname: text,
-  detailAddress: text,
+  detailAddress: name,
   lng: number,
   lat: number,
   introduce: longText,
@@ -64,7 +64,7 @@ export type JoiningForm = Omit<StoreApplication, 'id' | 'state' | 'auditIdea' | 
 export type StoreSort = 0 | 1 | 2
 
 /** What stands on the card that a merchant hangs up */
-export const storeCode = record({ storeName: text, qrUrl: text })
+export const storeCode = record({ storeName: name, qrUrl: text })
 export type StoreCode = Read<typeof storeCode>
 
 export const storePage = record({ totalElements: number, storeVo: list(storeRecord) })
@@ -77,7 +77,7 @@ export type StoreGroup = Read<typeof storeGroup>
 export const storeMap = record({ storeList: list(storeRecord), cityNameList: list(storeGroup), provinceNameList: list(storeGroup) })
 export type StoreMap = Read<typeof storeMap>
 
-export const storeType = record({ id, name: text })
+export const storeType = record({ id, name })
 export type StoreType = Read<typeof storeType>
 
 /** `type` 0 leads into the app, 1 to the web; `content` holds the query of a page, as JSON. */
@@ -95,7 +95,7 @@ export const storeEvaluate = record({
   contentImgList: list(reviewMedia),
   /** Written anonymously: the server sends neither name nor picture of the author. */
   anonymity: flag,
-  userName: text,
+  userName: name,
   userAvatar: text,
   createTime: number,
 })
@@ -115,4 +115,4 @@ export interface NewEvaluate {
 }
 
 /** What a card in a chat holds of a merchant */
-export const merchantCard = record({ id, storeName: text, score: text, openHoursStart: text, openHoursEnd: text, avatarImg: text })
+export const merchantCard = record({ id, storeName: name, score: text, openHoursStart: text, openHoursEnd: text, avatarImg: text })

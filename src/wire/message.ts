@@ -2,7 +2,7 @@ import type { ApiEnvelope } from './envelope'
 import type { SocketPacket } from './packet'
 import type { Id } from '@/common/ids'
 import type { Read, Reader } from '@/common/read'
-import { anyRecord, flag, id, list, maybe, number, record, text } from '@/common/read'
+import { anyRecord, flag, id, list, maybe, name, number, record, text } from '@/common/read'
 
 export interface Letter {
   content: string
@@ -41,7 +41,7 @@ export const readers = record({
   total: number,
   readVOList: maybe(list(record({
     readUid: number,
-    readName: text,
+    readName: name,
     readAvatar: text,
   }))),
 })

@@ -1,6 +1,6 @@
 import type { ApiEnvelope } from './envelope'
 import type { Read } from '@/common/read'
-import { flag, id, list, longText, maybe, number, record, scalar, text } from '@/common/read'
+import { flag, id, list, longText, maybe, name, number, record, scalar } from '@/common/read'
 
 /** Who sees a moment: all friends, nobody else, the chosen friends, or all but those */
 export const ALL_FRIENDS = 0
@@ -61,8 +61,8 @@ export const momentPost = record({
   visibleType: maybe(number),
   lng: maybe(scalar),
   lat: maybe(scalar),
-  address: maybe(text),
-  addressName: maybe(text),
+  address: maybe(name),
+  addressName: maybe(name),
   /** Milliseconds */
   createTime: number,
   commentList: maybe(list(momentComment)),

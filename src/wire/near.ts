@@ -1,5 +1,5 @@
 import type { Read } from '@/common/read'
-import { id, list, longText, maybe, number, record, text } from '@/common/read'
+import { id, list, longText, maybe, name, number, record, text } from '@/common/read'
 
 export interface Whereabouts {
   lng: number
@@ -9,7 +9,7 @@ export interface Whereabouts {
 /** Somebody near the user */
 export const nearbyUser = record({
   id,
-  name: text,
+  name,
   motto: text,
   /** 0 female, 1 male */
   gender: maybe(number),

@@ -1,5 +1,5 @@
 import type { Read } from '@/common/read'
-import { flag, id, json, list, number, oneOf, record, sum, text } from '@/common/read'
+import { flag, id, json, list, name, number, oneOf, record, sum, text } from '@/common/read'
 
 /** How a packet stands for somebody; also what its bubble remembers. */
 export const PACKET = { open: 0, taken: 1, empty: 2, expired: 3 } as const
@@ -17,14 +17,14 @@ export const PACKET_PICTURES = { i: 'red_min_true', he: 'red_min_false', top: 't
 /** What a message holds that carries a packet */
 export const redPacketContent = json(record({
   id,
-  title: text,
+  title: name,
   is_red_open: oneOf([0, 1, 2, 3], 0),
   action: number,
-  userInfo: record({ id, icon: text, name: text }),
+  userInfo: record({ id, icon: text, name }),
 }))
 export type RedPacketContent = Read<typeof redPacketContent>
 
-export const groupSize = record({ groupMemberCount: number, uid: id, avatar: text, username: text })
+export const groupSize = record({ groupMemberCount: number, uid: id, avatar: text, username: name })
 export type GroupSize = Read<typeof groupSize>
 
 export const packetState = record({ userIsDraw: oneOf([0, 1, 2, 3], 0) })
@@ -32,8 +32,8 @@ export const packetState = record({ userIsDraw: oneOf([0, 1, 2, 3], 0) })
 export const redPacketDetail = record({
   uid: id,
   avatar: text,
-  username: text,
-  remark: text,
+  username: name,
+  remark: name,
   /** The viewer's own share; 0 for who has none */
   userGetGfPrice: text,
   packetNum: number,
@@ -44,10 +44,10 @@ export const redPacketDetail = record({
 })
 export type RedPacketDetail = Read<typeof redPacketDetail>
 
-const redPacketDraw = record({ uid: number, avatar: text, username: text, sectionGfPrice: sum, drawTime: text, isLuck: flag })
+const redPacketDraw = record({ uid: number, avatar: text, username: name, sectionGfPrice: sum, drawTime: text, isLuck: flag })
 export type RedPacketDraw = Read<typeof redPacketDraw>
 export const redPacketDraws = record({ totalElements: number, content: list(redPacketDraw) })
 
 /** A packet that was paid for and stands in no chat yet */
-export const unpostedPacket = record({ id, businessId: id, remark: text })
+export const unpostedPacket = record({ id, businessId: id, remark: name })
 export type UnpostedPacket = Read<typeof unpostedPacket>

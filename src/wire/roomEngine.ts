@@ -1,5 +1,5 @@
 import type { Read } from '@/common/read'
-import { flag, id, key, list, longText, maybe, number, oneOf, record, text } from '@/common/read'
+import { flag, id, key, list, longText, maybe, name, number, oneOf, record, text } from '@/common/read'
 
 /**
  * The room engine keeps who is in a room, who sits on its seats, who may do what, and its chat. An app asks it by
@@ -13,7 +13,7 @@ export const FORBIDDEN_S = 7200
 export const seat = record({
   index: number,
   userId: id,
-  userName: text,
+  userName: name,
   isSuper: flag,
   /** Anchor or managers have closed the microphone: only they open it. */
   isBanned: flag,
@@ -32,7 +32,7 @@ export const seatRequest = record({
   requestAction: oneOf([4, 5], 4),
   /** Who asks */
   userId: id,
-  userName: text,
+  userName: name,
 })
 export type SeatRequest = Read<typeof seatRequest>
 
@@ -53,7 +53,7 @@ export type RoomEntrance = Read<typeof roomEntrance>
 
 export const guestPage = record({
   nextSequence: number,
-  userInfoList: list(record({ userId: id, userName: text })),
+  userInfoList: list(record({ userId: id, userName: name })),
 })
 export type GuestPage = Read<typeof guestPage>
 
@@ -64,7 +64,7 @@ export const liveGroupMessage = record({
   roomId: text,
   type: number,
   content: text,
-  name: text,
+  name,
   id: maybe(id),
   isSuper: flag,
   grade: number,

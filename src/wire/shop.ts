@@ -1,5 +1,5 @@
 import type { Read, Reader } from '@/common/read'
-import { extraSum, flag, id, key, list, longText, maybe, number, oneOf, record, sum, text } from '@/common/read'
+import { extraSum, flag, id, key, list, longText, maybe, name, number, oneOf, record, sum, text } from '@/common/read'
 
 /** How the shop answers with one page of a longer list */
 export const shopPage = <Of extends Reader>(of: Of) => record({ records: list(of), total: number, size: number, current: number, pages: number })
@@ -9,7 +9,7 @@ export const shopTicket = record({ ticket: key, lasts_ms: number })
 export type ShopTicket = Read<typeof shopTicket>
 
 /** Where a parcel goes */
-const place = { consignee: text, mobile: text, province: text, city: text, district: text, address: text }
+const place = { consignee: name, mobile: text, province: name, city: name, district: name, address: name }
 export const deliveryAddress = record({ addressId: id, ...place, isDefault: oneOf([0, 1], 0) })
 export type DeliveryAddress = Read<typeof deliveryAddress>
 
@@ -18,7 +18,7 @@ export const product = record({
   productId: id,
   shopId: number,
   picUrl: text,
-  productName: text,
+  productName: name,
   productPrice: sum,
   scorePrice: sum,
   salesNumber: number,
@@ -32,15 +32,15 @@ export type Product = Read<typeof product>
 export const sku = record({ skuId: id, price: sum, scorePrice: sum, picUrl: text, specValues: list(id) })
 export type Sku = Read<typeof sku>
 
-const specValue = record({ valueId: id, value: text, picUrl: text, remark: text })
-export const spec = record({ name: text, values: list(specValue) })
+const specValue = record({ valueId: id, value: name, picUrl: text, remark: name })
+export const spec = record({ name, values: list(specValue) })
 export type Spec = Read<typeof spec>
 
 export const goodsDetail = record({
   item: record({
     productId: id,
     shopId: number,
-    productName: text,
+    productName: name,
     picUrl: text,
     /** What sending it costs */
     freeShipping: sum,
@@ -50,7 +50,7 @@ export const goodsDetail = record({
     productStatus: oneOf([0, 1], 1),
   }),
   picList: list(record({ picUrl: text })),
-  attrList: list(record({ attrName: text, attrValue: text })),
+  attrList: list(record({ attrName: name, attrValue: name })),
   skus: list(sku),
   specs: list(spec),
   descArr: list(text),
@@ -60,7 +60,7 @@ export type GoodsDetail = Read<typeof goodsDetail>
 /** A shop as goods, its own page and those who follow it show it */
 export const shopInfo = record({
   shopId: id,
-  shopTitle: text,
+  shopTitle: name,
   shopLogo: text,
   shopScore: number,
   saleVolume: number,
@@ -71,22 +71,22 @@ export const shopInfo = record({
 })
 export type ShopInfo = Read<typeof shopInfo>
 
-export const followedShop = record({ shopId: id, shopTitle: text, shopLogo: text, followTime: number })
+export const followedShop = record({ shopId: id, shopTitle: name, shopLogo: text, followTime: number })
 export type FollowedShop = Read<typeof followedShop>
 
 export const cartItem = record({
   cartId: id,
   productId: id,
-  productName: text,
+  productName: name,
   skuId: number,
   /** Of the chosen specification, with commas between them */
   valueId: text,
-  skuData: text,
+  skuData: name,
   quantity: number,
   productPrice: sum,
   scorePrice: sum,
   picUrl: text,
-  shopTitle: text,
+  shopTitle: name,
   /** 1: can be bought */
   status: number,
   /** As the buyer has last told the shop */
@@ -99,12 +99,12 @@ export type InCart = CartItem & { shop: string }
 /** The goods of an order as its card shows them */
 const goods = {
   shopId: number,
-  shopName: text,
+  shopName: name,
   shopImages: text,
   productId: number,
-  productName: text,
+  productName: name,
   skuImages: text,
-  skuInfo: text,
+  skuInfo: name,
   skuAmount: sum,
   skuScore: sum,
   purchaseQuantity: number,
@@ -115,10 +115,10 @@ export const orderPreview = record({ ...goods, shippingFee: extraSum, totalAmoun
 export type ShopOrderPreview = Read<typeof orderPreview>
 
 /** One stop on the way of a parcel, the newest first */
-const trackingStep = record({ name: text, content: text, time: text, isChecked: flag })
+const trackingStep = record({ name, content: name, time: text, isChecked: flag })
 export type TrackingStep = Read<typeof trackingStep>
 /** One end of the way, in the coordinates of Chinese maps */
-const end = record({ name: text, longitude: number, latitude: number })
+const end = record({ name, longitude: number, latitude: number })
 
 export const shopOrder = record({
   orderId: id,
@@ -137,7 +137,7 @@ export const shopOrder = record({
   shippingFee: extraSum,
   addressId: number,
   ...place,
-  logisticsName: text,
+  logisticsName: name,
   trackingNo: text,
   /** Its points are taken; the money is still to come. */
   scorePaid: flag,
@@ -173,13 +173,13 @@ export const afterSale = record({
 export type AfterSale = Read<typeof afterSale>
 export const AFTER_SALE = { filed: 1, waiting: 2, refused: 3, refunded: 6, revoked: 7 } as const
 
-export const reviewType = record({ name: text, num: number, type: number })
+export const reviewType = record({ name, num: number, type: number })
 export type ReviewType = Read<typeof reviewType>
 
 export const goodsReview = record({
   commentId: number,
   avatar: text,
-  username: text,
+  username: name,
   addTime: text,
   commentRank: number,
   content: text,
@@ -199,8 +199,8 @@ export type SellerApplication = Read<typeof sellerApplication>
 export const APPLICATION = { free: 0, waiting: 1, refused: 2, approved: 3 } as const
 
 export const applicationDetail = record({
-  shopData: record({ shopTitle: text, customerServicePhone: text, description: text }),
-  merchantData: record({ province: text, city: text, district: text, detailedAddress: text }),
+  shopData: record({ shopTitle: name, customerServicePhone: text, description: text }),
+  merchantData: record({ province: name, city: name, district: name, detailedAddress: name }),
 })
 export type ApplicationDetail = Read<typeof applicationDetail>
 
@@ -211,9 +211,9 @@ export const liveGoods = record({
   ranking: number,
   image: text,
   isExplaining: flag,
-  title: text,
-  type: text,
-  discounts: list(text),
+  title: name,
+  type: name,
+  discounts: list(name),
   price: sum,
   points: sum,
 })
@@ -229,5 +229,5 @@ export const MOST_PIECES = 999
 export const GOODS_ORDER = 5
 
 /** A user as the shop knows them */
-export const shopUser = record({ userId: id, userName: text, avatar: text })
+export const shopUser = record({ userId: id, userName: name, avatar: text })
 export type ShopUser = Read<typeof shopUser>

@@ -1,5 +1,5 @@
 import type { Read } from '@/common/read'
-import { flag, id, list, longText, maybe, number, oneOf, record, scalar, text } from '@/common/read'
+import { flag, id, list, longText, maybe, name, number, oneOf, record, scalar, text } from '@/common/read'
 import { userRecord } from './account'
 
 /** Whether the signed-in user follows somebody, and is followed back */
@@ -8,7 +8,7 @@ export const MUTUAL = 1
 export const NOT_FOLLOWED = 2
 
 /** Somebody who can be chosen */
-export const easyUser = record({ id, name: text })
+export const easyUser = record({ id, name })
 export type EasyUser = Read<typeof easyUser>
 
 /** Another user, as the signed-in one sees them */
@@ -41,7 +41,7 @@ const friendApplication = record({
   fid: number,
   /** Who is asked */
   uid: number,
-  name: text,
+  name,
   userAvatar: text,
   gender: maybe(number),
   motto: text,
@@ -60,7 +60,7 @@ export type FriendApplicationPage = Read<typeof friendApplicationPage>
 
 export const currentUser = record({
   id,
-  name: text,
+  name,
   telephone: text,
   motto: maybe(text),
   /** 0 female, 1 male */
@@ -102,7 +102,7 @@ export type QvVip = Read<typeof qvVip>
 /** What mini-programs are told about the user */
 export const registeredUser = record({
   id,
-  name: text,
+  name,
   telephone: text,
   userKey: text,
   /** Milliseconds */

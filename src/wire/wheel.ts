@@ -1,5 +1,5 @@
 import type { Read, Reader } from '@/common/read'
-import { flag, id, maybe, number, oneOf, record, text } from '@/common/read'
+import { flag, id, maybe, name, number, oneOf, record, text } from '@/common/read'
 
 /** How a draw can be won: 1 points, 2 ingots, 3 a beast card */
 export const PRIZE = { points: 1, ingots: 2, card: 3 } as const
@@ -16,7 +16,7 @@ export const ACTIVITY = { running: 0, late: 1, paid: 2, closed: 3 } as const
 export const wheelActivity = record({
   recordId: id,
   uid: id,
-  userName: text,
+  userName: name,
   userIcon: text,
   targetScore: number,
   currentScore: number,
@@ -43,20 +43,20 @@ export const wheelPrize = record({
   id,
   level: oneOf([1, 2, 3, 4], 2),
   type: oneOf([1, 2, 3], 1),
-  value: text,
+  value: name,
 })
 export type WheelPrize = Read<typeof wheelPrize>
 
 export const wheelSpins = record({ usableSpinCount: number, adCount: number, newUserCount: number, regularUserCount: number })
 export type WheelSpins = Read<typeof wheelSpins>
 
-export const wheelWinner = record({ userIcon: text, userName: text, score: number })
+export const wheelWinner = record({ userIcon: text, userName: name, score: number })
 export type WheelWinner = Read<typeof wheelWinner>
 
 export const wheelDraw = record({ winDesc: text, winTime: text, result: text })
 export type WheelDraw = Read<typeof wheelDraw>
 
-export const wheelAssist = record({ userIcon: text, userName: text, time: text, description: text })
+export const wheelAssist = record({ userIcon: text, userName: name, time: text, description: text })
 export type WheelAssist = Read<typeof wheelAssist>
 
 /** Refusals come with code 200 as well: `status` tells whether the server agreed. */

@@ -1,6 +1,5 @@
 import type { ListedChat } from '@/data/chats/conversations'
 import { FindUserById } from '@/api/friend'
-import { plainName } from '@/common/foreign'
 import { editReply } from '@/data/chats/conversations'
 import { database } from '@/db/session'
 import { nameOf } from './conversation'
@@ -14,7 +13,7 @@ async function learnName(id: number): Promise<void> {
     return
   asked.add(question)
   try {
-    const name = plainName((await FindUserById(id)).data?.name)
+    const name = (await FindUserById(id)).data?.name ?? ''
     if (name)
       await editReply({ type: 'chat', sender: id }, { name }, db)
   }

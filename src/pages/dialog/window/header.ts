@@ -2,7 +2,6 @@ import type { ConversationRow } from '@/data/types'
 import { computed, shallowRef, watch, watchEffect } from 'vue'
 import { FindUserById } from '@/api/friend'
 import { groupStatus, userIsForbidden } from '@/api/message'
-import { plainName } from '@/common/foreign'
 import { sameId } from '@/common/ids'
 import { chatKey } from '@/data/chats/chatKind'
 import { GetCurrentReply, PEER_TABLES } from '@/data/chats/conversations'
@@ -50,7 +49,7 @@ export function useHeader() {
   })
   watch(() => kind === 'chat' && found.value && !title.value, async (nameless) => {
     if (nameless)
-      strangerName.value = plainName((await FindUserById(peer).catch(() => undefined))?.data?.name)
+      strangerName.value = (await FindUserById(peer).catch(() => undefined))?.data?.name ?? ''
   })
   /** A remark is the user's own: the other side gets the name that everybody knows. */
   const publicName = computed(() => reply.value.name || (reply.value.alias ? '' : user_name))
