@@ -174,7 +174,13 @@ export function useRoomPage(onEnd: (room: Room, end: RoomEnd) => boolean = () =>
     })
   }
 
-  function open(id: number, entrance?: Entrance): Room {
+  function open(id: number, entrance?: Entrance): Room | undefined {
+    const current = present.value
+    // A typed address must not end the broadcast of an anchor, who is asked everywhere else.
+    if (page.byLink && current?.isAnchor && current.id !== id && isOpen(current)) {
+      toast('您正在直播')
+      return void page.onReady(page.close)
+    }
     unfollow()
     const former = host.value
     const opened = openRoom(id, entrance)
