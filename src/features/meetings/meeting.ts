@@ -7,6 +7,7 @@ import { isRefusal } from '@/api/client'
 import * as api from '@/api/livekit'
 import { turns } from '@/common/flow/turns'
 import { readJson } from '@/common/json'
+import { name as nameReader, read } from '@/common/read'
 import { formatTime } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
 import { clockText } from '@/features/calls/clock'
@@ -53,6 +54,9 @@ const SOUNDS = { joined: '/static/music/livekit/meeting_other_joined.wav', left:
 const COMES_BACK_MS = 45_000
 const AGAIN_MS = 1500
 export const LONGEST_LINE = 5000
+
+/** Other attendees chose these names, and the room passes them on as they are. */
+const cleanName = (given: string) => read(nameReader, given) ?? ''
 
 /** One stay in a meeting, from the door to the record of it. However it ends, the devices go off and it is written down once. */
 export class Meeting {
@@ -223,12 +227,13 @@ export class Meeting {
     for (const [key, name] of Object.entries(people)) {
       const id = Number(key)
       if (id !== this.me.id && !this.attendees.has(id))
-        this.attendees.set(id, { id, name })
+        this.attendees.set(id, { id, name: cleanName(name) })
     }
   }
 
   private joined(person: RoomPerson): void {
-    const { id, name } = person
+    const { id } = person
+    const name = cleanName(person.name)
     this.attendees.set(id, { id, name, person })
     this.seen[id] = name
     if (this.state.step === 'in' && !this.state.isLost)
