@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { onMissingPart } from '@/platform/missingParts'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
@@ -56,6 +57,18 @@ function hasOpenedInVain(): boolean {
   return pages.length > 1 && !top!.ready && !top!.byLink
 }
 
+/** The address bar follows a step back a moment later, and the reload opens what stands there. */
+const ADDRESS_FOLLOWS_MS = 500
+
+const untilBack = () => new Promise<void>((resolve) => {
+  const stop = watch(() => pages.at(-1), () => {
+    if (hasOpenedInVain())
+      return
+    stop()
+    setTimeout(resolve, ADDRESS_FOLLOWS_MS)
+  })
+})
+
 /** Reloads the page once a part that couldn't be loaded can be had: at once during the start, later when the user agrees. */
 export function recoverMissingParts(): void {
   onMissingPart(async (soon, isByTap) => {
@@ -63,6 +76,12 @@ export function recoverMissingParts(): void {
     if (isByTap && !isStarting)
       hint_text('网络连接失败，请稍后重试')
     const isReplaced = await soon
+    if (isStarting && !isReplaced && hasOpenedInVain()) {
+      // That page has a button to try again, but the app may lack more than the page, such as its messages.
+      await untilBack()
+      if (!isStarting)
+        return
+    }
     const isRepeated = Date.now() - (getItem('reloadedAt') ?? 0) < MIN_INTERVAL_MS
     if (isStarting && !hasOpenedInVain() && !isRepeated && !wouldLose())
       reload()

@@ -38,13 +38,18 @@ async function isReplaced(): Promise<boolean> {
   return !!own && !served.includes(own)
 }
 
-/** Fetches a part, so that the browser has it after a reload. What it imports may be missing, too. */
-async function fetchPart(url: string): Promise<void> {
+/** The browser may have stored a proxy's page as this part: only another whole answer replaces it. */
+async function refresh(url: string): Promise<string> {
   const known = await fetchText(url, 'no-cache')
-  // The browser may have stored a proxy's page as this part: only another whole answer replaces it.
   const source = isHtml(known) ? await fetchText(url, 'reload') : known
   if (isHtml(source))
     throw new Error(`a proxy has answered for ${url}`)
+  return source
+}
+
+/** Fetches a part, so that the browser has it after a reload. What it imports may be missing, too. */
+async function fetchPart(url: string): Promise<void> {
+  const source = await refresh(url)
   fetched.add(url)
   missing.delete(url)
   const imported = [...source.matchAll(IMPORTS)].map(([, name]) => new URL(name, url).href)
@@ -100,9 +105,15 @@ export const untilLoaded = <Part>(part: Promise<Part>): Promise<Part> => part.ca
   throw error
 })
 
+async function refreshWorkers(): Promise<void> {
+  const parts: string[] = JSON.parse(await fetchText(`${import.meta.env.BASE_URL}parts.json`, 'no-cache'))
+  await Promise.all(parts.filter(part => /worker|\.wasm$/.test(part)).map(part => refresh(import.meta.env.BASE_URL + part)))
+}
+
 /** For what can be loaded again without a reload, as workers can: resolves when it is time for the next try. */
 export async function nextTry(): Promise<void> {
   await pause()
+  await refreshWorkers().catch(() => {})
   if (await isReplaced().catch(() => false)) {
     report(Promise.resolve(true), false)
     await never()
