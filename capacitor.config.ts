@@ -7,14 +7,15 @@ const config: CapacitorConfig = {
   appName: 'Mivora',
   webDir: 'dist',
   backgroundColor: '#F8F8F8',
-  // Older web views can't show the app; `update.html` tells how to get a newer one. `vite.config.ts` builds for this one.
+  // Older web views can't run the app: `update.html` explains how to update. The build target in `vite.config.ts` must
+  // match.
   android: { minWebViewVersion: 89 },
   server: { errorPath: 'update.html' },
   plugins: {
-    // An iPhone sets it again whenever a camera or browser view has closed.
+    // iOS applies this again after a camera or browser view was closed.
     StatusBar: { style: Style.Light },
     Keyboard: { resize: KeyboardResize.None },
-    // With encryption switched on, though unused, a broken keystore of the phone would lock every database.
+    // Encryption must be off: it isn't used, but with it a damaged keystore would make all databases unreadable.
     CapacitorSQLite: { iosDatabaseLocation: 'Library/CapacitorDatabase', androidIsEncryption: false, iosIsEncryption: false },
   },
 }

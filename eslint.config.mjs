@@ -1,7 +1,7 @@
 import antfu from '@antfu/eslint-config'
 
 const ENDPOINT = 'CallExpression[arguments.0.value=/^\\//] > ArrowFunctionExpression:not([returnType])'
-const NAMES_ITS_ANSWER = 'An endpoint names the type of its answer, the one in src/api, as in (call): UserProfile => …'
+const MISSING_RETURN_TYPE = 'An endpoint names the type of its answer, the one in src/api, as in (call): UserProfile => …'
 
 export default antfu({
   typescript: true,
@@ -35,8 +35,8 @@ export default antfu({
   rules: {
     'no-restricted-syntax': [
       'error',
-      { selector: `${ENDPOINT}[body.type!="BlockStatement"]`, message: NAMES_ITS_ANSWER },
-      { selector: `${ENDPOINT} > BlockStatement > ReturnStatement[argument]`, message: NAMES_ITS_ANSWER },
+      { selector: `${ENDPOINT}[body.type!="BlockStatement"]`, message: MISSING_RETURN_TYPE },
+      { selector: `${ENDPOINT} > BlockStatement > ReturnStatement[argument]`, message: MISSING_RETURN_TYPE },
     ],
   },
 })

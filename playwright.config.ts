@@ -1,13 +1,13 @@
 import { availableParallelism } from 'node:os'
 import process from 'node:process'
 import { defineConfig } from '@playwright/test'
-import { HERE } from './scripts/pages'
+import { USER_POSITION } from './scripts/pages'
 
 /**
- * What a desktop browser draws around a page is drawn for every window, and costs more than the page. The test runner
- * has a list like this one, but only the last of two counts: what follows the first line is taken from there.
+ * Turns off browser features that draw outside the page, because they slow down every window. Only the last such list
+ * counts, so all but the first line repeat the test runner's own.
  */
-const UNUSED = [
+const DISABLED_FEATURES = [
   'WebUIOmniboxPopup,WebUIOmniboxAimPopup',
   'AvoidUnnecessaryBeforeUnloadCheckSync,DestroyProfileOnBrowserClose,HttpsUpgrades,HttpsFirstBalancedModeAutoEnable',
   'LensOverlay,MediaRouter,PaintHolding,SuppressFullscreenFromUnfocusedView,ThirdPartyStoragePartitioning',
@@ -18,10 +18,10 @@ export default defineConfig({
   testDir: 'e2e',
   globalSetup: './e2e/build.ts',
   timeout: 90_000,
-  // A machine that has just started is slow at first.
+  // The machine may be slow right after starting.
   expect: { timeout: 20_000 },
   fullyParallel: true,
-  // Two people in two browsers and their server want more than one core, though seldom at once.
+  // Each test may run two browsers and a server, so two cores stay free.
   workers: Math.max(1, availableParallelism() - 2),
   retries: process.env.CI ? 2 : 0,
   forbidOnly: !!process.env.CI,
@@ -31,12 +31,12 @@ export default defineConfig({
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
     hasTouch: true,
-    geolocation: HERE,
+    geolocation: USER_POSITION,
     permissions: ['geolocation'],
     trace: 'on-first-retry',
     launchOptions: {
       executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
-      args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', '--disable-background-networking', `--disable-features=${UNUSED}`],
+      args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', '--disable-background-networking', `--disable-features=${DISABLED_FEATURES}`],
     },
   },
 })

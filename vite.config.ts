@@ -5,37 +5,37 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import icons from 'unplugin-icons/vite'
 import { defineConfig, loadEnv } from 'vite'
-import { checkKey } from './server/settings.ts'
-import { edge, inRem } from './src/common/rpx.ts'
+import { ensureKeyFor } from './server/settings.ts'
+import { toRem, toTappableSize } from './src/common/rpx.ts'
 
-/** The oldest web views that the app runs in; `capacitor.config.ts` tells the phones. */
-const OLDEST = ['chrome89', 'safari16.4']
+/** The oldest supported web views. `minWebViewVersion` in `capacitor.config.ts` must match. */
+const BUILD_TARGET = ['chrome89', 'safari16.4']
 
-const SMALLEST_TYPE = '12px'
+const MIN_FONT_SIZE = '12px'
 
-/** Sizes in rpx, as `src/common/rpx.ts` counts them. Vant counts in px of a 375px screen. */
+/** Converts rpx as `src/common/rpx.ts` does. Vant's sizes are in px of a 375 px wide screen. */
 const phoneUnits: AcceptedPlugin = {
   postcssPlugin: 'phone-units',
   Declaration(declaration) {
     const { prop, value, source } = declaration
-    const ofVant = source?.input.file?.includes('/vant/')
-    const isEdge = /^(?:min-)?(?:width|height)$/.test(prop)
-    const inUnits = value.replace(ofVant ? /(\d+(?:\.\d+)?|\.\d+)px/g : /(\d+(?:\.\d+)?|\.\d+)rpx/g, (given, size) => {
-      if (ofVant && size <= 1)
+    const isVant = source?.input.file?.includes('/vant/')
+    const isSize = /^(?:min-)?(?:width|height)$/.test(prop)
+    const inUnits = value.replace(isVant ? /(\d+(?:\.\d+)?|\.\d+)px/g : /(\d+(?:\.\d+)?|\.\d+)rpx/g, (given, size) => {
+      if (isVant && size <= 1)
         return given
-      return (isEdge ? edge : inRem)(size * (ofVant ? 2 : 1))
+      return (isSize ? toTappableSize : toRem)(size * (isVant ? 2 : 1))
     })
-    // Web views that don't know the height without a browser's bars have none.
+    // Fallback for web views without the unit `dvh`
     const before = declaration.prev()
     if (inUnits.includes('dvh') && !(before?.type === 'decl' && before.prop === prop))
       declaration.cloneBefore({ value: inUnits.replaceAll('dvh', 'vh') })
-    const isType = inUnits !== value && /font-size|^--size-/.test(prop) && !value.startsWith('max(')
-    declaration.value = isType ? `max(${SMALLEST_TYPE}, ${inUnits})` : inUnits
+    const isFontSize = inUnits !== value && /font-size|^--size-/.test(prop) && !value.startsWith('max(')
+    declaration.value = isFontSize ? `max(${MIN_FONT_SIZE}, ${inUnits})` : inUnits
   },
 }
 
-/** Names every part of the app, so that a browser can fetch them before they are needed. */
-const partsList: Plugin = {
+/** Lists all scripts and styles of the build, so that browsers can load them before they are needed. */
+const partsListPlugin: Plugin = {
   name: 'parts-list',
   enforce: 'post',
   generateBundle(_, bundle) {
@@ -45,24 +45,24 @@ const partsList: Plugin = {
 }
 
 const config = {
-  plugins: [vue(), icons({ compiler: 'vue3' }), partsList],
+  plugins: [vue(), icons({ compiler: 'vue3' }), partsListPlugin],
   resolve: {
     alias: { '@': fileURLToPath(new URL('src', import.meta.url)) },
   },
   css: { postcss: { plugins: [phoneUnits] } },
   worker: { format: 'es' },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
-  build: { target: OLDEST, chunkSizeWarningLimit: 1500 },
+  build: { target: BUILD_TARGET, chunkSizeWarningLimit: 1500 },
   test: {
     include: ['src/**/*.test.ts', 'server/**/*.test.ts'],
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    // Tests that run two apps side by side need two stores.
+    // Tests that run two apps side by side need two instances of the store library.
     server: { deps: { inline: ['pinia'] } },
   },
 }
 
 export default defineConfig(({ mode }) => {
-  checkKey(loadEnv(mode, process.cwd()))
+  ensureKeyFor(loadEnv(mode, process.cwd()))
   return config as UserConfig
 })

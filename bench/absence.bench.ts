@@ -2,31 +2,34 @@ import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { compare } from './compare'
-import { slowLine } from './slowLine'
+import { createSlowConnection } from './slowConnection'
 
-/** Somebody comes back to a slow line after a long time, and a friend writes at that moment. */
+/** Measures coming back with a long backlog over a slow connection, while a friend sends new messages. */
 
 const FRIENDS = 100
-const WAITING = 20_000
-const SLOW = { roundTrip: 80, bytesPerSecond: 60_000 }
-const NEW_ONES = 9
-const APART_MS = 1500
-const AT_ONCE_MS = 1000
+const BACKLOG_SIZE = 20_000
+const SLOW_CONNECTION = { roundTrip: 80, bytesPerSecond: 60_000 }
+const NEW_MESSAGES = 9
+const INTERVAL_MS = 1500
+const EXPECTED_MS = 1000
 
-/** What a new message takes until it stands in the list, while all the others are on their way */
-async function newOnes({ dev, browserOf, baseURL }: BuiltApp, telephone: string): Promise<Pick<Measure, 'value' | 'yardstick'>> {
+/** Measures how long a new message takes to appear in the chat list while the backlog is still loading. */
+async function measureNewMessages({ dev, openBrowserOf, baseURL }: BuiltApp, telephone: string): Promise<Pick<Measure, 'value' | 'yardstick'>> {
   const friend = await dev<Person>('/dev/user', { telephone: `1393000${telephone}1`, name: '林晓峰' })
   const me = await dev<Person>('/dev/user', { telephone: `1393000${telephone}2`, name: '陈雨', friends: [friend.user.id] })
-  const line = await slowLine(Number(new URL(baseURL).port))
-  const context = await browserOf(me)
+  const connection = await createSlowConnection(Number(new URL(baseURL).port))
+  const context = await openBrowserOf(me)
   try {
     const page = await context.newPage()
-    // Parts that are fetched for later would take their share of the line.
+    // Turns off preloading, which would use a part of the connection.
     await page.addInitScript(() => Object.defineProperty((navigator as any).connection, 'saveData', { value: true }))
-    await page.goto(`http://localhost:${line.port}/`)
-    /** How long a new message takes until it stands in the list. The page itself looks: others look now and then. */
-    async function arrival(content: string): Promise<number> {
-      const stands = page.evaluate(content => new Promise<number>((resolve) => {
+    await page.goto(`http://localhost:${connection.port}/`)
+    /**
+     * Returns the time from sending a message until it is displayed. Measured inside the page, because polling from
+     * outside is too coarse.
+     */
+    async function timeToArrive(content: string): Promise<number> {
+      const displayed = page.evaluate(content => new Promise<number>((resolve) => {
         const changes = new MutationObserver(() => {
           if (!document.querySelector('[role=tabpanel]')?.textContent!.includes(content))
             return
@@ -37,36 +40,36 @@ async function newOnes({ dev, browserOf, baseURL }: BuiltApp, telephone: string)
       }), content)
       const sent = performance.timeOrigin + performance.now()
       await fetch(`${baseURL}/message`, { method: 'POST', headers: { 'content-type': 'application/json', 'access-token': friend.token }, body: JSON.stringify({ uid: me.user.id, content, format: 0 }) })
-      return await stands - sent
+      return await displayed - sent
     }
     await page.getByRole('tabpanel').first().waitFor()
-    await arrival('出门了')
+    await timeToArrive('出门了')
     await context.setOffline(true)
-    line.cut()
-    await dev('/dev/fill', { userId: me.user.id, chats: FRIENDS, messages: WAITING })
-    line.mend(SLOW)
+    connection.cut()
+    await dev('/dev/fill', { userId: me.user.id, chats: FRIENDS, messages: BACKLOG_SIZE })
+    connection.restore(SLOW_CONNECTION)
     await context.setOffline(false)
 
-    // This one comes before the line stands.
-    await arrival('回来了吗')
+    // Waits until the connection is open: this message arrives before it.
+    await timeToArrive('回来了吗')
     let count = 0
-    return await compare(NEW_ONES, async () => {
-      await page.waitForTimeout(APART_MS)
-      return [AT_ONCE_MS, await arrival(`刚写的第${++count}条`)]
+    return await compare(NEW_MESSAGES, async () => {
+      await page.waitForTimeout(INTERVAL_MS)
+      return [EXPECTED_MS, await timeToArrive(`刚写的第${++count}条`)]
     })
   }
   finally {
     await context.close()
-    line.close()
+    connection.close()
   }
 }
 
 export default (): Promise<Measure[]> => withBuiltApp(async (app) => {
-  const inPieces = await newOnes(app, '001')
+  const inBatches = await measureNewMessages(app, '001')
   await app.dev('/dev/plain', { on: 'true' })
-  const inOne = await newOnes(app, '002')
+  const inOneResponse = await measureNewMessages(app, '002')
   return [
-    { name: 'until a new message shows while 20,000 come over a slow line, beside a second', ...inPieces, limit: 1 },
-    { name: 'the same, from a server that sends them as one', ...inOne, limit: 1 },
+    { name: 'until a new message shows while 20,000 come over a slow line, beside a second', ...inBatches, limit: 1 },
+    { name: 'the same, from a server that sends them as one', ...inOneResponse, limit: 1 },
   ]
 })

@@ -12,21 +12,21 @@ export interface Person {
 }
 
 export interface BuiltApp {
-  /** Where the server answers */
+  /** The address of the server */
   baseURL: string
-  /** A request of the development panel */
+  /** Sends a request to the server's development endpoints */
   dev: <Answer>(path: string, body: object) => Promise<Answer>
-  /** A browser in which that person is signed in */
-  browserOf: (person: Person) => Promise<BrowserContext>
-  /** A page beside the app, to measure it against */
+  /** Opens a browser in which the person is signed in */
+  openBrowserOf: (person: Person) => Promise<BrowserContext>
+  /** Adds a page to the built app, for comparison */
   addPage: (name: string, html: string) => void
-  /** The browser of a new user whose backlog holds one message from each of so many friends */
-  browserWith: (friends: number) => Promise<{ context: BrowserContext, userId: number }>
+  /** Opens the browser of a new user whose backlog contains one message from each of `friends` friends */
+  openBrowserWithBacklog: (friends: number) => Promise<{ context: BrowserContext, userId: number }>
 }
 
 /**
- * The app as people get it, on a server of its own, in browsers with their profiles on the disk. `args` are for the browsers.
- * Several measures can share one build: `DIST` names its folder.
+ * Runs measurements against the production build, with a server of its own and browsers that store their data on disk.
+ * `args` are passed to the browsers. To reuse one build for several runs, set `DIST` to its folder.
  */
 export async function withBuiltApp<Measured>(measure: (app: BuiltApp) => Promise<Measured>, args: string[] = []): Promise<Measured> {
   const folder = mkdtempSync(`${tmpdir()}/bench-app-`)
@@ -44,7 +44,7 @@ export async function withBuiltApp<Measured>(measure: (app: BuiltApp) => Promise
     return (await reply.json() as { data: Answer }).data
   }
 
-  async function browserOf({ user, token }: Person) {
+  async function openBrowserOf({ user, token }: Person) {
     const context = await chromium.launchPersistentContext(`${folder}/${user.id}`, {
       executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
       args,
@@ -53,7 +53,7 @@ export async function withBuiltApp<Measured>(measure: (app: BuiltApp) => Promise
       hasTouch: true,
     })
     browsers.push(context)
-    // What tsx compiles calls this around each function, also in the page.
+    // The compiler wraps functions in calls of `__name`, which doesn't exist in the page.
     await context.addInitScript('globalThis.__name = value => value')
     await context.addInitScript(({ user, token }) => {
       localStorage.setItem('accessToken', JSON.stringify(token))
@@ -62,14 +62,14 @@ export async function withBuiltApp<Measured>(measure: (app: BuiltApp) => Promise
     return context
   }
 
-  async function browserWith(friends: number) {
+  async function openBrowserWithBacklog(friends: number) {
     const person = await dev<Person>('/dev/user', { telephone: `1390000${String(friends).padStart(4, '0')}`, name: '林夏' })
     await dev('/dev/fill', { userId: person.user.id, chats: friends, messages: friends })
-    return { context: await browserOf(person), userId: person.user.id }
+    return { context: await openBrowserOf(person), userId: person.user.id }
   }
 
   try {
-    return await measure({ baseURL, dev, browserOf, browserWith, addPage: (name, html) => writeFileSync(`${folder}/dist/${name}`, html) })
+    return await measure({ baseURL, dev, openBrowserOf, openBrowserWithBacklog, addPage: (name, html) => writeFileSync(`${folder}/dist/${name}`, html) })
   }
   finally {
     await Promise.all(browsers.map(browser => browser.close()))

@@ -1,13 +1,13 @@
-import type { CaughtUp } from './catchUpPage'
+import type { CatchUpTimes } from './catchUpPage'
 import type { Measure } from './run'
 import { compare } from './compare'
 import { inPage } from './inPage'
 
-/** Somebody comes back after a long time. */
+/** Measures loading a long backlog after a long absence. */
 export default function (): Promise<Measure[]> {
   return inPage('bench/catchUpPage.ts', async (run) => {
     await run('signIn', 100)
-    const measure = () => run<CaughtUp>('measure', 10_000, 100)
+    const measure = () => run<CatchUpTimes>('measure', 10_000, 100)
     const caughtUp = await compare(9, async () => {
       const { bare, whole } = await measure()
       return [bare, whole]

@@ -2,22 +2,22 @@ import type { OfflineMessages } from '../src/wire/message'
 import type { SocketPacket } from '../src/wire/packet'
 import { createPinia, setActivePinia } from 'pinia'
 import { updateReply } from '@/data/chats/conversations'
-import { buildMessages } from '@/data/messages/messageRow'
-import { followAccount } from '../src/data/account'
+import { createMessageRows } from '@/data/messages/messageRow'
+import { syncStoresWithDatabase } from '../src/data/syncStores'
 import { UserTable } from '../src/db/contactTables'
+import { initDb } from '../src/db/currentDatabase'
 import { InboxTable } from '../src/db/inboxTable'
 import { MessageTable, ReplyTable } from '../src/db/messageTables'
-import { clear, insert } from '../src/db/records'
-import { initDb } from '../src/db/session'
+import { clear, insert } from '../src/db/queries'
 import { catchUp } from '../src/messaging/backlog/catchUp'
-import { beginSignIn } from '../src/messaging/lane'
+import { startSession } from '../src/messaging/queues'
 import { useUser } from '../src/store/user'
-import { FIRST_PEER, latestId, ME, nextPacket } from './packets'
+import { createNextPacket, FIRST_SENDER_ID, latestId, USER_ID } from './packets'
 
 /** Runs in the page that `catchUp.bench.ts` opens. */
 
-/** As the server tells it: people in one list, each group in its own */
-function backlog(messages: SocketPacket[]): OfflineMessages {
+/** Formats messages like the server's backlog: personal messages in one list, each group in its own. */
+function toBacklog(messages: SocketPacket[]): OfflineMessages {
   const groups: Record<string, SocketPacket[]> = {}
   for (const message of messages.filter(({ action }) => action === '3'))
     (groups[message.sender] ??= []).push(message)
@@ -27,21 +27,21 @@ function backlog(messages: SocketPacket[]): OfflineMessages {
 export async function signIn(chats: number): Promise<void> {
   setActivePinia(createPinia())
   useUser().token = 'token'
-  useUser().user = { id: ME, name: '李雷', telephone: '' }
-  await initDb(ME)
-  followAccount()
-  await insert(UserTable, Array.from({ length: chats }, (_, at) => ({ id: FIRST_PEER + at, name: `朋友${at}` })))
-  beginSignIn()
+  useUser().user = { id: USER_ID, name: '李雷', telephone: '' }
+  await initDb(USER_ID)
+  syncStoresWithDatabase()
+  await insert(UserTable, Array.from({ length: chats }, (_, at) => ({ id: FIRST_SENDER_ID + at, name: `朋友${at}` })))
+  startSession()
 }
 
-async function emptied(): Promise<void> {
+async function clearTables(): Promise<void> {
   await clear(MessageTable)
   await clear(ReplyTable)
   await clear(InboxTable)
   await updateReply()
 }
 
-function watchPauses(): () => number {
+function trackLongestPause(): () => number {
   let longest = 0
   let last = performance.now()
   const beat = () => {
@@ -57,34 +57,34 @@ function watchPauses(): () => number {
   }
 }
 
-/** In milliseconds */
-export interface CaughtUp {
-  /** Writing the bare rows */
+/** All times in milliseconds */
+export interface CatchUpTimes {
+  /** Inserting only the rows into the database */
   bare: number
-  /** A whole catching-up on the same messages */
+  /** Catching up completely on the same messages */
   whole: number
-  /** Reading the server's reply, which the page does in one go */
+  /** Parsing the server's response, which blocks the page once */
   read: number
-  /** The longest time meanwhile for which the page answered nothing */
+  /** The longest time for which the page was blocked */
   pause: number
 }
 
-export async function measure(count: number, chats: number): Promise<CaughtUp> {
-  const messages = Array.from({ length: count }, (_, at) => nextPacket(FIRST_PEER + at % chats))
-  const rows = await buildMessages(messages)
-  await emptied()
+export async function measure(count: number, chats: number): Promise<CatchUpTimes> {
+  const messages = Array.from({ length: count }, (_, at) => createNextPacket(FIRST_SENDER_ID + at % chats))
+  const rows = await createMessageRows(messages)
+  await clearTables()
   let start = performance.now()
   await insert(MessageTable, rows)
   const bare = performance.now() - start
 
-  await emptied()
-  const reply = new TextEncoder().encode(JSON.stringify({ code: 200, data: backlog(messages) }))
+  await clearTables()
+  const reply = new TextEncoder().encode(JSON.stringify({ code: 200, data: toBacklog(messages) }))
   globalThis.fetch = async address => new Response(String(address).includes('offlineNew') ? reply : '{"code":200}')
   start = performance.now()
   JSON.parse(await new Response(reply).text())
   const read = performance.now() - start
 
-  const longestPause = watchPauses()
+  const longestPause = trackLongestPause()
   start = performance.now()
   await catchUp()
   return { bare, whole: performance.now() - start, read, pause: longestPause() }

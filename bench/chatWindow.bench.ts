@@ -3,8 +3,8 @@ import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { compare } from './compare'
-import { opening } from './opening'
-import { FRAME_MS } from './wholeFrame'
+import { FRAME_MS } from './frameTime'
+import { timeToOpen } from './timeToOpen'
 
 const FEW = 30
 const MANY = 100_000
@@ -12,16 +12,16 @@ const FEW_MEMBERS = 5
 const MANY_MEMBERS = 5000
 const ROUNDS = 31
 
-const chat = (id: number, action = 0) => `#/pages/dialog/index?id=${id}&action=${action}`
-const messages = (page: Page, address: string) => opening(page, address, '[role=log] article')
+const chatAddress = (id: number, action = 0) => `#/pages/dialog/index?id=${id}&action=${action}`
+const timeToOpenChat = (page: Page, address: string) => timeToOpen(page, address, '[role=log] article')
 
 interface Account {
   friendList: { id: number }[]
   groupList: { id: number, name: string }[]
 }
 
-/** What the server knows of the user whose app this is */
-function accountOf(page: Page): Promise<Account> {
+/** Loads the account data of the signed-in user from the server. */
+function fetchAccount(page: Page): Promise<Account> {
   return page.evaluate(async () => {
     const headers = { 'access-token': JSON.parse(localStorage.getItem('accessToken')!) }
     const parts = await Promise.all(['/account/data?clientId=H5', '/account/data/second'].map(url => fetch(url, { headers }).then(reply => reply.json())))
@@ -29,8 +29,8 @@ function accountOf(page: Page): Promise<Account> {
   })
 }
 
-async function opensQuickly(app: BuiltApp): Promise<Measure[]> {
-  const { context, userId } = await app.browserWith(2)
+async function measureOpening(app: BuiltApp): Promise<Measure[]> {
+  const { context, userId } = await app.openBrowserWithBacklog(2)
   await app.dev('/dev/fill', { userId, groups: 1, members: FEW_MEMBERS })
   await app.dev('/dev/fill', { userId, groups: 1, members: MANY_MEMBERS })
   await app.dev('/dev/fill', { userId, chats: 1, messages: MANY })
@@ -38,9 +38,9 @@ async function opensQuickly(app: BuiltApp): Promise<Measure[]> {
   const page = await context.newPage()
   await page.goto('/')
   await page.getByText(`[${FEW}条]`).waitFor({ timeout: 300_000 })
-  const { friendList, groupList } = await accountOf(page)
-  const [many, few] = friendList.map(({ id }) => chat(id))
-  const [small, large] = groupList.map(({ id }) => chat(id, 3))
+  const { friendList, groupList } = await fetchAccount(page)
+  const [many, few] = friendList.map(({ id }) => chatAddress(id))
+  const [small, large] = groupList.map(({ id }) => chatAddress(id, 3))
 
   for (const group of [small, large]) {
     await page.evaluate(address => void (location.hash = address), group)
@@ -49,23 +49,23 @@ async function opensQuickly(app: BuiltApp): Promise<Measure[]> {
     await page.getByRole('article').waitFor()
     await page.goBack()
   }
-  await messages(page, many)
-  await messages(page, few)
+  await timeToOpenChat(page, many)
+  await timeToOpenChat(page, few)
   return [
     {
       name: 'opening a chat with 100,000 messages, beside one with 30',
-      ...await compare(ROUNDS, async () => [await messages(page, few), await messages(page, many)]),
+      ...await compare(ROUNDS, async () => [await timeToOpenChat(page, few), await timeToOpenChat(page, many)]),
       limit: 1.2,
     },
     {
       name: 'opening a group of 5,000 members, beside one of 5',
-      ...await compare(ROUNDS, async () => [await messages(page, small), await messages(page, large)]),
+      ...await compare(ROUNDS, async () => [await timeToOpenChat(page, small), await timeToOpenChat(page, large)]),
       limit: 1.2,
     },
   ]
 }
 
-/** When a text was drawn at the latest, in a page that has been told to watch for it */
+/** Resolves with the latest time at which the text of `watchFor` was drawn. */
 const drawnAt = (page: Page) => page.evaluate(() => (window as unknown as { drawn: Promise<number> }).drawn)
 
 function watchFor(page: Page, text: string): Promise<void> {
@@ -82,10 +82,10 @@ function watchFor(page: Page, text: string): Promise<void> {
   }, { text, frame: FRAME_MS })
 }
 
-/** A page that does nothing but draw what the channel brings */
-async function barePage(app: BuiltApp, person: Person): Promise<Page> {
-  const page = await (await app.browserOf(person)).newPage()
-  // Of the same server, but none of the app's
+/** Opens a page that only displays the messages from its WebSocket, for comparison. */
+async function openBarePage(app: BuiltApp, person: Person): Promise<Page> {
+  const page = await (await app.openBrowserOf(person)).newPage()
+  // An address of the same server that doesn't load the app
   await page.goto('/nothing')
   await page.evaluate(token => new Promise<void>((resolve) => {
     const socket = new WebSocket(`ws://${location.host}/im`)
@@ -100,22 +100,22 @@ async function barePage(app: BuiltApp, person: Person): Promise<Page> {
   return page
 }
 
-async function arrivesQuickly(app: BuiltApp): Promise<Measure[]> {
+async function measureDelivery(app: BuiltApp): Promise<Measure[]> {
   let telephone = 13910000000
   const newPerson = (name: string, friends: number[] = []) => app.dev<Person>('/dev/user', { telephone: String(++telephone), name, friends })
   const [other, bareOther] = [await newPerson('林晓峰'), await newPerson('周明远')]
   const [me, bareMe] = [await newPerson('陈雨', [other.user.id]), await newPerson('苏晴', [bareOther.user.id])]
 
   const [mine, theirs] = await Promise.all([[me, other], [other, me]].map(async ([one, peer]) => {
-    const page = await (await app.browserOf(one)).newPage()
-    await page.goto(`/${chat(peer.user.id)}`)
+    const page = await (await app.openBrowserOf(one)).newPage()
+    await page.goto(`/${chatAddress(peer.user.id)}`)
     await page.getByRole('textbox', { name: '消息' }).waitFor()
     return page
   }))
-  const [bareMine, bareTheirs] = [await barePage(app, bareMe), await barePage(app, bareOther)]
+  const [bareMine, bareTheirs] = [await openBarePage(app, bareMe), await openBarePage(app, bareOther)]
 
   let count = 0
-  async function bare(): Promise<number> {
+  async function sendBare(): Promise<number> {
     const content = `第${++count}条`
     await watchFor(bareTheirs, content)
     const sent = await bareMine.evaluate(({ uid, content, token }) => {
@@ -125,7 +125,7 @@ async function arrivesQuickly(app: BuiltApp): Promise<Measure[]> {
     }, { uid: bareOther.user.id, content, token: bareMe.token })
     return await drawnAt(bareTheirs) - sent
   }
-  async function whole(): Promise<number> {
+  async function sendInApp(): Promise<number> {
     const content = `第${++count}条`
     await mine.getByRole('textbox', { name: '消息' }).fill(content)
     await watchFor(theirs, content)
@@ -137,13 +137,13 @@ async function arrivesQuickly(app: BuiltApp): Promise<Measure[]> {
     return await drawnAt(theirs) - sent
   }
 
-  await bare()
-  await whole()
+  await sendBare()
+  await sendInApp()
   return [{
     name: 'from "发送" to the bubble on the other side, beside one request, one push and one frame',
-    ...await compare(ROUNDS, async () => [await bare(), await whole()]),
+    ...await compare(ROUNDS, async () => [await sendBare(), await sendInApp()]),
     limit: 2,
   }]
 }
 
-export default (): Promise<Measure[]> => withBuiltApp(async app => [...await arrivesQuickly(app), ...await opensQuickly(app)])
+export default (): Promise<Measure[]> => withBuiltApp(async app => [...await measureDelivery(app), ...await measureOpening(app)])

@@ -2,7 +2,7 @@ function median(values: number[]): number {
   return values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)]
 }
 
-/** The medians of two things that are measured in turn, so that both meet the same load of the machine */
+/** Returns the medians of two measurements that alternate, so that both run under the same load. */
 export async function compare(rounds: number, measure: () => Promise<[yardstick: number, value: number]>): Promise<{ yardstick: number, value: number }> {
   const pairs: [number, number][] = []
   for (let round = 0; round < rounds; round++)

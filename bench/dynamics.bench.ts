@@ -2,16 +2,16 @@ import type { Page } from '@playwright/test'
 import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
-import { longestWorkDuring } from './longestWork'
+import { longestTaskDuring } from './longestWork'
 
-const FLICKS = 50
-/** Whatever else the machine does only adds to it. */
+const SWIPES = 50
+/** Other load only makes results worse, so the best round counts. */
 const ROUNDS = 3
-const MOST_FRAME_MS = 34
-const MOST_OPENING_MS = 200
+const MAX_FRAME_MS = 34
+const MAX_OPENING_MS = 200
 
-/** From the tap on the tab until the first post stands */
-const opening = (page: Page) => page.evaluate(() => new Promise<number>((resolve) => {
+/** Measures the time from a tap on the tab until the first post is displayed. */
+const openDynamicsTab = (page: Page) => page.evaluate(() => new Promise<number>((resolve) => {
   const start = performance.now()
   const changes = new MutationObserver(() => {
     if (!document.querySelector('article.item'))
@@ -24,8 +24,8 @@ const opening = (page: Page) => page.evaluate(() => new Promise<number>((resolve
   tab.click()
 }))
 
-/** Flicks through posts with the events that a finger makes. */
-const flicking = (page: Page, flicks: number) => page.evaluate(async (flicks) => {
+/** Swipes through posts with pointer events. */
+const swipe = (page: Page, flicks: number) => page.evaluate(async (flicks) => {
   const frame = () => new Promise<number>(requestAnimationFrame)
   const pager = document.querySelector('.full-pager')!
   const touch = (type: string, clientY: number) => pager.dispatchEvent(new PointerEvent(type, { pointerId: 1, isPrimary: true, clientX: 180, clientY, bubbles: true }))
@@ -42,10 +42,10 @@ const flicking = (page: Page, flicks: number) => page.evaluate(async (flicks) =>
   }
 }, flicks)
 
-async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
+async function measure({ dev, openBrowserOf }: BuiltApp): Promise<Measure[]> {
   const me = await dev<Person>('/dev/signIn', { userId: 1 })
   const content = ['hills', 'sea', 'city'].map((scene, at) => `/file/album/drawn-${scene}-${at}.png`)
-  const page = await (await browserOf(me)).newPage()
+  const page = await (await openBrowserOf(me)).newPage()
   await page.goto('/')
   await page.locator('[role=tabpanel] li').first().waitFor()
   await page.evaluate(async ({ token, content }) => {
@@ -55,16 +55,16 @@ async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
     }
   }, { token: me.token, content })
   await page.waitForTimeout(2000)
-  const opened = await opening(page)
+  const opened = await openDynamicsTab(page)
   await page.waitForTimeout(1000)
-  // The pictures have come once: what is measured is the way they move.
-  await flicking(page, 3)
+  // Loads the pictures first, so that only the scrolling is measured.
+  await swipe(page, 3)
   const longest: number[] = []
   for (let round = 0; round < ROUNDS; round++)
-    longest.push(await longestWorkDuring(page, () => flicking(page, FLICKS / ROUNDS)))
+    longest.push(await longestTaskDuring(page, () => swipe(page, SWIPES / ROUNDS)))
   return [
-    { name: 'from the tap on "动态" to its first post', value: opened, yardstick: MOST_OPENING_MS, limit: 1 },
-    { name: 'the longest work during 50 flicks through posts', value: Math.min(...longest), yardstick: MOST_FRAME_MS, limit: 1 },
+    { name: 'from the tap on "动态" to its first post', value: opened, yardstick: MAX_OPENING_MS, limit: 1 },
+    { name: 'the longest work during 50 flicks through posts', value: Math.min(...longest), yardstick: MAX_FRAME_MS, limit: 1 },
   ]
 }
 

@@ -3,19 +3,19 @@ import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { compare } from './compare'
-import { longestWork } from './longestWork'
-import { allListed, noteFirstRows, standing } from './standing'
+import { longestTaskWhileScrolling } from './longestWork'
+import { measureStart, recordStartTimes, waitUntilListed } from './startTime'
 
-/** What is felt at every touch, each beside a bare page that does nothing else */
+/** Measures how fast the app feels: starting, sending a message and scrolling, each compared to a bare page */
 
 const CHATS = 5000
 const ROUNDS = 11
-const FLIGHTS = 7
-const SLOWER = 4
-/** A frame that takes longer is seen. */
-const SEEN_MS = 50
+const SCROLL_ROUNDS = 7
+const SLOWDOWN = 4
+/** Users notice frames that take longer. */
+const NOTICEABLE_MS = 50
 
-/** The frames from the tap until the own bubble is half seen, and until it rests */
+/** The number of frames after the tap until half of the new message bubble is visible, and until it stops moving */
 interface Bubble {
   seen: number
   rests: number
@@ -23,12 +23,12 @@ interface Bubble {
 
 const rows = '[role=tabpanel] li'
 
-async function start({ browserWith, addPage }: BuiltApp): Promise<{ page: Page, measures: Measure[] }> {
-  const { context } = await browserWith(CHATS)
+async function measureAppStart({ openBrowserWithBacklog, addPage }: BuiltApp): Promise<{ page: Page, measures: Measure[] }> {
+  const { context } = await openBrowserWithBacklog(CHATS)
   const page = await context.newPage()
-  await noteFirstRows(page)
+  await recordStartTimes(page)
   await page.goto('/')
-  await allListed(page, CHATS)
+  await waitUntilListed(page, CHATS)
   const list = await page.evaluate(rows => ({
     styles: [...document.querySelectorAll('link[rel=stylesheet]')].map(link => link.outerHTML).join(''),
     drawn: document.querySelector(rows)!.parentElement!.outerHTML,
@@ -36,8 +36,8 @@ async function start({ browserWith, addPage }: BuiltApp): Promise<{ page: Page, 
   addPage('bare.html', `<!doctype html><html style="font-size:52px">${list.styles}<div role="tabpanel">${list.drawn}</div>`)
   const works: number[] = []
   const drawn = await compare(ROUNDS, async () => {
-    const bare = await standing(page, '/bare.html')
-    const own = await standing(page)
+    const bare = await measureStart(page, '/bare.html')
+    const own = await measureStart(page)
     works.push(own.works)
     return [bare.drawn, own.drawn]
   })
@@ -51,8 +51,10 @@ async function start({ browserWith, addPage }: BuiltApp): Promise<{ page: Page, 
   }
 }
 
-/** Taps the button at the beginning of a frame, as a finger does, and follows the bubble with the given text. Runs in the page. */
-function follow([text, button]: string[]): Promise<Bubble> {
+/**
+ * Taps the button at the start of a frame, like a finger, and tracks the bubble with the given text. Runs in the page.
+ */
+function trackBubble([text, button]: string[]): Promise<Bubble> {
   return new Promise((resolve) => {
     const log = document.querySelector('[role=log]')!
     const tapped = [...document.querySelectorAll('button')].find(one => one.textContent!.trim() === button)!
@@ -63,14 +65,14 @@ function follow([text, button]: string[]): Promise<Bubble> {
     const frame = () => {
       if (!frames++)
         tapped.click()
-      // Whoever answers the tap at once is painted with it.
-      queueMicrotask(() => queueMicrotask(look))
+      // Updates made in microtasks after the tap are drawn in the same frame.
+      queueMicrotask(() => queueMicrotask(checkBubble))
       if (!seen || frames - rests < 30)
         requestAnimationFrame(frame)
       else
         resolve({ seen, rests })
     }
-    function look() {
+    function checkBubble() {
       const box = [...log.querySelectorAll('article')].findLast(one => one.textContent!.includes(text))?.getBoundingClientRect()
       if (!box)
         return
@@ -91,12 +93,12 @@ const BARE_CHAT = `<!doctype html><div role="log" style="height:600px;overflow:a
   document.querySelector('[role=log]').append(article)
 }</script>`
 
-async function writing({ dev, browserOf, addPage }: BuiltApp): Promise<Measure[]> {
+async function measureSending({ dev, openBrowserOf, addPage }: BuiltApp): Promise<Measure[]> {
   const newPerson = (telephone: string, name: string, friends: number[] = []) => dev<Person>('/dev/user', { telephone, name, friends })
   const other = await newPerson('13920000001', '林晓峰')
   const me = await newPerson('13920000002', '陈雨', [other.user.id])
   await dev('/dev/fill', { userId: me.user.id, chats: 1, messages: 60 })
-  const context = await browserOf(me)
+  const context = await openBrowserOf(me)
   const page = await context.newPage()
   await page.goto(`/#/pages/dialog/index?id=${other.user.id}&action=0`)
   addPage('chat.html', BARE_CHAT)
@@ -109,15 +111,15 @@ async function writing({ dev, browserOf, addPage }: BuiltApp): Promise<Measure[]
     const text = `第${++count}条`
     await bare.bringToFront()
     await bare.evaluate(text => document.title = text, text)
-    const floor = await bare.evaluate(follow, [text, '发送'])
+    const floor = await bare.evaluate(trackBubble, [text, '发送'])
     await page.bringToFront()
     await page.getByRole('textbox', { name: '消息' }).fill(text)
-    const own = await page.evaluate(follow, [text, '发送'])
-    // The first one pays for what the others have ready.
+    const own = await page.evaluate(trackBubble, [text, '发送'])
+    // Skips the first round, which loads what the others reuse.
     if (round)
       measured.push({ floor, own })
   }
-  const beside = (what: keyof Bubble) => {
+  const compareFrames = (what: keyof Bubble) => {
     const rounds = [...measured]
     return compare(ROUNDS, async () => {
       const { floor, own } = rounds.pop()!
@@ -125,21 +127,21 @@ async function writing({ dev, browserOf, addPage }: BuiltApp): Promise<Measure[]
     })
   }
   return [
-    { name: 'from "发送" until the own bubble is half seen, beside a bare page', ...await beside('seen'), limit: 2, unit: 'frames' },
-    { name: 'from "发送" until the own bubble rests, beside a bare page', ...await beside('rests'), limit: 2, unit: 'frames' },
+    { name: 'from "发送" until the own bubble is half seen, beside a bare page', ...await compareFrames('seen'), limit: 2, unit: 'frames' },
+    { name: 'from "发送" until the own bubble rests, beside a bare page', ...await compareFrames('rests'), limit: 2, unit: 'frames' },
   ]
 }
 
 export default (): Promise<Measure[]> => withBuiltApp(async (app) => {
-  const bubble = await writing(app)
-  const { page, measures } = await start(app)
-  // Whatever else the machine does only adds to it.
+  const bubble = await measureSending(app)
+  const { page, measures } = await measureAppStart(app)
+  // Other load only makes results worse, so the best round counts.
   const longest: number[] = []
-  for (let round = 0; round < FLIGHTS; round++)
-    longest.push(await longestWork(page.locator(rows).first().locator('../..')))
+  for (let round = 0; round < SCROLL_ROUNDS; round++)
+    longest.push(await longestTaskWhileScrolling(page.locator(rows).first().locator('../..')))
   return [
     ...bubble,
     ...measures,
-    { name: 'the longest frame of the chats on a processor four times slower, beside one that is seen', value: Math.min(...longest) * SLOWER, yardstick: SEEN_MS, limit: 1 },
+    { name: 'the longest frame of the chats on a processor four times slower, beside one that is seen', value: Math.min(...longest) * SLOWDOWN, yardstick: NOTICEABLE_MS, limit: 1 },
   ]
 })

@@ -3,14 +3,17 @@ import type { Measure } from './run'
 import { gzipSync } from 'node:zlib'
 import { withBuiltApp } from './builtApp'
 
-const MOST_KB = 120
-const MOST_PUSH_MS = 100
+const MAX_KB = 120
+const MAX_PUSH_MS = 100
 const OPEN_PAGES = 30
-const SCROLLED_MS = 1500
+const SCROLL_MS = 1500
 const PAGE = '/pages/member/agreement?type=privacy'
 
-/** Script and style that a first visitor waits for, packed; the database engine loads beside them. */
-async function firstBytes(page: Page): Promise<number> {
+/**
+ * Returns the compressed size in kB of the scripts and styles needed for the first page. The database engine isn't
+ * counted, because it loads in parallel.
+ */
+async function measureFirstLoad(page: Page): Promise<number> {
   const loaded: Promise<Uint8Array>[] = []
   page.on('response', (response) => {
     const kind = response.request().resourceType()
@@ -23,7 +26,7 @@ async function firstBytes(page: Page): Promise<number> {
   return files.reduce((sum, file) => sum + gzipSync(file).length, 0) / 1000
 }
 
-const open = (page: Page, url: string) => page.evaluate(url => new Promise<number>((resolve) => {
+const timeToOpenPage = (page: Page, url: string) => page.evaluate(url => new Promise<number>((resolve) => {
   const count = document.querySelectorAll('[data-page]').length
   const start = performance.now()
   const drawn = () => {
@@ -35,8 +38,8 @@ const open = (page: Page, url: string) => page.evaluate(url => new Promise<numbe
   drawn()
 }), url)
 
-/** The mean time of a frame while the top page scrolls */
-const frameTime = (page: Page) => page.evaluate(duration => new Promise<number>((resolve) => {
+/** Returns the mean frame time while the top page scrolls. */
+const measureFrameTime = (page: Page) => page.evaluate(duration => new Promise<number>((resolve) => {
   const scroller = [...document.querySelectorAll('[data-page] .scroller')].at(-1)!
   const start = performance.now()
   let frames = 0
@@ -48,25 +51,25 @@ const frameTime = (page: Page) => page.evaluate(duration => new Promise<number>(
     requestAnimationFrame(next)
   }
   requestAnimationFrame(next)
-}), SCROLLED_MS)
+}), SCROLL_MS)
 
 export default function (): Promise<Measure[]> {
-  return withBuiltApp(async ({ browserWith }) => {
-    const { context } = await browserWith(1)
+  return withBuiltApp(async ({ openBrowserWithBacklog }) => {
+    const { context } = await openBrowserWithBacklog(1)
     const page = await context.newPage()
-    const bytes = await firstBytes(page)
+    const bytes = await measureFirstLoad(page)
     await page.locator('[role=tabpanel] li').first().waitFor()
 
-    await open(page, PAGE)
-    const alone = await frameTime(page)
+    await timeToOpenPage(page, PAGE)
+    const alone = await measureFrameTime(page)
     const pushes: number[] = []
     for (let count = 2; count <= OPEN_PAGES; count++)
-      pushes.push(await open(page, PAGE))
-    const among = await frameTime(page)
+      pushes.push(await timeToOpenPage(page, PAGE))
+    const aboveOthers = await measureFrameTime(page)
     return [
-      { name: 'script and style before the first tab stands', value: bytes, yardstick: MOST_KB, limit: 1, unit: 'kB' },
-      { name: 'the slowest of 29 pages to open, beside what feels at once', value: Math.max(...pushes), yardstick: MOST_PUSH_MS, limit: 1 },
-      { name: 'a frame of a page above 29 others, beside one above none', value: among, yardstick: alone, limit: 1.2 },
+      { name: 'script and style before the first tab stands', value: bytes, yardstick: MAX_KB, limit: 1, unit: 'kB' },
+      { name: 'the slowest of 29 pages to open, beside what feels at once', value: Math.max(...pushes), yardstick: MAX_PUSH_MS, limit: 1 },
+      { name: 'a frame of a page above 29 others, beside one above none', value: aboveOthers, yardstick: alone, limit: 1.2 },
     ]
   })
 }

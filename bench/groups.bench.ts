@@ -2,18 +2,18 @@ import type { Page } from '@playwright/test'
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
 import { compare } from './compare'
-import { opening } from './opening'
+import { timeToOpen } from './timeToOpen'
 
 const FEW = 5
 const MANY = 5000
 const ROUNDS = 15
 
-/** What the server answers is kept before the next one begins. */
-const REST_MS = 300
-const profile = (page: Page, address: string) => opening(page, address, '[data-page="pages/group/detail"] .cell', REST_MS)
+/** Leaves time to store the server's response before the next round. */
+const PAUSE_MS = 300
+const timeToOpenProfile = (page: Page, address: string) => timeToOpen(page, address, '[data-page="pages/group/detail"] .cell', PAUSE_MS)
 
 export default (): Promise<Measure[]> => withBuiltApp(async (app) => {
-  const { context, userId } = await app.browserWith(2)
+  const { context, userId } = await app.openBrowserWithBacklog(2)
   for (const members of [FEW, MANY])
     await app.dev('/dev/fill', { userId, groups: 1, members })
   const page = await context.newPage()
@@ -25,11 +25,11 @@ export default (): Promise<Measure[]> => withBuiltApp(async (app) => {
     return (data.groupList as { id: number }[]).map(({ id }) => id)
   })
   const [small, large] = ids.map(id => `#/pages/group/detail?gid=${id}`)
-  await profile(page, small)
-  await profile(page, large)
+  await timeToOpenProfile(page, small)
+  await timeToOpenProfile(page, large)
   return [{
     name: 'opening the profile of a group of 5,000, beside one of 5',
-    ...await compare(ROUNDS, async () => [await profile(page, small), await profile(page, large)]),
+    ...await compare(ROUNDS, async () => [await timeToOpenProfile(page, small), await timeToOpenProfile(page, large)]),
     limit: 1.3,
   }]
 })

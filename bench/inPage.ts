@@ -4,10 +4,10 @@ import process from 'node:process'
 import { chromium } from '@playwright/test'
 import { serveSources } from '../e2e/sources'
 
-type Run = <Result>(name: string, ...given: unknown[]) => Promise<Result>
+type RunInPage = <Result>(name: string, ...given: unknown[]) => Promise<Result>
 
-/** Measures inside a page that has imported a module, in a browser with its profile on the disk as users have it. */
-export async function inPage<Measured>(module: string, measure: (run: Run) => Promise<Measured>): Promise<Measured> {
+/** Runs measurements inside a page that has imported `module`. The browser stores its data on disk, as on phones. */
+export async function inPage<Measured>(module: string, measure: (run: RunInPage) => Promise<Measured>): Promise<Measured> {
   const folder = mkdtempSync(`${tmpdir()}/bench-`)
   const sources = await serveSources(8610)
   const context = await chromium.launchPersistentContext(folder, { executablePath: process.env.CHROMIUM || '/usr/bin/chromium' })

@@ -1,41 +1,41 @@
 import type { BuiltApp, Person } from './builtApp'
 import type { Measure } from './run'
-import { chinaDay } from '../src/common/time/china'
+import { formatChinaDate } from '../src/common/time/china'
 import { DAY_MS } from '../src/common/time/time'
 import { withBuiltApp } from './builtApp'
-import { AS_ON_PHONES, lateFrames } from './lateFrames'
+import { countLateFrames, SCROLL_ON_GPU } from './countLateFrames'
 
-/** Lists as long as a busy year makes them fly by on slow phones. */
-const SLOWED = 4
-const SLOWEST = 6
-/** In px a second */
-const SPEED = 3000
-const FLING = 3600
+/** Measures whether very long lists scroll smoothly on slow phones. */
+const SLOWDOWN = 4
+const MAX_SLOWDOWN = 6
+/** In px per second */
+const SCROLL_SPEED = 3000
+const FLING_SPEED = 3600
 const CHATS = 5000
-const ENTRIES = 600
+const LOG_ENTRIES = 600
 const TRAINS = 300
-/** Of today's trains the last may have left. */
+/** Uses tomorrow's trains, because today's last train may have left. */
 
 const scrollerOf = (page: string) => `[data-page="${page}"] > [data-scroller]`
 
-async function chats({ browserWith }: BuiltApp): Promise<Measure[]> {
-  const page = await (await browserWith(CHATS)).context.newPage()
+async function measureChats({ openBrowserWithBacklog }: BuiltApp): Promise<Measure[]> {
+  const page = await (await openBrowserWithBacklog(CHATS)).context.newPage()
   await page.goto('/')
   const list = page.locator('[role=tabpanel] ul').first()
   await page.waitForFunction(count => document.querySelector('[role=tabpanel] ul')?.clientHeight === count * (document.querySelector('[role=tabpanel] li')?.clientHeight ?? Number.NaN), CHATS, { timeout: 120_000 })
   await page.waitForTimeout(2000)
-  const flying = (slowed: number) => lateFrames(list.locator('..'), slowed, FLING)
+  const countWhileScrolling = (slowed: number) => countLateFrames(list.locator('..'), slowed, FLING_SPEED)
   return [
-    { name: 'late frames while 5,000 chats fly by, slowed to a quarter', value: await flying(SLOWED), yardstick: 1, limit: 1, unit: 'frames' },
-    { name: 'late frames while 5,000 chats do, slowed to a sixth', value: await flying(SLOWEST), yardstick: 1, limit: 2, unit: 'frames' },
+    { name: 'late frames while 5,000 chats fly by, slowed to a quarter', value: await countWhileScrolling(SLOWDOWN), yardstick: 1, limit: 1, unit: 'frames' },
+    { name: 'late frames while 5,000 chats do, slowed to a sixth', value: await countWhileScrolling(MAX_SLOWDOWN), yardstick: 1, limit: 2, unit: 'frames' },
   ]
 }
 
-async function logAndTrains({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
+async function measureLogAndTrains({ dev, openBrowserOf }: BuiltApp): Promise<Measure[]> {
   const me = await dev<Person>('/dev/signIn', { userId: 1 })
-  for (let points = 1; points <= ENTRIES; points++)
+  for (let points = 1; points <= LOG_ENTRIES; points++)
     await dev('/dev/purse', { userId: 1, points: String(points) })
-  const page = await (await browserOf(me)).newPage()
+  const page = await (await openBrowserOf(me)).newPage()
 
   await page.goto('/#/pages/gongfen_mall/change_record')
   const log = page.locator(scrollerOf('pages/gongfen_mall/change_record'))
@@ -46,9 +46,9 @@ async function logAndTrains({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
       await new Promise(resolve => setTimeout(resolve, 20))
     }
     element.scrollTop = 0
-  }, ENTRIES)
+  }, LOG_ENTRIES)
   await page.waitForTimeout(1000)
-  const entries = await lateFrames(log, SLOWED, SPEED)
+  const entries = await countLateFrames(log, SLOWDOWN, SCROLL_SPEED)
 
   await page.route('**/queryLeftTicket*', async (route) => {
     const reply = await route.fetch()
@@ -58,15 +58,15 @@ async function logAndTrains({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
     await route.fulfill({ response: reply, json: answer })
   })
   await page.goto('/dev')
-  await page.goto(`/#/pages/ticket/list?start=${encodeURIComponent('上海')}&end=${encodeURIComponent('北京')}&isTrain=true&date=${chinaDay(Date.now() + DAY_MS)}`)
+  await page.goto(`/#/pages/ticket/list?start=${encodeURIComponent('上海')}&end=${encodeURIComponent('北京')}&isTrain=true&date=${formatChinaDate(Date.now() + DAY_MS)}`)
   const list = page.locator(scrollerOf('pages/ticket/list'))
   await list.locator('main button').first().waitFor()
   await page.waitForTimeout(1000)
-  const trains = await lateFrames(list, SLOWED, SPEED)
+  const trains = await countLateFrames(list, SLOWDOWN, SCROLL_SPEED)
   return [
-    { name: `late frames while ${ENTRIES} entries of the log of points fly by, slowed to a quarter`, value: entries, yardstick: 1, limit: 1, unit: 'frames' },
+    { name: `late frames while ${LOG_ENTRIES} entries of the log of points fly by, slowed to a quarter`, value: entries, yardstick: 1, limit: 1, unit: 'frames' },
     { name: `late frames while ${TRAINS} trains do`, value: trains, yardstick: 1, limit: 1, unit: 'frames' },
   ]
 }
 
-export default (): Promise<Measure[]> => withBuiltApp(async app => [...await chats(app), ...await logAndTrains(app)], [AS_ON_PHONES])
+export default (): Promise<Measure[]> => withBuiltApp(async app => [...await measureChats(app), ...await measureLogAndTrains(app)], [SCROLL_ON_GPU])

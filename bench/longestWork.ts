@@ -1,7 +1,10 @@
 import type { Locator, Page } from '@playwright/test'
 
-/** The longest piece of work of a page while something goes on, in the time of its own thread: what else the machine does doesn't count. */
-export async function longestWorkDuring(page: Page, during: () => Promise<unknown>): Promise<number> {
+/**
+ * Returns the longest task of the page's main thread while `during` runs. CPU time is used, so that other programs
+ * don't affect it.
+ */
+export async function longestTaskDuring(page: Page, during: () => Promise<unknown>): Promise<number> {
   const devtools = await page.context().newCDPSession(page)
   const events: { name: string, pid: number, tid: number, tdur?: number, args: { name?: string } }[] = []
   devtools.on('Tracing.dataCollected', ({ value }) => events.push(...value as unknown as typeof events))
@@ -15,8 +18,8 @@ export async function longestWorkDuring(page: Page, during: () => Promise<unknow
   return Math.max(...work.map(({ tdur = 0 }) => tdur / 1000))
 }
 
-/** The same while a finger flies through a list */
-export const longestWork = (scroller: Locator, duration_ms = 1500): Promise<number> => longestWorkDuring(scroller.page(), () =>
+/** Returns the longest main thread task while a list scrolls fast. */
+export const longestTaskWhileScrolling = (scroller: Locator, duration_ms = 1500): Promise<number> => longestTaskDuring(scroller.page(), () =>
   scroller.evaluate((element, duration) => new Promise<void>((resolve) => {
     const start = performance.now()
     const frame = () => {

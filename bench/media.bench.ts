@@ -9,17 +9,17 @@ import process from 'node:process'
 import { withBuiltApp } from './builtApp'
 
 const PICTURES = 2000
-const MOST_SHRINKING_FRAME_MS = 100
-/** Three frames of a screen that shows sixty a second, as its clock rounds them */
-const MOST_SCROLLING_FRAME_MS = 50.1
+const MAX_SHRINKING_FRAME_MS = 100
+/** Three frames at 60 Hz, with the rounding of the browser's clock */
+const MAX_SCROLLING_FRAME_MS = 50.1
 const FILE_MB = 500
-/** What sending a large file may cost in memory, in MB */
-const MOST_MEMORY_MB = 200
+/** The additional memory allowed for sending a large file */
+const MAX_MEMORY_MB = 200
 
-const chat = (peer: Person) => `/#/pages/dialog/index?id=${peer.user.id}&action=0`
+const chatAddress = (peer: Person) => `/#/pages/dialog/index?id=${peer.user.id}&action=0`
 
-/** Notes the longest time between two frames from now on. */
-const watchFrames = (page: Page) => page.evaluate(() => {
+/** Starts to track the longest time between two frames. */
+const trackFrames = (page: Page) => page.evaluate(() => {
   const noted = Object.assign(window, { longest: 0 })
   let last = performance.now()
   const next = (now: number) => {
@@ -29,7 +29,7 @@ const watchFrames = (page: Page) => page.evaluate(() => {
   }
   requestAnimationFrame(next)
 })
-const longestFrame = (page: Page) => page.evaluate(() => (window as unknown as { longest: number }).longest)
+const readLongestFrame = (page: Page) => page.evaluate(() => (window as unknown as { longest: number }).longest)
 
 async function pick(page: Page, tool: string, files: Parameters<FileChooser['setFiles']>[0]) {
   const button = page.getByRole('button', { name: tool, exact: true })
@@ -37,8 +37,8 @@ async function pick(page: Page, tool: string, files: Parameters<FileChooser['set
   await chooser.setFiles(files)
 }
 
-/** A photo with so much in it that it weighs what a camera's does */
-async function cameraPhoto(page: Page): Promise<Buffer> {
+/** Creates a photo with random noise, so that its file is as large as that of a camera. */
+async function createPhoto(page: Page): Promise<Buffer> {
   const address = await page.evaluate(() => {
     const [canvas, tile] = [Object.assign(document.createElement('canvas'), { width: 4000, height: 3000 }), document.createElement('canvas')]
     const noise = tile.getContext('2d')!.createImageData(tile.width, tile.height)
@@ -52,22 +52,22 @@ async function cameraPhoto(page: Page): Promise<Buffer> {
   return Buffer.from(address.split(',')[1], 'base64')
 }
 
-async function shrinksSmoothly(page: Page): Promise<Measure> {
+async function measureSendingPhoto(page: Page): Promise<Measure> {
   const folder = mkdtempSync(`${tmpdir()}/bench-photo-`)
   const file = `${folder}/photo.jpg`
-  writeFileSync(file, await cameraPhoto(page))
+  writeFileSync(file, await createPhoto(page))
   await page.getByRole('button', { name: '更多' }).click()
   await page.waitForTimeout(1000)
-  await watchFrames(page)
+  await trackFrames(page)
   await pick(page, '图片', file)
   await page.getByRole('button', { name: '查看图片' }).waitFor()
   await page.getByRole('progressbar', { name: '发送中' }).waitFor({ state: 'hidden' })
   rmSync(folder, { recursive: true })
-  return { name: 'the longest frame while a photo of 12 megapixels is picked and sent', value: await longestFrame(page), yardstick: MOST_SHRINKING_FRAME_MS, limit: 1 }
+  return { name: 'the longest frame while a photo of 12 megapixels is picked and sent', value: await readLongestFrame(page), yardstick: MAX_SHRINKING_FRAME_MS, limit: 1 }
 }
 
-/** All memory of this process and of what it has started, in MB */
-function memory(): number {
+/** Returns the memory used by this process and all processes that it started, in MB. */
+function readMemory(): number {
   const rows = execFileSync('ps', ['-eo', 'pid,ppid,rss']).toString().trim().split('\n').slice(1).map(row => row.trim().split(/\s+/).map(Number))
   const family = new Set([process.pid])
   for (let grown = 0; grown !== family.size;) {
@@ -77,15 +77,15 @@ function memory(): number {
   return rows.filter(([pid]) => family.has(pid)).reduce((sum, [, , rss]) => sum + rss, 0) / 1024
 }
 
-async function sendsLargeFilesFromTheDisk(page: Page): Promise<Measure> {
+async function measureSendingFile(page: Page): Promise<Measure> {
   const folder = mkdtempSync(`${tmpdir()}/bench-file-`)
   const file = `${folder}/large.bin`
   writeFileSync(file, '')
   truncateSync(file, FILE_MB * 1024 * 1024)
   await page.getByRole('button', { name: '文件', exact: true }).click()
-  const before = memory()
+  const before = readMemory()
   let most = 0
-  const watch = setInterval(() => most = Math.max(most, memory() - before), 100)
+  const watch = setInterval(() => most = Math.max(most, readMemory() - before), 100)
   try {
     await pick(page, '本地文件', file)
     await page.getByRole('button', { name: /large.bin/ }).click()
@@ -96,10 +96,10 @@ async function sendsLargeFilesFromTheDisk(page: Page): Promise<Measure> {
     clearInterval(watch)
     rmSync(folder, { recursive: true })
   }
-  return { name: 'what a file of 500 MB takes of the memory while it is sent', value: most, yardstick: MOST_MEMORY_MB, limit: 1, unit: 'MB' }
+  return { name: 'what a file of 500 MB takes of the memory while it is sent', value: most, yardstick: MAX_MEMORY_MB, limit: 1, unit: 'MB' }
 }
 
-/** So many pictures, each of its own, from one person to another */
+/** Sends `PICTURES` different pictures from one person to another. */
 function sendPictures(page: Page, from: Person, to: Person) {
   return page.evaluate(async ({ token, uid, count }) => {
     const canvas = new OffscreenCanvas(480, 360)
@@ -120,12 +120,12 @@ function sendPictures(page: Page, from: Person, to: Person) {
   }, { token: from.token, uid: to.user.id, count: PICTURES })
 }
 
-async function scrollsSmoothly(page: Page): Promise<Measure[]> {
+async function measurePictureChat(page: Page): Promise<Measure[]> {
   const log = page.getByRole('log')
   await page.getByRole('button', { name: '查看图片' }).first().waitFor()
-  await watchFrames(page)
-  // As fast as a thumb flicks, until the first picture has come
-  const decoded = await log.evaluate(async (log) => {
+  await trackFrames(page)
+  // Scrolls as fast as a finger can, up to the first picture.
+  const mostPictures = await log.evaluate(async (log) => {
     let most = 0
     for (let still = 0; still < 30;) {
       const before = log.scrollTop
@@ -137,27 +137,27 @@ async function scrollsSmoothly(page: Page): Promise<Measure[]> {
     return most
   })
   return [
-    { name: 'the longest frame while a chat of 2,000 pictures is scrolled from end to end', value: await longestFrame(page), yardstick: MOST_SCROLLING_FRAME_MS, limit: 1 },
-    { name: 'the most pictures that stand in that chat at once, beside all', value: decoded, yardstick: PICTURES, limit: 0.25, unit: 'pictures' },
+    { name: 'the longest frame while a chat of 2,000 pictures is scrolled from end to end', value: await readLongestFrame(page), yardstick: MAX_SCROLLING_FRAME_MS, limit: 1 },
+    { name: 'the most pictures that stand in that chat at once, beside all', value: mostPictures, yardstick: PICTURES, limit: 0.25, unit: 'pictures' },
   ]
 }
 
-async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
+async function measure({ dev, openBrowserOf }: BuiltApp): Promise<Measure[]> {
   const other = await dev<Person>('/dev/user', { telephone: '13920000001', name: '林晓峰' })
   const me = await dev<Person>('/dev/user', { telephone: '13920000002', name: '陈雨', friends: [other.user.id] })
-  const page = await (await browserOf(me)).newPage()
-  await page.goto(chat(other))
+  const page = await (await openBrowserOf(me)).newPage()
+  await page.goto(chatAddress(other))
   await page.getByRole('textbox', { name: '消息' }).waitFor()
   await page.waitForTimeout(2000)
-  const sending = [await shrinksSmoothly(page), await sendsLargeFilesFromTheDisk(page)]
+  const sending = [await measureSendingPhoto(page), await measureSendingFile(page)]
   await page.close()
 
-  const theirs = await (await browserOf(other)).newPage()
+  const theirs = await (await openBrowserOf(other)).newPage()
   await theirs.goto('/nothing')
   await sendPictures(theirs, me, other)
-  await theirs.goto(chat(me))
+  await theirs.goto(chatAddress(me))
   await theirs.waitForTimeout(5000)
-  return [...sending, ...await scrollsSmoothly(theirs)]
+  return [...sending, ...await measurePictureChat(theirs)]
 }
 
 export default (): Promise<Measure[]> => withBuiltApp(measure)

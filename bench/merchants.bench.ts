@@ -7,12 +7,12 @@ import { compare } from './compare'
 const MANY = 1000
 const ROUNDS = 5
 
-/** Drags the map to and fro, and answers how long the page's own thread worked for it. */
-async function dragging(page: Page): Promise<number> {
+/** Drags the map back and forth, and returns the CPU time of the page's main thread. */
+async function measureDragging(page: Page): Promise<number> {
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Performance.enable')
-  const worked = async () => (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
-  const before = await worked()
+  const readCpuTime = async () => (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
+  const before = await readCpuTime()
   for (const way of [1, -1]) {
     await page.mouse.move(200, 300)
     await page.mouse.down()
@@ -20,16 +20,16 @@ async function dragging(page: Page): Promise<number> {
     await page.mouse.up()
     await page.waitForTimeout(700)
   }
-  const took = await worked() - before
+  const took = await readCpuTime() - before
   await devtools.detach()
   return took
 }
 
-async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
+async function measure({ dev, openBrowserOf }: BuiltApp): Promise<Measure[]> {
   await dev('/dev/merchants/fill', { city: '成都市', count: MANY })
-  /** The map of a city, reached by two taps from the country */
-  async function cityWith(label: string, userId: number): Promise<Page> {
-    const context = await browserOf(await dev<Person>('/dev/signIn', { userId }))
+  /** Opens the map of a city by zooming in from the whole country. */
+  async function openCity(label: string, userId: number): Promise<Page> {
+    const context = await openBrowserOf(await dev<Person>('/dev/signIn', { userId }))
     await context.grantPermissions(['geolocation'])
     await context.setGeolocation({ latitude: 30.2741, longitude: 120.1505 })
     const page = await context.newPage()
@@ -37,7 +37,7 @@ async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
     await page.locator('[role=tabpanel] li').first().waitFor()
     await page.locator('.mask[aria-busy]').waitFor({ state: 'hidden' })
     await page.goto('/?map#/pages/merchant/merchant_gps')
-    // It opens around the user.
+    // The map starts around the user, so this button zooms out first.
     await page.locator('.marker img[src*=store_pin]').first().waitFor()
     await page.getByRole('button', { name: '看全国' }).click()
     for (const _ of ['province', 'city']) {
@@ -47,13 +47,13 @@ async function measure({ dev, browserOf }: BuiltApp): Promise<Measure[]> {
     await page.locator('.marker img[src*=store_pin]').first().waitFor()
     return page
   }
-  const few = await cityWith('7 个商户', 1)
-  const many = await cityWith(`${MANY + 4} 个商户`, 4)
+  const few = await openCity('7 个商户', 1)
+  const many = await openCity(`${MANY + 4} 个商户`, 4)
   const measured = await compare(ROUNDS, async () => {
     await few.bringToFront()
-    const yardstick = await dragging(few)
+    const yardstick = await measureDragging(few)
     await many.bringToFront()
-    return [yardstick, await dragging(many)]
+    return [yardstick, await measureDragging(many)]
   })
   return [{ name: 'moving a map of 1000 merchants, beside one of 7', ...measured, limit: 3 }]
 }

@@ -1,16 +1,16 @@
 import type { Measure } from './run'
 import { withBuiltApp } from './builtApp'
-import { AS_ON_PHONES, lateFrames } from './lateFrames'
+import { countLateFrames, SCROLL_ON_GPU } from './countLateFrames'
 
 const MESSAGES = 100_000
-const SLOWED = 4
-const SLOWEST = 6
-/** In px a second */
-const SPEED = 3000
+const SLOWDOWN = 4
+const MAX_SLOWDOWN = 6
+/** In px per second */
+const SCROLL_SPEED = 3000
 
-/** A finger flies back through a chat of many years. */
-export default (): Promise<Measure[]> => withBuiltApp(async ({ dev, browserWith }) => {
-  const { context, userId } = await browserWith(1)
+/** Measures whether a chat with 100,000 messages scrolls smoothly. */
+export default (): Promise<Measure[]> => withBuiltApp(async ({ dev, openBrowserWithBacklog }) => {
+  const { context, userId } = await openBrowserWithBacklog(1)
   await dev('/dev/fill', { userId, chats: 1, messages: MESSAGES - 1 })
   const page = await context.newPage()
   await page.goto('/')
@@ -19,9 +19,9 @@ export default (): Promise<Measure[]> => withBuiltApp(async ({ dev, browserWith 
   await chat.getByRole('button').tap()
   await page.getByRole('article').first().waitFor()
   await page.waitForTimeout(2000)
-  const flying = (slowed: number) => lateFrames(page.getByRole('log'), slowed, -SPEED)
+  const countWhileScrolling = (slowed: number) => countLateFrames(page.getByRole('log'), slowed, -SCROLL_SPEED)
   return [
-    { name: 'late frames while 100,000 messages fly by, slowed to a quarter', value: await flying(SLOWED), yardstick: 1, limit: 1, unit: 'frames' },
-    { name: 'late frames while 100,000 messages do, slowed to a sixth', value: await flying(SLOWEST), yardstick: 1, limit: 4, unit: 'frames' },
+    { name: 'late frames while 100,000 messages fly by, slowed to a quarter', value: await countWhileScrolling(SLOWDOWN), yardstick: 1, limit: 1, unit: 'frames' },
+    { name: 'late frames while 100,000 messages do, slowed to a sixth', value: await countWhileScrolling(MAX_SLOWDOWN), yardstick: 1, limit: 4, unit: 'frames' },
   ]
-}, [AS_ON_PHONES])
+}, [SCROLL_ON_GPU])

@@ -1,20 +1,20 @@
 import { readdirSync, writeFileSync } from 'node:fs'
 import process from 'node:process'
 
-/** What something takes beside what its yardstick takes in the same run */
+/** A measured value, compared to a yardstick from the same run */
 export interface Measure {
   name: string
   value: number
   yardstick: number
-  /** The largest ratio of the two that is good enough */
+  /** The maximum ratio of value to yardstick */
   limit: number
   unit?: string
 }
 
 type MeasureFile = () => Promise<Measure[]>
 
-/** One of them that breaks off fails the run, but not the others. */
-async function measuresOf(file: string): Promise<Measure[] | undefined> {
+/** A benchmark that throws an error makes the run fail, but the others still run. */
+async function runFile(file: string): Promise<Measure[] | undefined> {
   try {
     const { default: measure } = await import(`./${file}`) as { default: MeasureFile }
     return await measure()
@@ -24,14 +24,14 @@ async function measuresOf(file: string): Promise<Measure[] | undefined> {
   }
 }
 
-/** Runs every `*.bench.ts` of this folder, or only those whose name holds the given word. */
-async function run(): Promise<void> {
-  const [wanted = ''] = process.argv.slice(2)
-  const files = readdirSync(import.meta.dirname).filter(file => file.endsWith('.bench.ts') && file.includes(wanted))
+/** Runs every `*.bench.ts` file, or only those whose names contain the given word. */
+async function runBenchmarks(): Promise<void> {
+  const [filter = ''] = process.argv.slice(2)
+  const files = readdirSync(import.meta.dirname).filter(file => file.endsWith('.bench.ts') && file.includes(filter))
   const records: (Measure & { ratio: number })[] = []
   let isGood = files.length > 0
   for (const file of files) {
-    const measures = await measuresOf(file)
+    const measures = await runFile(file)
     const measured = (measures ?? []).map(measure => ({ ...measure, ratio: measure.value / measure.yardstick }))
     isGood &&= !!measures && measured.every(({ ratio, limit }) => ratio <= limit)
     records.push(...measured)
@@ -47,4 +47,4 @@ async function run(): Promise<void> {
   process.exit(isGood ? 0 : 1)
 }
 
-run()
+runBenchmarks()

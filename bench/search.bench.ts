@@ -1,16 +1,16 @@
 import type { Measure } from './run'
 import { compare } from './compare'
+import { FRAME_MS } from './frameTime'
 import { inPage } from './inPage'
-import { FRAME_MS } from './wholeFrame'
 
-/** Typed letter by letter */
-const RARE = ['萤', '萤火', '萤火虫']
-const COMMON = ['的', '的一', '100%']
+/** Typed letter by letter, so each prefix is searched */
+const RARE_WORDS = ['萤', '萤火', '萤火虫']
+const COMMON_WORDS = ['的', '的一', '100%']
 const ROUNDS = 7
-/** What a list that answers to each letter may take */
-const AT_ONCE_MS = 50
+/** The time within which a search while typing feels immediate */
+const IMMEDIATE_MS = 50
 
-/** Every letter that is typed searches all that was ever written. */
+/** Measures the search while typing, which covers all messages. */
 export default function (): Promise<Measure[]> {
   return inPage('bench/searchPage.ts', async (run) => {
     const search = async (words: string[]) => {
@@ -20,15 +20,15 @@ export default function (): Promise<Measure[]> {
       return { plain: Math.max(...times.map(({ yardstick }) => yardstick)), slowest: Math.max(...times.map(({ value }) => value)) }
     }
     await run('fill', 2000)
-    const few = await search(RARE)
+    const few = await search(RARE_WORDS)
     await run('fill', 200_000)
-    const rare = await search(RARE)
-    const common = await search(COMMON)
-    const missing = await compare(ROUNDS, () => run('searchChat', RARE[2]))
+    const rare = await search(RARE_WORDS)
+    const common = await search(COMMON_WORDS)
+    const missing = await compare(ROUNDS, () => run('searchChat', RARE_WORDS[2]))
     return [
       { name: 'searching 200,000 messages for a rare word, beside 2,000', value: rare.slowest + FRAME_MS, yardstick: few.slowest + FRAME_MS, limit: 1.3 },
       { name: 'the same, beside a plain look at every text', value: rare.slowest, yardstick: rare.plain, limit: 0.5 },
-      { name: 'searching 200,000 messages for the commonest letter, beside what is felt as at once', value: common.slowest, yardstick: AT_ONCE_MS, limit: 1 },
+      { name: 'searching 200,000 messages for the commonest letter, beside what is felt as at once', value: common.slowest, yardstick: IMMEDIATE_MS, limit: 1 },
       { name: 'searching a chat of 100,000 messages for a word that it lacks, beside a plain look at every text', ...missing, limit: 0.5 },
     ]
   })

@@ -2,7 +2,7 @@ import type { Measure } from './run'
 import { compare } from './compare'
 import { inPage } from './inPage'
 
-/** A first sign-in on a device, from the server's reply on */
+/** Measures storing the account data of the first sign-in on a device. */
 export default function (): Promise<Measure[]> {
   return inPage('bench/signInPage.ts', async (run) => {
     await run('signIn')

@@ -2,7 +2,7 @@ import type { Measure } from './run'
 import { compare } from './compare'
 import { inPage } from './inPage'
 
-/** The browser's own database */
+/** Measures the browser's database. */
 export default function (): Promise<Measure[]> {
   return inPage('bench/storePage.ts', async (run) => {
     await run('signIn')

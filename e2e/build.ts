@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import process from 'node:process'
-import { buildApp } from '../scripts/world'
+import { buildApp } from '../scripts/testServer'
 
-/** Each run tests the sources as they are, in a folder of its own. */
+/** Every run builds and tests the current sources, in a folder of its own. */
 export default async function build() {
   const folder = mkdtempSync(join(tmpdir(), 'mivora-app-'))
   await buildApp(folder, 'test')

@@ -1,84 +1,84 @@
 import type { APIRequestContext, Browser, Page } from '@playwright/test'
 import type { Person } from './people'
-import { appOf, dev, newPerson, onPage, panel, tab } from './people'
+import { createPerson, devRequest, expectPage, openApp, simulatePhone, tabButton } from './people'
 import { expect, test } from './test'
 
-const side = (page: Page, name: string) => page.getByRole('tabpanel', { name })
-const chats = (page: Page) => side(page, '消息').getByRole('listitem')
-const chat = (page: Page, name: string) => chats(page).filter({ hasText: name })
+const tabPanel = (page: Page, name: string) => page.getByRole('tabpanel', { name })
+const chats = (page: Page) => tabPanel(page, '消息').getByRole('listitem')
+const chatInList = (page: Page, name: string) => chats(page).filter({ hasText: name })
 
 let lastId = 9_000_000
 
-function deliver(request: APIRequestContext, to: Person, packet: object) {
-  return dev(request, 'packet', { userId: to.user.id, packet: { id: ++lastId, receiver: String(to.user.id), format: 0, ...packet } })
+function deliverPacket(request: APIRequestContext, to: Person, packet: object) {
+  return devRequest(request, 'packet', { userId: to.user.id, packet: { id: ++lastId, receiver: String(to.user.id), format: 0, ...packet } })
 }
 
-const say = (request: APIRequestContext, to: Person, from: Person, content: string) =>
-  deliver(request, to, { action: '0', sender: String(from.user.id), title: JSON.stringify({ name: from.user.name }), content })
+const deliverMessage = (request: APIRequestContext, to: Person, from: Person, content: string) =>
+  deliverPacket(request, to, { action: '0', sender: String(from.user.id), title: JSON.stringify({ name: from.user.name }), content })
 
-/** What the user wrote on another device counts as read. */
-const saidElsewhere = (request: APIRequestContext, me: Person, to: Person, content: string) =>
-  deliver(request, me, { action: '109', sender: String(me.user.id), extra: String(to.user.id), content })
+/** Delivers a message that the user sent on another device. It marks the chat as read. */
+const deliverOwnMessage = (request: APIRequestContext, me: Person, to: Person, content: string) =>
+  deliverPacket(request, me, { action: '109', sender: String(me.user.id), extra: String(to.user.id), content })
 
-async function hold(page: Page, name: string) {
-  await chat(page, name).getByRole('button').click({ delay: 600 })
+async function openChatMenu(page: Page, name: string) {
+  await chatInList(page, name).getByRole('button').click({ delay: 600 })
   const menu = await page.getByRole('menu').boundingBox()
-  const row = await chat(page, name).boundingBox()
+  const row = await chatInList(page, name).boundingBox()
   expect(menu!.y + menu!.height <= row!.y + 1 || menu!.y >= row!.y + row!.height - 1, 'the menu stands beside the row').toBe(true)
 }
 
-const choose = (page: Page, item: string) => page.getByRole('menuitem', { name: item }).click()
+const selectMenuItem = (page: Page, item: string) => page.getByRole('menuitem', { name: item }).click()
 
-async function withFriends(request: APIRequestContext, browser: Browser, names: string[], before = async (_me: Person, _friends: Person[]) => {}) {
+async function openAppWithFriends(request: APIRequestContext, browser: Browser, names: string[], before = async (_me: Person, _friends: Person[]) => {}) {
   const friends: Person[] = []
   for (const name of names)
-    friends.push(await newPerson(request, name))
-  const me = await newPerson(request, '林夏', friends.map(({ user }) => user.id))
+    friends.push(await createPerson(request, name))
+  const me = await createPerson(request, '林夏', friends.map(({ user }) => user.id))
   await before(me, friends)
-  const page = await appOf(browser, me)
-  await expect(side(page, '消息').getByText('空无一人，快找个人聊聊吧~')).toBeVisible({ timeout: 30_000 })
+  const page = await openApp(browser, me)
+  await expect(tabPanel(page, '消息').getByText('空无一人，快找个人聊聊吧~')).toBeVisible({ timeout: 30_000 })
   return { me, friends, page }
 }
 
-test('chats move up as messages arrive; pin, read and delete change the list and its badges', async ({ browser, request }) => {
-  const { me, friends: [anna, bo], page } = await withFriends(request, browser, ['安娜', '博文'])
-  await say(request, me, anna, '早')
-  await say(request, me, bo, '<img src=x onerror=alert(1)>{微笑}')
+test('new messages move a chat up; pinning, reading and deleting update the list and its badges', async ({ browser, request }) => {
+  const { me, friends: [anna, bo], page } = await openAppWithFriends(request, browser, ['安娜', '博文'])
+  await deliverMessage(request, me, anna, '早')
+  await deliverMessage(request, me, bo, '<img src=x onerror=alert(1)>{微笑}')
   await expect(chats(page)).toContainText(['博文', '安娜'])
-  await expect(chat(page, '博文')).toContainText('[1条]博文：<img src=x onerror=alert(1)>')
-  await expect(chat(page, '博文').getByAltText('{微笑}')).toBeVisible()
-  await say(request, me, anna, '在吗')
+  await expect(chatInList(page, '博文')).toContainText('[1条]博文：<img src=x onerror=alert(1)>')
+  await expect(chatInList(page, '博文').getByAltText('{微笑}')).toBeVisible()
+  await deliverMessage(request, me, anna, '在吗')
   await expect(chats(page)).toContainText(['安娜', '博文'])
-  await expect(tab(page, '聊天')).toContainText('3')
+  await expect(tabButton(page, '聊天')).toContainText('3')
 
-  await hold(page, '博文')
-  await choose(page, '设为置顶')
+  await openChatMenu(page, '博文')
+  await selectMenuItem(page, '设为置顶')
   await expect(chats(page)).toContainText(['博文', '安娜'])
-  await hold(page, '博文')
-  await choose(page, '取消置顶')
+  await openChatMenu(page, '博文')
+  await selectMenuItem(page, '取消置顶')
   await expect(chats(page)).toContainText(['安娜', '博文'])
 
-  await hold(page, '博文')
-  await choose(page, '设为已读')
-  await expect(chat(page, '博文')).not.toContainText('[1条]')
-  await expect(tab(page, '聊天')).toContainText('2')
+  await openChatMenu(page, '博文')
+  await selectMenuItem(page, '设为已读')
+  await expect(chatInList(page, '博文')).not.toContainText('[1条]')
+  await expect(tabButton(page, '聊天')).toContainText('2')
 
-  await hold(page, '安娜')
-  await choose(page, '删除')
+  await openChatMenu(page, '安娜')
+  await selectMenuItem(page, '删除')
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
   await expect(chats(page)).toHaveCount(1)
-  await expect(tab(page, '聊天')).toHaveText('聊天')
-  await say(request, me, anna, '又是我')
-  await expect(chat(page, '安娜')).toContainText('[1条]')
-  await expect(tab(page, '聊天')).toContainText('1')
+  await expect(tabButton(page, '聊天')).toHaveText('聊天')
+  await deliverMessage(request, me, anna, '又是我')
+  await expect(chatInList(page, '安娜')).toContainText('[1条]')
+  await expect(tabButton(page, '聊天')).toContainText('1')
 })
 
-test('a friend who changes name and picture changes wherever they stand', async ({ browser, request }) => {
-  const { me, friends: [anna], page } = await withFriends(request, browser, ['安娜'])
-  const ofAnna = (what: object) => deliver(request, me, { sender: String(anna.user.id), ...what })
-  await say(request, me, anna, '早')
-  await expect(chat(page, '安娜')).toContainText('安娜：早')
-  await chat(page, '安娜').getByRole('button').click()
+test('a friend\'s new name and avatar appear in all places', async ({ browser, request }) => {
+  const { me, friends: [anna], page } = await openAppWithFriends(request, browser, ['安娜'])
+  const ofAnna = (what: object) => deliverPacket(request, me, { sender: String(anna.user.id), ...what })
+  await deliverMessage(request, me, anna, '早')
+  await expect(chatInList(page, '安娜')).toContainText('安娜：早')
+  await chatInList(page, '安娜').getByRole('button').click()
   const open = page.locator('[data-page]:not([inert])')
   await expect(open.getByRole('heading', { name: '安娜' })).toBeVisible()
 
@@ -88,41 +88,41 @@ test('a friend who changes name and picture changes wherever they stand', async 
   const newPicture = new RegExp(`${anna.user.id}\\?random=1`)
   await expect(open.getByRole('article').locator('img').first()).toHaveAttribute('src', newPicture)
   await open.getByRole('button', { name: '返回' }).click()
-  await expect(chat(page, '安妮')).toContainText('安妮：早')
-  await expect(chat(page, '安妮').locator('img').first()).toHaveAttribute('src', newPicture)
+  await expect(chatInList(page, '安妮')).toContainText('安妮：早')
+  await expect(chatInList(page, '安妮').locator('img').first()).toHaveAttribute('src', newPicture)
   await page.getByRole('tab', { name: '通讯录' }).click()
-  await expect(side(page, '通讯录').getByRole('listitem')).toHaveText(['安妮'])
+  await expect(tabPanel(page, '通讯录').getByRole('listitem')).toHaveText(['安妮'])
 })
 
-test('a muted chat shows a dot and leaves the tab alone', async ({ browser, request }) => {
-  const { me, friends: [anna], page } = await withFriends(request, browser, ['安娜'], async (me, [anna]) => {
+test('a muted chat displays a dot and isn\'t counted on the tab', async ({ browser, request }) => {
+  const { me, friends: [anna], page } = await openAppWithFriends(request, browser, ['安娜'], async (me, [anna]) => {
     await request.post('/notification/silent', { headers: { 'access-token': me.token }, data: { targetId: anna.user.id, type: 1 } })
   })
   for (const text of ['一', '二', '三'])
-    await say(request, me, anna, text)
-  await expect(chat(page, '安娜')).toContainText('[3条]')
-  await expect(chat(page, '安娜').getByRole('img', { name: '有新消息' })).toBeVisible()
-  await expect(chat(page, '安娜').getByAltText('免打扰')).toBeVisible()
-  await expect(tab(page, '聊天')).toHaveText('聊天')
+    await deliverMessage(request, me, anna, text)
+  await expect(chatInList(page, '安娜')).toContainText('[3条]')
+  await expect(chatInList(page, '安娜').getByRole('img', { name: '有新消息' })).toBeVisible()
+  await expect(chatInList(page, '安娜').getByAltText('免打扰')).toBeVisible()
+  await expect(tabButton(page, '聊天')).toHaveText('聊天')
 })
 
-test('double taps on the tab lead from one unread chat to the next', async ({ browser, request }) => {
-  const { me, friends: [low, high, ...others], page } = await withFriends(request, browser, ['下面', '上面', ...Array.from({ length: 14 }, (_, index) => `朋友${index}`)])
-  await say(request, me, low, '我在最下面')
+test('double taps on the tab scroll from one unread chat to the next', async ({ browser, request }) => {
+  const { me, friends: [low, high, ...others], page } = await openAppWithFriends(request, browser, ['下面', '上面', ...Array.from({ length: 14 }, (_, index) => `朋友${index}`)])
+  await deliverMessage(request, me, low, '我在最下面')
   for (const other of others.slice(2))
-    await saidElsewhere(request, me, other, '好')
-  await say(request, me, high, '我在上面')
+    await deliverOwnMessage(request, me, other, '好')
+  await deliverMessage(request, me, high, '我在上面')
   for (const other of others.slice(0, 2))
-    await saidElsewhere(request, me, other, '好')
+    await deliverOwnMessage(request, me, other, '好')
   await expect(chats(page).nth(2)).toContainText('上面')
   for (const name of ['上面', '下面', '上面']) {
-    await tab(page, '聊天').dblclick()
-    await expect(chat(page, name)).toBeInViewport({ ratio: 1 })
-    await expect(chat(page, name === '上面' ? '下面' : '上面')).not.toBeInViewport()
+    await tabButton(page, '聊天').dblclick()
+    await expect(chatInList(page, name)).toBeInViewport({ ratio: 1 })
+    await expect(chatInList(page, name === '上面' ? '下面' : '上面')).not.toBeInViewport()
   }
 })
 
-/** A finger draws a line over the screen. */
+/** Swipes horizontally across the screen. */
 async function swipe(page: Page, from: number, to: number) {
   const devtools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
@@ -133,11 +133,11 @@ async function swipe(page: Page, from: number, to: number) {
   await touch('touchEnd')
 }
 
-test('words and fingers change between chats and contacts, and the letters follow', async ({ browser, request }) => {
+test('tabs and swipes switch between chats and contacts, and the letter bar follows the list', async ({ browser, request }) => {
   const surnames = [...'陈李王张刘周吴郑孙赵林黄何高郭马罗梁宋谢韩唐冯于董萧程曹袁邓许傅沈曾彭吕苏卢蒋蔡']
-  const { page } = await withFriends(request, browser, surnames.map(name => `${name}一诺`))
+  const { page } = await openAppWithFriends(request, browser, surnames.map(name => `${name}一诺`))
   await page.getByRole('tab', { name: '通讯录' }).click()
-  const book = side(page, '通讯录')
+  const book = tabPanel(page, '通讯录')
   await expect(book.getByRole('button')).toContainText(['新的朋友', '群聊', '公众号', '蔡一诺'])
   const letters = book.getByRole('slider', { name: '字母索引' })
   await expect(letters).toHaveText('C D F G H J L M P S T W X Y Z')
@@ -145,40 +145,40 @@ test('words and fingers change between chats and contacts, and the letters follo
   await expect(book.getByText('曾一诺')).toBeInViewport()
   await swipe(page, 60, 340)
   await expect(page.getByRole('tab', { name: '消息' })).toHaveAttribute('aria-selected', 'true')
-  await expect(side(page, '消息').getByText('空无一人，快找个人聊聊吧~')).toBeInViewport()
+  await expect(tabPanel(page, '消息').getByText('空无一人，快找个人聊聊吧~')).toBeInViewport()
   await page.getByRole('tab', { name: '通讯录' }).click()
   await expect(book.getByText('曾一诺')).toBeInViewport()
 })
 
-test('somebody who wants to be a friend counts on the address book and on the tab', async ({ browser, request }) => {
-  const { me, page } = await withFriends(request, browser, [])
-  const stranger = await newPerson(request, '新来的人')
+test('a friend request is counted in the contacts and on the tab', async ({ browser, request }) => {
+  const { me, page } = await openAppWithFriends(request, browser, [])
+  const stranger = await createPerson(request, '新来的人')
   await request.post(`/friend/apply/${me.user.userKey}`, { headers: { 'access-token': stranger.token }, data: { message: '你好' } })
   await expect(page.getByRole('tab', { name: '通讯录' })).toContainText('1')
-  await expect(tab(page, '聊天')).toContainText('1')
+  await expect(tabButton(page, '聊天')).toContainText('1')
   await page.getByRole('tab', { name: '通讯录' }).click()
-  await expect(side(page, '通讯录').getByRole('button', { name: '新的朋友' })).toContainText('1')
+  await expect(tabPanel(page, '通讯录').getByRole('button', { name: '新的朋友' })).toContainText('1')
 })
 
-test('"+" lists its five entries; a tap beside it and the back key close it', async ({ browser, request }) => {
-  const { page } = await withFriends(request, browser, [])
+test('the "+" menu lists five entries, and closes on an outside tap or the back key', async ({ browser, request }) => {
+  const { page } = await openAppWithFriends(request, browser, [])
   const more = page.getByRole('button', { name: '更多操作' })
   await more.click()
   await expect(page.getByRole('menuitem')).toHaveText(['添加朋友', '创建群聊', '发表动态', '扫一扫', '二维码名片'])
   await page.mouse.click(30, 700)
   await expect(page.getByRole('menu')).toBeHidden()
   await more.click()
-  await panel(page, 'back')
+  await simulatePhone(page, 'back')
   await expect(page.getByRole('menu')).toBeHidden()
   await more.click()
   await page.getByRole('menuitem', { name: '添加朋友' }).click()
-  await onPage(page, 'pages/search/addfriend')
+  await expectPage(page, 'pages/search/addfriend')
 })
 
-test('the chats of last time stand before the database is open, and go with their user', async ({ browser, request }) => {
-  const { me, friends: [anna], page } = await withFriends(request, browser, ['安娜'])
-  await say(request, me, anna, '早')
-  await expect(chat(page, '安娜')).toContainText('安娜：早')
+test('the chats of the last session are displayed before the database is open, and disappear after signing out', async ({ browser, request }) => {
+  const { me, friends: [anna], page } = await openAppWithFriends(request, browser, ['安娜'])
+  await deliverMessage(request, me, anna, '早')
+  await expect(chatInList(page, '安娜')).toContainText('安娜：早')
   await expect.poll(() => page.evaluate(() => localStorage.getItem('firstScreen'))).toContain('早')
 
   let open = () => {}
@@ -188,20 +188,20 @@ test('the chats of last time stand before the database is open, and go with thei
     await route.continue()
   })
   await page.reload({ waitUntil: 'commit' })
-  await expect(chat(page, '安娜')).toContainText('安娜：早')
-  await say(request, me, anna, '在吗')
+  await expect(chatInList(page, '安娜')).toContainText('安娜：早')
+  await deliverMessage(request, me, anna, '在吗')
   open()
-  await expect(chat(page, '安娜')).toContainText('安娜：在吗')
+  await expect(chatInList(page, '安娜')).toContainText('安娜：在吗')
 
   await page.evaluate(() => localStorage.removeItem('accessToken'))
   await page.reload()
   await expect.poll(() => page.evaluate(() => [localStorage.getItem('firstScreen'), localStorage.getItem('firstPicture')])).toEqual([null, null])
 })
 
-test('the chats stand before the app has loaded, and a tap on one counts', async ({ browser, request }) => {
-  const { me, friends: [anna, bo], page } = await withFriends(request, browser, ['安娜', '博文'])
-  await say(request, me, anna, '<b>早</b>')
-  await say(request, me, bo, '晚安')
+test('the chats are displayed before the app has loaded, and a tap on one opens it', async ({ browser, request }) => {
+  const { me, friends: [anna, bo], page } = await openAppWithFriends(request, browser, ['安娜', '博文'])
+  await deliverMessage(request, me, anna, '<b>早</b>')
+  await deliverMessage(request, me, bo, '晚安')
   await expect.poll(() => page.evaluate(() => localStorage.getItem('firstPicture'))).toContain('晚安')
 
   let load = () => {}
@@ -211,9 +211,9 @@ test('the chats stand before the app has loaded, and a tap on one counts', async
     await route.continue()
   })
   await page.reload({ waitUntil: 'commit' })
-  await expect(chat(page, '安娜')).toContainText('安娜：<b>早</b>')
-  await chat(page, '安娜').click()
+  await expect(chatInList(page, '安娜')).toContainText('安娜：<b>早</b>')
+  await chatInList(page, '安娜').click()
   load()
-  await onPage(page, 'pages/dialog/index')
+  await expectPage(page, 'pages/dialog/index')
   expect(page.url()).toContain(`id=${anna.user.id}`)
 })

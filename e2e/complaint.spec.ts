@@ -1,18 +1,18 @@
 import type { Page } from '@playwright/test'
-import { appOf, button, dev, field, follow, hint, newFriends, onPage, onTop, panel, requestsTo } from './people'
+import { button, createFriends, devRequest, expectHint, expectPage, field, openApp, receivedRequests, simulatePhone, tapLink, topPage } from './people'
 import { expect, test } from './test'
 
-const pictures = (page: Page) => onTop(page).getByRole('button', { name: /^查看图片/ })
+const pictures = (page: Page) => topPage(page).getByRole('button', { name: /^查看图片/ })
 
-test('a complaint leaves with all its evidence, or stays as it was written', async ({ browser, request }) => {
-  const [anna, bo] = await newFriends(request, '安娜', '博文')
-  const page = await appOf(browser, anna, `/#/pages/member/user_data_setting?id=${bo.user.id}&isFri=true`)
-  await follow(button(page, '投诉'))
-  await expect(onTop(page).getByText('请选择投诉该账号的原因：')).toBeVisible()
-  await follow(button(page, '投诉须知'))
-  await expect(onTop(page).getByRole('heading', { name: '投诉须知' })).toHaveCount(2)
-  await follow(button(page, '返回'))
-  await follow(button(page, '骚扰他人'))
+test('a complaint is sent with all its evidence; if that fails, the form keeps its input', async ({ browser, request }) => {
+  const [anna, bo] = await createFriends(request, '安娜', '博文')
+  const page = await openApp(browser, anna, `/#/pages/member/user_data_setting?id=${bo.user.id}&isFri=true`)
+  await tapLink(button(page, '投诉'))
+  await expect(topPage(page).getByText('请选择投诉该账号的原因：')).toBeVisible()
+  await tapLink(button(page, '投诉须知'))
+  await expect(topPage(page).getByRole('heading', { name: '投诉须知' })).toHaveCount(2)
+  await tapLink(button(page, '返回'))
+  await tapLink(button(page, '骚扰他人'))
 
   const words = field(page, '投诉内容(必填)')
   await expect(button(page, '提交')).toBeDisabled()
@@ -20,42 +20,42 @@ test('a complaint leaves with all its evidence, or stays as it was written', asy
   await chooser.setFiles(Array.from({ length: 9 }, () => 'docs/mivora.webp'))
   await expect(pictures(page)).toHaveCount(9)
   await expect(button(page, '添加图片')).toHaveCount(0)
-  await expect(onTop(page).getByText('9/9')).toBeVisible()
+  await expect(topPage(page).getByText('9/9')).toBeVisible()
   await words.fill('深夜一直打电话')
 
-  await dev(request, 'fault', { path: '/inner/file/upload', mode: 'drop' })
+  await devRequest(request, 'fault', { path: '/inner/file/upload', mode: 'drop' })
   await button(page, '提交').click()
-  await hint(page, '上传图片失败')
+  await expectHint(page, '上传图片失败')
   await expect(button(page, '提交')).toBeEnabled()
   await expect(words).toHaveValue('深夜一直打电话')
   await expect(pictures(page)).toHaveCount(9)
-  expect(await requestsTo(request, '/complaint/add')).toEqual([])
-  await panel(page, 'back')
+  expect(await receivedRequests(request, '/complaint/add')).toEqual([])
+  await simulatePhone(page, 'back')
   await page.getByRole('alertdialog').getByRole('button', { name: '继续编辑' }).click()
   await expect(words).toHaveValue('深夜一直打电话')
 
-  const uploads = async () => (await requestsTo(request, '/inner/file/upload')).length
-  await dev(request, 'fault', { path: '/complaint/add', mode: 'refuse', message: '请稍后再试' })
+  const uploads = async () => (await receivedRequests(request, '/inner/file/upload')).length
+  await devRequest(request, 'fault', { path: '/complaint/add', mode: 'refuse', message: '请稍后再试' })
   await button(page, '提交').click()
-  await hint(page, '请稍后再试')
+  await expectHint(page, '请稍后再试')
   const sent = await uploads()
   await button(page, '提交').click()
-  await hint(page, '投诉提交成功')
+  await expectHint(page, '投诉提交成功')
   expect(await uploads(), 'what has arrived once isn\'t sent again').toBe(sent)
-  const filed = (await requestsTo(request, '/complaint/add')).at(-1)!.body
+  const filed = (await receivedRequests(request, '/complaint/add')).at(-1)!.body
   expect(filed).toMatchObject({ fid: String(bo.user.id), goal: 0, content: '深夜一直打电话' })
   expect(new Set(filed.img).size).toBe(9)
-  await onPage(page, 'pages/complaint/index')
+  await expectPage(page, 'pages/complaint/index')
 })
 
-test('a live room is reported in its own words', async ({ browser, request }) => {
-  const [anna] = await newFriends(request, '安娜')
-  const page = await appOf(browser, anna, '/#/pages/complaint/index?id=6&goal=3')
-  await expect(onTop(page).getByText('请选择举报该直播的原因：')).toBeVisible()
+test('reports of a live room offer their own reasons', async ({ browser, request }) => {
+  const [anna] = await createFriends(request, '安娜')
+  const page = await openApp(browser, anna, '/#/pages/complaint/index?id=6&goal=3')
+  await expect(topPage(page).getByText('请选择举报该直播的原因：')).toBeVisible()
   await expect(button(page, '举报须知')).toBeVisible()
-  await follow(button(page, '诱导消费'))
+  await tapLink(button(page, '诱导消费'))
   await field(page, '举报内容(必填)').fill('一直催人付钱')
   await button(page, '提交').click()
-  await hint(page, '举报提交成功')
-  expect((await requestsTo(request, '/complaint/add')).at(-1)!.body).toMatchObject({ fid: '6', goal: 3, img: [] })
+  await expectHint(page, '举报提交成功')
+  expect((await receivedRequests(request, '/complaint/add')).at(-1)!.body).toMatchObject({ fid: '6', goal: 3, img: [] })
 })

@@ -1,17 +1,17 @@
 import type { Locator, Page } from '@playwright/test'
 import jsQR from 'jsqr'
-import { appOf, atRest, button, newPerson, onPage, onTop, panel } from './people'
+import { button, createPerson, expectPage, openApp, simulatePhone, topPage, waitUntilStill } from './people'
 import { expect, test } from './test'
 
-async function samples({ browser, request }: { browser: Parameters<typeof appOf>[0], request: Parameters<typeof newPerson>[0] }): Promise<Page> {
-  const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/samples')
-  await onPage(page, 'pages/samples')
+async function openSamples({ browser, request }: { browser: Parameters<typeof openApp>[0], request: Parameters<typeof createPerson>[0] }): Promise<Page> {
+  const page = await openApp(browser, await createPerson(request, '林夏'), '/#/pages/samples')
+  await expectPage(page, 'pages/samples')
   await expect(button(page, '底部弹层')).toBeVisible()
   return page
 }
 
-/** A finger drawn down over the middle of the element */
-async function pull(page: Page, element: Locator, by: number) {
+/** Drags a finger downwards from the middle of the element. */
+async function dragDown(page: Page, element: Locator, by: number) {
   const { x, y, width } = (await element.boundingBox())!
   const finger = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', down = 0) =>
@@ -24,68 +24,68 @@ async function pull(page: Page, element: Locator, by: number) {
   await touch('touchEnd')
 }
 
-/** A tap that can't be the second half of the one before */
-const laterClick = (page: Page) => async (x: number, y: number) => {
+/** Waits before clicking, so that this isn't taken for a double tap. */
+const clickAfterPause = (page: Page) => async (x: number, y: number) => {
   await page.waitForTimeout(300)
   await page.mouse.click(x, y)
 }
 
-test('a sheet closes by the back key, beside it and by a pull; one with choices waits for a choice', async ({ browser, request }) => {
-  const page = await samples({ browser, request })
-  const sheet = onTop(page).getByRole('dialog')
-  // The second half of a double tap closes nothing that the first half has opened.
+test('a sheet closes on the back key, an outside tap or a downward drag; one that requires a choice stays open', async ({ browser, request }) => {
+  const page = await openSamples({ browser, request })
+  const sheet = topPage(page).getByRole('dialog')
+  // The second tap of a double tap doesn't close the sheet that the first tap opened.
   await button(page, '底部弹层').dblclick({ delay: 20, position: { x: 5, y: 5 } })
-  await atRest(page)
+  await waitUntilStill(page)
   await expect(sheet).toBeVisible()
-  await panel(page, 'back')
-  const beside = laterClick(page)
+  await simulatePhone(page, 'back')
+  const beside = clickAfterPause(page)
   const ways: [string, () => Promise<unknown>][] = [
-    ['back key', () => panel(page, 'back')],
+    ['back key', () => simulatePhone(page, 'back')],
     ['beside', () => beside(200, 60)],
-    ['pull', () => pull(page, sheet, 140)],
+    ['pull', () => dragDown(page, sheet, 140)],
   ]
   for (const [way, close] of ways) {
     await button(page, '底部弹层').click()
     await expect(sheet).toBeFocused()
-    await atRest(page)
+    await waitUntilStill(page)
     await close()
     await expect(sheet, way).toBeHidden()
-    await onPage(page, 'pages/samples')
+    await expectPage(page, 'pages/samples')
   }
 
   await button(page, '选项').click()
-  await atRest(page)
+  await waitUntilStill(page)
   await page.mouse.click(200, 60)
-  await pull(page, sheet, 140)
-  await atRest(page)
+  await dragDown(page, sheet, 140)
+  await waitUntilStill(page)
   await expect(sheet).toBeVisible()
-  await panel(page, 'back')
+  await simulatePhone(page, 'back')
   await expect(sheet).toBeHidden()
 })
 
-test('a see-through page closes by the back key, Escape, beside it and by a pull, and the page below goes on', async ({ browser, request }) => {
-  const page = await samples({ browser, request })
-  const beside = laterClick(page)
+test('a transparent page closes on the back key, Escape, an outside tap or a downward drag, and the page below keeps running', async ({ browser, request }) => {
+  const page = await openSamples({ browser, request })
+  const beside = clickAfterPause(page)
   const ways: [string, () => Promise<unknown>][] = [
-    ['back key', () => panel(page, 'back')],
+    ['back key', () => simulatePhone(page, 'back')],
     ['Escape', () => page.keyboard.press('Escape')],
     ['beside', () => beside(200, 180)],
-    ['pull', () => pull(page, onTop(page).getByRole('dialog'), 140)],
+    ['pull', () => dragDown(page, topPage(page).getByRole('dialog'), 140)],
   ]
   for (const [way, close] of ways) {
-    await panel(page, 'open', { url: '/pages/dialog/atUser?id=1' })
-    await expect(onTop(page).getByRole('dialog', { name: '选择提醒的人' })).toBeFocused()
-    await atRest(page)
+    await simulatePhone(page, 'open', { url: '/pages/dialog/atUser?id=1' })
+    await expect(topPage(page).getByRole('dialog', { name: '选择提醒的人' })).toBeFocused()
+    await waitUntilStill(page)
     await close()
-    await onPage(page, 'pages/samples')
+    await expectPage(page, 'pages/samples')
     await expect(page.getByRole('dialog'), way).toHaveCount(0)
   }
   await button(page, '底部弹层').click()
-  await expect(onTop(page).getByRole('dialog', { name: '底部弹层' })).toBeVisible()
+  await expect(topPage(page).getByRole('dialog', { name: '底部弹层' })).toBeVisible()
 })
 
-test('a dialog takes the keys, and gives the focus back with them', async ({ browser, request }) => {
-  const page = await samples({ browser, request })
+test('a dialog moves the focus into itself and returns it on closing', async ({ browser, request }) => {
+  const page = await openSamples({ browser, request })
   const opener = button(page, '对话框')
   await opener.focus()
   await page.keyboard.press('Enter')
@@ -99,11 +99,11 @@ test('a dialog takes the keys, and gives the focus back with them', async ({ bro
   await expect(opener).toBeFocused()
 })
 
-test('the keypad takes six digits, by finger or by key', async ({ browser, request }) => {
-  const page = await samples({ browser, request })
+test('the keypad accepts six digits by tap or keyboard', async ({ browser, request }) => {
+  const page = await openSamples({ browser, request })
   await button(page, '打开').click()
-  const keypad = onTop(page).getByRole('group', { name: '数字键盘' })
-  const shown = (digits: string) => expect(onTop(page).getByText(digits, { exact: true })).toBeVisible()
+  const keypad = topPage(page).getByRole('group', { name: '数字键盘' })
+  const shown = (digits: string) => expect(topPage(page).getByText(digits, { exact: true })).toBeVisible()
   for (const digit of '3141592')
     await keypad.getByRole('button', { name: digit, exact: true }).click()
   await shown('314159')
@@ -113,10 +113,10 @@ test('the keypad takes six digits, by finger or by key', async ({ browser, reque
   await shown('31418')
 })
 
-test('a field waits for the character that pinyin becomes, and keeps the keyboard when it is emptied', async ({ browser, request }) => {
-  const page = await samples({ browser, request })
-  const words = onTop(page).getByPlaceholder('说点什么')
-  const left = onTop(page).getByLabel('还可输入')
+test('a field waits for pinyin input to finish, and keeps the keyboard open when it is cleared', async ({ browser, request }) => {
+  const page = await openSamples({ browser, request })
+  const words = topPage(page).getByPlaceholder('说点什么')
+  const left = topPage(page).getByLabel('还可输入')
   await words.fill('')
   await expect(left).toHaveText('50')
   const keyboard = await page.context().newCDPSession(page)
@@ -126,16 +126,16 @@ test('a field waits for the character that pinyin becomes, and keeps the keyboar
   await keyboard.send('Input.insertText', { text: '好' })
   await expect(left).toHaveText('49')
 
-  const name = onTop(page).getByLabel('昵称')
+  const name = topPage(page).getByLabel('昵称')
   await name.fill('小满')
   await button(page, '清空').click()
   await expect(name).toHaveValue('')
   await expect(name).toBeFocused()
 })
 
-test('a code with a logo in its middle can still be read, and follows its text', async ({ browser, request }) => {
-  const page = await samples({ browser, request })
-  const code = onTop(page).getByAltText('二维码')
+test('a QR code with a logo can be scanned and changes with its text', async ({ browser, request }) => {
+  const page = await openSamples({ browser, request })
+  const code = topPage(page).getByAltText('二维码')
   const read = async () => {
     const pixels = await code.evaluate(async (image: HTMLImageElement) => {
       await image.decode()
@@ -151,9 +151,9 @@ test('a code with a logo in its middle can still be read, and follows its text',
   await expect.poll(read).toBe('https://example.com/b')
 })
 
-test('the compact bar hands on what was written, and offers no calls to the customer service', async ({ browser, request }) => {
-  const page = await samples({ browser, request })
-  const bar = onTop(page).getByRole('region', { name: '输入栏 EditorPage' })
+test('the compact input bar sends its text, and the customer service chat has no call buttons', async ({ browser, request }) => {
+  const page = await openSamples({ browser, request })
+  const bar = topPage(page).getByRole('region', { name: '输入栏 EditorPage' })
   const tap = (name: string) => bar.getByRole('button', { name, exact: true }).click()
   await bar.getByRole('textbox', { name: '消息' }).fill('在吗')
   await tap('发送')

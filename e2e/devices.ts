@@ -1,15 +1,15 @@
 import type { Locator, Page } from '@playwright/test'
 import { expect } from './test'
 
-/** Whether a picture moves */
-export const moves = (picture: Locator) => expect.poll(() => picture.evaluate(async (video: HTMLVideoElement) => {
+/** Waits until a video is playing. */
+export const expectPlaying = (picture: Locator) => expect.poll(() => picture.evaluate(async (video: HTMLVideoElement) => {
   const before = video.getVideoPlaybackQuality().totalVideoFrames
   await new Promise(resolve => setTimeout(resolve, 500))
   return video.getVideoPlaybackQuality().totalVideoFrames - before
 })).toBeGreaterThan(0)
 
-/** Keeps what the app opens, to see whether it lets it go. */
-export async function watchDevices(page: Page): Promise<() => Promise<string[]>> {
+/** Tracks the cameras and microphones that the app opens. The returned function lists those still open. */
+export async function trackDevices(page: Page): Promise<() => Promise<string[]>> {
   await page.evaluate(() => {
     const opened: MediaStreamTrack[] = []
     Object.assign(window, { opened })

@@ -1,24 +1,24 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
 import { Buffer } from 'node:buffer'
-import { chat, chatWith, holdPicture, message, say, sendPicture, sentence } from './chats'
-import { appOf, ask, button, field, follow, hint, newFriends, newPerson, onPage, onTop, panel, requestsTo } from './people'
+import { chatAddress, chatWindow, longPressPicture, message, messageField, sendMessage, sendPicture } from './chats'
+import { button, createFriends, createPerson, expectHint, expectPage, field, openApp, receivedRequests, requestAs, simulatePhone, tapLink, topPage } from './people'
 import { expect, test } from './test'
 
-const profileOf = (group: number) => `/#/pages/group/detail?gid=${group}`
-const row = (page: Page, name: string) => onTop(page).getByRole('button', { name })
-const turn = (page: Page, name: string) => onTop(page).getByRole('switch', { name }).click()
-const agree = (page: Page, name = '确定') => page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click()
+const groupProfileAddress = (group: number) => `/#/pages/group/detail?gid=${group}`
+const row = (page: Page, name: string) => topPage(page).getByRole('button', { name })
+const toggle = (page: Page, name: string) => topPage(page).getByRole('switch', { name }).click()
+const confirmDialog = (page: Page, name = '确定') => page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click()
 const chats = (page: Page) => page.locator('[data-page="pages/index/index"] li')
-const ids = (...people: Person[]) => people.map(({ user }) => user.id)
+const idsOf = (...people: Person[]) => people.map(({ user }) => user.id)
 
-test('a group of three begins everywhere at once, and whoever leads it decides for all', async ({ browser, request }) => {
-  const [me, anna, bo] = await newFriends(request, '陈雨', '安娜', '博文')
-  const [mine, annas, bos] = await Promise.all([appOf(browser, me, '/#/pages/album/selectPersonnel?type=groupCreate&navTitle=创建群聊'), appOf(browser, anna), appOf(browser, bo)])
+test('a new group appears for all its members, and only the owner and managers can change it', async ({ browser, request }) => {
+  const [me, anna, bo] = await createFriends(request, '陈雨', '安娜', '博文')
+  const [mine, annas, bos] = await Promise.all([openApp(browser, me, '/#/pages/album/selectPersonnel?type=groupCreate&navTitle=创建群聊'), openApp(browser, anna), openApp(browser, bo)])
   await button(mine, '确定(0)').click()
   await expect(mine.getByText('选择不能为空')).toBeVisible()
   for (const name of ['博文', '安娜'])
-    await onTop(mine).getByRole('checkbox', { name }).click()
+    await topPage(mine).getByRole('checkbox', { name }).click()
   await button(mine, '确定(2)').click()
   for (const page of [mine, annas, bos])
     await expect(chats(page).filter({ hasText: '博文、安娜、陈雨' })).toBeVisible()
@@ -27,8 +27,8 @@ test('a group of three begins everywhere at once, and whoever leads it decides f
   await chats(annas).filter({ hasText: '、陈雨' }).getByRole('button').click()
   await chats(bos).filter({ hasText: '、陈雨' }).getByRole('button').click()
   const group = Number(new URL(mine.url().replace('#/', '')).searchParams.get('id'))
-  // Its picture was drawn out of the faces, once, and is kept until one of them changes.
-  const uploads = async () => (await requestsTo(request, '/file/upload')).length
+  // The group picture is composed of the members' avatars once, and again only when one changes.
+  const uploads = async () => (await receivedRequests(request, '/file/upload')).length
   await expect.poll(uploads).toBe(2)
   const face = { name: 'face.png', mimeType: 'image/png', buffer: await (await request.get('/file/user-icon/1')).body() }
   await mine.waitForFunction(() => Object.keys(localStorage).some(key => key.endsWith('_DRAWN')))
@@ -36,41 +36,41 @@ test('a group of three begins everywhere at once, and whoever leads it decides f
   expect(await sent.json()).toMatchObject({ code: 200 })
   await expect.poll(uploads).toBe(4)
 
-  await test.step('the owner names it', async () => {
+  await test.step('the owner renames the group', async () => {
     await button(mine, '聊天信息').click()
-    await expect(onTop(mine).getByRole('heading', { name: '群信息(3)' })).toBeVisible()
+    await expect(topPage(mine).getByRole('heading', { name: '群信息(3)' })).toBeVisible()
     await row(mine, '群聊名称').click()
     await field(mine, '请输入群名称').fill('周末 & 爬山')
     await button(mine, '保存').click()
     await expect(row(mine, '群聊名称')).toContainText('周末 & 爬山')
-    await expect(chat(annas).getByRole('heading', { name: '周末 & 爬山' })).toBeVisible()
+    await expect(chatWindow(annas).getByRole('heading', { name: '周末 & 爬山' })).toBeVisible()
   })
 
-  await test.step('and keeps order in it', async () => {
+  await test.step('the owner appoints a manager and mutes members', async () => {
     await row(mine, '群管理').click()
     await row(mine, '群管理员').click()
     await row(mine, '添加成员').click()
     await row(mine, '安娜').click()
     await button(mine, '完成').click()
-    await agree(mine)
-    await expect(onTop(mine).getByText('安娜')).toBeVisible()
-    await follow(button(mine, '返回'))
-    await turn(mine, '全员禁言')
+    await confirmDialog(mine)
+    await expect(topPage(mine).getByText('安娜')).toBeVisible()
+    await tapLink(button(mine, '返回'))
+    await toggle(mine, '全员禁言')
     await expect(bos.getByText('全员禁言')).toBeVisible()
-    await say(annas, '我还能说话')
+    await sendMessage(annas, '我还能说话')
     await expect(message(bos, '我还能说话')).toBeVisible()
-    await turn(mine, '全员禁言')
-    await expect(sentence(bos)).toBeVisible()
-    await turn(mine, '允许加入')
-    await expect(onTop(mine).getByRole('switch', { name: '允许加入' })).not.toBeChecked()
-    await follow(button(mine, '返回'))
+    await toggle(mine, '全员禁言')
+    await expect(messageField(bos)).toBeVisible()
+    await toggle(mine, '允许加入')
+    await expect(topPage(mine).getByRole('switch', { name: '允许加入' })).not.toBeChecked()
+    await tapLink(button(mine, '返回'))
     await button(mine, '邀请进群').click()
     await expect(mine.getByText('该群不允许加人')).toBeVisible()
   })
 
-  await test.step('and gives it away', async () => {
-    // A manager removes no manager, and the owner gives the group away.
-    await annas.goto(`/?again${profileOf(group).slice(1)}`)
+  await test.step('the owner transfers the group', async () => {
+    // Managers can't remove managers, and only the owner can transfer the group.
+    await annas.goto(`/?again${groupProfileAddress(group).slice(1)}`)
     await button(annas, '移除群成员').click()
     await row(annas, '陈雨').click()
     await expect(annas.getByText('不能删除群主哦~')).toBeVisible()
@@ -79,88 +79,88 @@ test('a group of three begins everywhere at once, and whoever leads it decides f
     await row(mine, '博文').click()
     await button(mine, '确定').click()
     await expect(mine.getByRole('alertdialog')).toContainText('确定选择博文为新群主，你将自动放弃群主身份。')
-    await agree(mine)
-    await hint(mine, '转让群主成功')
-    await onPage(mine, 'pages/group/detail')
+    await confirmDialog(mine)
+    await expectHint(mine, '转让群主成功')
+    await expectPage(mine, 'pages/group/detail')
     await expect(row(mine, '群主').last()).toContainText('博文')
     await expect(row(mine, '群管理')).toHaveCount(0)
   })
 
-  await test.step('a refusal clears nothing', async () => {
-    // What the server refuses clears nothing here.
+  await test.step('a refused request deletes nothing', async () => {
+    // Without a connection, the request fails and nothing is deleted.
     await mine.context().setOffline(true)
     await button(mine, '退出群聊').click()
-    await agree(mine, '退出群聊')
-    await hint(mine, '网络连接失败，请稍后重试')
+    await confirmDialog(mine, '退出群聊')
+    await expectHint(mine, '网络连接失败，请稍后重试')
     await mine.context().setOffline(false)
     await expect(button(mine, '退出群聊')).toBeVisible()
     await button(mine, '退出群聊').click()
-    await agree(mine, '退出群聊')
-    await onPage(mine, 'pages/index/index')
+    await confirmDialog(mine, '退出群聊')
+    await expectPage(mine, 'pages/index/index')
     await expect(chats(mine).filter({ hasText: '周末' })).toHaveCount(0)
     await expect(message(bos, '陈雨退出群聊')).toBeVisible()
   })
 
-  await test.step('the last manager finds it gone', async () => {
-    // Whoever manages it sees that there is nothing left to manage.
+  await test.step('the last manager learns that the group was disbanded', async () => {
+    // The open management page has to notice that the group no longer exists.
     await button(annas, '返回').click()
     await row(annas, '群管理').click()
-    await expect(onTop(annas).getByRole('switch', { name: '全员禁言' })).toBeVisible()
-    await ask(request, bo, 'DELETE', `/group/${group}`)
-    await expect(onTop(annas).getByText('该群已解散，或您已不在本群')).toBeVisible()
+    await expect(topPage(annas).getByRole('switch', { name: '全员禁言' })).toBeVisible()
+    await requestAs(request, bo, 'DELETE', `/group/${group}`)
+    await expect(topPage(annas).getByText('该群已解散，或您已不在本群')).toBeVisible()
   })
 })
 
-test('beyond the free groups an advertisement leads on, if it is watched to its end', async ({ browser, request }) => {
-  const [me, anna] = await newFriends(request, '陈雨', '安娜')
+test('above the free limit, a group can be created after watching an advertisement to the end', async ({ browser, request }) => {
+  const [me, anna] = await createFriends(request, '陈雨', '安娜')
   for (let at = 0; at < 10; at++)
-    await ask(request, me, 'POST', '/group', { name: `群${at}`, idList: ids(anna) })
-  const page = await appOf(browser, me, '/#/pages/album/selectPersonnel?type=groupCreate')
-  await onTop(page).getByRole('checkbox', { name: '安娜' }).click()
+    await requestAs(request, me, 'POST', '/group', { name: `群${at}`, idList: idsOf(anna) })
+  const page = await openApp(browser, me, '/#/pages/album/selectPersonnel?type=groupCreate')
+  await topPage(page).getByRole('checkbox', { name: '安娜' }).click()
   await button(page, '确定(1)').click()
   const offer = page.getByRole('dialog', { name: '创建群聊' })
   await expect(offer).toContainText('群聊(10/12)')
   await offer.getByRole('button', { name: '看广告' }).click()
   await page.getByRole('button', { name: /秒后获得奖励/ }).click()
   await expect(offer).toContainText('群聊(10/12)')
-  expect(await requestsTo(request, '/advertisement/watched')).toHaveLength(0)
+  expect(await receivedRequests(request, '/advertisement/watched')).toHaveLength(0)
   await offer.getByRole('button', { name: '看广告' }).click()
-  await hint(page, '观看广告成功，正在创建群聊...')
-  await onPage(page, 'pages/index/index')
+  await expectHint(page, '观看广告成功，正在创建群聊...')
+  await expectPage(page, 'pages/index/index')
   await expect(chats(page).filter({ hasText: '安娜、陈雨' })).toBeVisible()
 })
 
-test('nineteen members fit into a profile; robots and cards let in nobody uninvited', async ({ browser, request }) => {
+test('a profile displays up to nineteen members, and neither robots nor group cards let in uninvited people', async ({ browser, request }) => {
   const people: Person[] = []
   for (let at = 0; at < 18; at++)
-    people.push(await newPerson(request, `成员${at}`))
-  const me = await newPerson(request, '陈雨', ids(...people))
-  const guest = await newPerson(request, '客人', ids(me))
-  const group = await ask(request, me, 'POST', '/group', { name: '大群', idList: ids(...people) })
-  const page = await appOf(browser, me, profileOf(group))
-  await expect(onTop(page).getByRole('heading', { name: '群信息(19)' })).toBeVisible()
+    people.push(await createPerson(request, `成员${at}`))
+  const me = await createPerson(request, '陈雨', idsOf(...people))
+  const guest = await createPerson(request, '客人', idsOf(me))
+  const group = await requestAs(request, me, 'POST', '/group', { name: '大群', idList: idsOf(...people) })
+  const page = await openApp(browser, me, groupProfileAddress(group))
+  await expect(topPage(page).getByRole('heading', { name: '群信息(19)' })).toBeVisible()
   await expect(row(page, '成员17')).toBeVisible()
   await expect(row(page, '查看更多群成员')).toHaveCount(0)
 
-  const theirs = await appOf(browser, guest)
-  const invite = (m: string) => panel(theirs, 'link', { text: `kvtim://${JSON.stringify({ t: 1, i: group, ui: me.user.id, m })}` })
+  const theirs = await openApp(browser, guest)
+  const invite = (m: string) => simulatePhone(theirs, 'link', { text: `kvtim://${JSON.stringify({ t: 1, i: group, ui: me.user.id, m })}` })
   await invite('made-up')
-  await agree(theirs, '加入')
-  await hint(theirs, '邀请已失效')
+  await confirmDialog(theirs, '加入')
+  await expectHint(theirs, '邀请已失效')
   await row(page, '群二维码').click()
-  const code = await onTop(page).getByAltText('二维码').getAttribute('src')
-  await follow(button(page, '返回'))
+  const code = await topPage(page).getByAltText('二维码').getAttribute('src')
+  await tapLink(button(page, '返回'))
   await sendPicture(request, me, guest, 'card.png', Buffer.from(code!.split(',')[1], 'base64'))
-  await theirs.goto(`/?again${chatWith(me).slice(1)}`)
+  await theirs.goto(`/?again${chatAddress(me).slice(1)}`)
   await button(theirs, '查看图片').click()
-  await holdPicture(theirs)
+  await longPressPicture(theirs)
   await theirs.getByRole('button', { name: '识别二维码' }).click()
-  await agree(theirs, '加入')
-  await expect(chat(theirs).getByRole('heading', { name: '大群' })).toBeVisible()
-  await expect(onTop(page).getByRole('heading', { name: '群信息(20)' })).toBeVisible()
+  await confirmDialog(theirs, '加入')
+  await expect(chatWindow(theirs).getByRole('heading', { name: '大群' })).toBeVisible()
+  await expect(topPage(page).getByRole('heading', { name: '群信息(20)' })).toBeVisible()
   await row(page, '查看更多群成员').click()
   await expect(row(page, '客人')).toBeVisible()
-  await follow(button(page, '返回'))
+  await tapLink(button(page, '返回'))
 
   await row(page, '群机器人').click()
   await button(page, '创建机器人').click()
@@ -171,14 +171,14 @@ test('nineteen members fit into a profile; robots and cards let in nobody uninvi
   await field(page, '请输入http接口地址').fill('https://example.com/hook')
   await button(page, '创建').click()
   await row(page, '天气').click()
-  await turn(page, '禁用/启用')
+  await toggle(page, '禁用/启用')
   await expect(page.getByText('已禁用')).toBeVisible()
-  await expect(onTop(page).getByRole('switch')).not.toBeChecked()
+  await expect(topPage(page).getByRole('switch')).not.toBeChecked()
 
   await page.goto(`/?again#/pages/group/manage?gid=${group}`)
   await button(page, '解散群聊').click()
-  await agree(page, '解散群聊')
-  await onPage(page, 'pages/group/mine')
-  await expect(onTop(page).getByText('没有群聊~')).toBeVisible()
-  await expect(chat(theirs).getByRole('article').filter({ hasText: '解散了群组' })).toBeVisible()
+  await confirmDialog(page, '解散群聊')
+  await expectPage(page, 'pages/group/mine')
+  await expect(topPage(page).getByText('没有群聊~')).toBeVisible()
+  await expect(chatWindow(theirs).getByRole('article').filter({ hasText: '解散了群组' })).toBeVisible()
 })

@@ -1,15 +1,15 @@
 import type { Locator, Page } from '@playwright/test'
 import type { Person } from './people'
-import { moves, watchDevices } from './devices'
-import { appOf, ask, button, dev, field, follow, hint, newPerson, onPage, onTop, open, panel, requestsTo, tab } from './people'
+import { expectPlaying, trackDevices } from './devices'
+import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhone, tabButton, tapLink, topPage } from './people'
 import { expect, test } from './test'
 
-const told = (page: Page, text: string) => expect(page.locator('.toast').getByText(text)).toBeVisible()
-const question = (page: Page) => page.getByRole('alertdialog')
-const picture = (page: Page) => onTop(page).locator('video').first()
+const expectToast = (page: Page, text: string) => expect(page.locator('.toast').getByText(text)).toBeVisible()
+const dialog = (page: Page) => page.getByRole('alertdialog')
+const videoOf = (page: Page) => topPage(page).locator('video').first()
 
-/** How light the green test picture is, from 0 to 255 */
-const light = (picture: Locator) => picture.evaluate((video: HTMLVideoElement) => {
+/** The average brightness of the green test video, from 0 to 255 */
+const brightnessOf = (picture: Locator) => picture.evaluate((video: HTMLVideoElement) => {
   const canvas = Object.assign(document.createElement('canvas'), { width: 30, height: 30 })
   const pen = canvas.getContext('2d')!
   pen.drawImage(video, 0, 0, 30, 30)
@@ -17,211 +17,211 @@ const light = (picture: Locator) => picture.evaluate((video: HTMLVideoElement) =
   return data.reduce((sum, value, at) => at % 4 === 1 ? sum + value : sum, 0) / (data.length / 4)
 })
 
-const start = (page: Page) => onTop(page).getByRole('button', { name: '开启视频直播' }).click()
-const more = async (page: Page, name: string) => {
+const startBroadcast = (page: Page) => topPage(page).getByRole('button', { name: '开启视频直播' }).click()
+const selectMoreOption = async (page: Page, name: string) => {
   await button(page, '更多').click()
-  await onTop(page).getByRole('dialog').getByRole('button', { name, exact: true }).click()
+  await topPage(page).getByRole('dialog').getByRole('button', { name, exact: true }).click()
 }
 
-test('an anchor prepares a room, is found and seen, shares the screen, and comes back after a reload', async ({ browser, request }) => {
+test('an anchor starts a broadcast, viewers find it, the anchor shares the screen and continues after a reload', async ({ browser, request }) => {
   test.setTimeout(180_000)
-  const [anna, bo] = [await newPerson(request, '安娜'), await newPerson(request, '博文')]
-  const [hers, his] = [await appOf(browser, anna), await appOf(browser, bo)]
-  const openDevices = await watchDevices(hers)
-  await open(hers, '/pages/live/index')
-  await moves(picture(hers))
-  // Nobody is heard before he is on air, and a voice needs no camera.
+  const [anna, bo] = [await createPerson(request, '安娜'), await createPerson(request, '博文')]
+  const [hers, his] = [await openApp(browser, anna), await openApp(browser, bo)]
+  const openDevices = await trackDevices(hers)
+  await openPage(hers, '/pages/live/index')
+  await expectPlaying(videoOf(hers))
+  // The preview opens only the camera; the microphone opens when the broadcast starts.
   expect(await openDevices()).toEqual(['video'])
   await button(hers, '语音').click()
   await expect.poll(openDevices).toEqual([])
   await button(hers, '视频').click()
-  await onTop(hers).getByRole('button', { name: '修改标题' }).click()
+  await topPage(hers).getByRole('button', { name: '修改标题' }).click()
   await field(hers, '请输入直播标题').fill('一起看海')
   await button(hers, '位置：开启位置').click()
   await expect(button(hers, '位置：杭州市')).toBeVisible()
   await button(hers, '所有人可见').click()
-  await onTop(hers).getByRole('button', { name: '部分可见' }).click()
-  await told(hers, 'Orvane会员才可开启部分可见')
-  await panel(hers, 'back')
-  await start(hers)
-  await onPage(hers, 'pages/live/live_room')
+  await topPage(hers).getByRole('button', { name: '部分可见' }).click()
+  await expectToast(hers, 'Orvane会员才可开启部分可见')
+  await simulatePhone(hers, 'back')
+  await startBroadcast(hers)
+  await expectPage(hers, 'pages/live/live_room')
   await expect.poll(openDevices).toEqual(['audio', 'video'])
 
-  await tab(his, '直播').click()
-  await follow(onTop(his).getByRole('button', { name: /一起看海/ }))
-  await onPage(his, 'pages/live/live_swiper_room')
-  await moves(picture(his))
-  await expect(onTop(his).getByText('1人看过')).toBeVisible()
+  await tabButton(his, '直播').click()
+  await tapLink(topPage(his).getByRole('button', { name: /一起看海/ }))
+  await expectPage(his, 'pages/live/live_swiper_room')
+  await expectPlaying(videoOf(his))
+  await expect(topPage(his).getByText('1人看过')).toBeVisible()
 
-  const before = await light(picture(his))
-  await more(hers, '美颜')
-  await onTop(hers).getByRole('button', { name: '滤镜' }).click()
-  const { width, height } = (await onTop(hers).locator('.van-slider').boundingBox())!
-  await onTop(hers).locator('.van-slider').click({ position: { x: width - 2, y: height / 2 }, force: true })
-  await expect(onTop(hers).getByRole('slider')).toHaveAttribute('aria-valuenow', '9')
-  await expect.poll(async () => await light(picture(his)) - before).toBeGreaterThan(6)
-  await panel(hers, 'back')
+  const before = await brightnessOf(videoOf(his))
+  await selectMoreOption(hers, '美颜')
+  await topPage(hers).getByRole('button', { name: '滤镜' }).click()
+  const { width, height } = (await topPage(hers).locator('.van-slider').boundingBox())!
+  await topPage(hers).locator('.van-slider').click({ position: { x: width - 2, y: height / 2 }, force: true })
+  await expect(topPage(hers).getByRole('slider')).toHaveAttribute('aria-valuenow', '9')
+  await expect.poll(async () => await brightnessOf(videoOf(his)) - before).toBeGreaterThan(6)
+  await simulatePhone(hers, 'back')
 
   await hers.evaluate(() => navigator.mediaDevices.getDisplayMedia = async () => {
     const canvas = document.createElement('canvas')
     setInterval(() => canvas.getContext('2d')!.fillRect(0, 0, Math.random() * 300, 9), 50)
     return canvas.captureStream()
   })
-  await more(hers, '屏幕共享')
-  await told(hers, '您已开启屏幕共享，可返回桌面操作')
-  await expect(picture(his)).toHaveClass(/whole/)
-  await more(hers, '停止屏幕共享')
-  await expect(picture(his)).not.toHaveClass(/whole/)
+  await selectMoreOption(hers, '屏幕共享')
+  await expectToast(hers, '您已开启屏幕共享，可返回桌面操作')
+  await expect(videoOf(his)).toHaveClass(/whole/)
+  await selectMoreOption(hers, '停止屏幕共享')
+  await expect(videoOf(his)).not.toHaveClass(/whole/)
 
-  // Somebody else's room costs the own one: that is asked, and can be answered.
-  await panel(hers, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 20 })}` })
-  await expect(question(hers)).toContainText('您正在直播，离开后直播将结束')
-  await question(hers).getByRole('button', { name: '取消' }).click()
+  // Opening another live room ends the own broadcast, so the app asks first.
+  await simulatePhone(hers, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 20 })}` })
+  await expect(dialog(hers)).toContainText('您正在直播，离开后直播将结束')
+  await dialog(hers).getByRole('button', { name: '取消' }).click()
 
-  // A reload shows and opens nothing by itself; the room waits for its anchor.
+  // After a reload, no camera opens by itself. The broadcast can be continued.
   await hers.reload()
-  await expect(onTop(his).getByText('主播暂时离开')).toBeVisible()
-  await expect(question(hers)).toContainText('您正在直播，是否继续？')
-  await question(hers).getByRole('button', { name: '继续直播' }).click()
-  await expect(onTop(his).getByText('主播暂时离开')).toBeHidden()
-  // Who is heard again can close the microphone.
-  await more(hers, '静音')
-  await told(hers, '您静音了')
-  await more(hers, '取消静音')
-  await moves(picture(his))
+  await expect(topPage(his).getByText('主播暂时离开')).toBeVisible()
+  await expect(dialog(hers)).toContainText('您正在直播，是否继续？')
+  await dialog(hers).getByRole('button', { name: '继续直播' }).click()
+  await expect(topPage(his).getByText('主播暂时离开')).toBeHidden()
+  // Muting works again after continuing the broadcast.
+  await selectMoreOption(hers, '静音')
+  await expectToast(hers, '您静音了')
+  await selectMoreOption(hers, '取消静音')
+  await expectPlaying(videoOf(his))
 
-  // The answer to the end gets lost; it ends all the same, and the figures are there.
-  await dev(request, 'fault', { path: '/imRoomInfo/leaveImRoom', mode: 'lose' })
+  // The response to ending the broadcast is lost, but it still ends and displays its results.
+  await devRequest(request, 'fault', { path: '/imRoomInfo/leaveImRoom', mode: 'lose' })
   await button(hers, '结束直播').click()
-  await question(hers).getByRole('button', { name: '确定' }).click()
-  await onPage(hers, 'pages/live/live_anchor_end')
-  await expect(onTop(hers).getByRole('definition')).toHaveText(['0', '0', '1', '0', '0', '0'])
-  await onPage(his, 'pages/live/live_end')
-  await expect(onTop(his).getByText('安娜')).toBeVisible()
+  await dialog(hers).getByRole('button', { name: '确定' }).click()
+  await expectPage(hers, 'pages/live/live_anchor_end')
+  await expect(topPage(hers).getByRole('definition')).toHaveText(['0', '0', '1', '0', '0', '0'])
+  await expectPage(his, 'pages/live/live_end')
+  await expect(topPage(his).getByText('安娜')).toBeVisible()
 })
 
-test('who turns back while the room begins isn\'t on air, and his camera is off', async ({ browser, request }) => {
-  const anna = await newPerson(request, '安娜')
-  const hers = await appOf(browser, anna)
-  const openDevices = await watchDevices(hers)
-  await open(hers, '/pages/live/index')
-  await moves(picture(hers))
-  // The finger finds the words for another cover where they are seen; no test may scroll them into sight.
+test('leaving while a broadcast is starting cancels it and turns off the camera', async ({ browser, request }) => {
+  const anna = await createPerson(request, '安娜')
+  const hers = await openApp(browser, anna)
+  const openDevices = await trackDevices(hers)
+  await openPage(hers, '/pages/live/index')
+  await expectPlaying(videoOf(hers))
+  // Tests must not scroll this button into view: users have to see it without scrolling.
   const chooser = hers.waitForEvent('filechooser')
   const words = (await button(hers, '更换封面').boundingBox())!
   await hers.mouse.click(words.x + words.width / 2, words.y + words.height / 2)
   await (await chooser).setFiles({ name: 'sea.png', mimeType: 'image/png', buffer: await hers.screenshot() })
-  await expect(onTop(hers).locator('.cover img')).toHaveAttribute('src', /^blob:/)
-  // Covered by another page, as by that of a call, it leaves the camera alone.
-  await open(hers, '/pages/member/setting')
+  await expect(topPage(hers).locator('.cover img')).toHaveAttribute('src', /^blob:/)
+  // Releases the camera when another page covers the preview, as a call would.
+  await openPage(hers, '/pages/member/setting')
   await expect.poll(openDevices).toEqual([])
-  await panel(hers, 'back')
-  await moves(picture(hers))
-  await dev(request, 'fault', { path: '/imRoomInfo/add', mode: 'refuse', message: '系统繁忙' })
-  await start(hers)
-  await hint(hers, '系统繁忙')
-  for (const [at, turnBack] of [() => panel(hers, 'back'), () => open(hers, '/pages/index/index')].entries()) {
-    await dev(request, 'fault', { path: '/imRoomInfo/add', mode: 'slow', ms: 3000 })
-    await start(hers)
-    await expect.poll(async () => (await requestsTo(request, '/imRoomInfo/add')).length).toBe(at + 2)
+  await simulatePhone(hers, 'back')
+  await expectPlaying(videoOf(hers))
+  await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'refuse', message: '系统繁忙' })
+  await startBroadcast(hers)
+  await expectHint(hers, '系统繁忙')
+  for (const [at, turnBack] of [() => simulatePhone(hers, 'back'), () => openPage(hers, '/pages/index/index')].entries()) {
+    await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'slow', ms: 3000 })
+    await startBroadcast(hers)
+    await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/add')).length).toBe(at + 2)
     await turnBack()
-    await expect.poll(async () => (await requestsTo(request, '/imRoomInfo/leaveImRoom')).length, { timeout: 15_000 }).toBe(at + 1)
-    await onPage(hers, ['pages/live/index', 'pages/index/index'][at])
+    await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/leaveImRoom')).length, { timeout: 15_000 }).toBe(at + 1)
+    await expectPage(hers, ['pages/live/index', 'pages/index/index'][at])
   }
-  // Nor is who gives up because no answer came.
-  await open(hers, '/pages/live/index')
-  await moves(picture(hers))
-  await dev(request, 'fault', { path: '/imRoomInfo/add', mode: 'lose' })
-  await start(hers)
-  await hint(hers, '网络连接失败，请稍后重试')
-  await panel(hers, 'back')
-  await expect.poll(async () => (await requestsTo(request, '/imRoomInfo/leaveImRoom')).length).toBe(3)
+  // Leaving after a missing response cancels the broadcast, too.
+  await openPage(hers, '/pages/live/index')
+  await expectPlaying(videoOf(hers))
+  await devRequest(request, 'fault', { path: '/imRoomInfo/add', mode: 'lose' })
+  await startBroadcast(hers)
+  await expectHint(hers, '网络连接失败，请稍后重试')
+  await simulatePhone(hers, 'back')
+  await expect.poll(async () => (await receivedRequests(request, '/imRoomInfo/leaveImRoom')).length).toBe(3)
   expect(await openDevices()).toEqual([])
-  expect(await ask(request, anna, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
+  expect(await requestAs(request, anna, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
 
-  // Nor is who has signed out.
-  await open(hers, '/pages/live/index')
-  await moves(picture(hers))
-  await start(hers)
-  await onPage(hers, 'pages/live/live_room')
-  await open(hers, '/pages/member/setting')
+  // So does signing out.
+  await openPage(hers, '/pages/live/index')
+  await expectPlaying(videoOf(hers))
+  await startBroadcast(hers)
+  await expectPage(hers, 'pages/live/live_room')
+  await openPage(hers, '/pages/member/setting')
   await button(hers, '退出登录').click()
-  await question(hers).getByRole('button', { name: '确定' }).click()
-  await onPage(hers, 'pages/auth/login_arr')
+  await dialog(hers).getByRole('button', { name: '确定' }).click()
+  await expectPage(hers, 'pages/auth/login_arr')
   expect(await openDevices()).toEqual([])
-  const other = await newPerson(request, '博文')
-  expect(await ask(request, other, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
+  const other = await createPerson(request, '博文')
+  expect(await requestAs(request, other, 'GET', `/imRoomInfo/getImRoomIng?roomId=${anna.user.id}&version=1`)).toMatchObject({ flag: false })
 })
 
-test('a password opens a room for who has it, and a card leads to its end', async ({ browser, request }) => {
+test('a live room with a password opens with it, and its shared card displays when the broadcast has ended', async ({ browser, request }) => {
   test.setTimeout(150_000)
-  const bo = await newPerson(request, '博文')
-  const member: Person = await dev(request, 'signIn', { userId: 1, cid: 'member' })
-  const [hers, his] = [await appOf(browser, member), await appOf(browser, bo)]
-  await open(hers, '/pages/live/index')
+  const bo = await createPerson(request, '博文')
+  const member: Person = await devRequest(request, 'signIn', { userId: 1, cid: 'member' })
+  const [hers, his] = [await openApp(browser, member), await openApp(browser, bo)]
+  await openPage(hers, '/pages/live/index')
   const choose = async () => {
-    await onTop(hers).locator('.marks button').last().click()
-    await follow(onTop(hers).getByRole('dialog').getByRole('button', { name: '直播密码' }))
-    await onPage(hers, 'pages/live/encryption')
+    await topPage(hers).locator('.marks button').last().click()
+    await tapLink(topPage(hers).getByRole('dialog').getByRole('button', { name: '直播密码' }))
+    await expectPage(hers, 'pages/live/encryption')
   }
   await choose()
-  // Without a confirmation the choice stays as it was.
-  await panel(hers, 'back')
-  await expect(onTop(hers).locator('.marks')).toContainText('所有人可见')
+  // Closing the dialog without confirming keeps the previous choice.
+  await simulatePhone(hers, 'back')
+  await expect(topPage(hers).locator('.marks')).toContainText('所有人可见')
   await choose()
-  const password = (await onTop(hers).getByRole('definition').first().textContent())!.trim()
+  const password = (await topPage(hers).getByRole('definition').first().textContent())!.trim()
   expect(password).toMatch(/^\d{6}$/)
-  await follow(button(hers, '确认'))
-  await expect(onTop(hers).locator('.marks')).toContainText('直播密码')
-  // Opened again to read it, the page shows the same one.
+  await tapLink(button(hers, '确认'))
+  await expect(topPage(hers).locator('.marks')).toContainText('直播密码')
+  // When opened again, the page displays the same password.
   await choose()
-  await expect(onTop(hers).getByRole('definition').first()).toHaveText(password)
-  await follow(button(hers, '确认'))
-  await start(hers)
-  await onPage(hers, 'pages/live/live_room')
+  await expect(topPage(hers).getByRole('definition').first()).toHaveText(password)
+  await tapLink(button(hers, '确认'))
+  await startBroadcast(hers)
+  await expectPage(hers, 'pages/live/live_room')
 
-  await open(his, '/pages/live/live_list')
-  await follow(onTop(his).getByRole('button', { name: /陈雨正在直播/ }))
-  await onPage(his, 'pages/live/password')
-  await expect(onTop(his).getByRole('group', { name: '数字键盘' })).toBeVisible()
+  await openPage(his, '/pages/live/live_list')
+  await tapLink(topPage(his).getByRole('button', { name: /陈雨正在直播/ }))
+  await expectPage(his, 'pages/live/password')
+  await expect(topPage(his).getByRole('group', { name: '数字键盘' })).toBeVisible()
   await his.keyboard.type(password === '123456' ? '654321' : '123456')
   await button(his, '确认').click()
-  await hint(his, '直播密码错误')
+  await expectHint(his, '直播密码错误')
   for (let digit = 0; digit < 6; digit++)
     await his.keyboard.press('Backspace')
   await his.keyboard.type(password)
   await button(his, '确认').click()
-  await onPage(his, 'pages/live/live_room')
-  await moves(picture(his))
+  await expectPage(his, 'pages/live/live_room')
+  await expectPlaying(videoOf(his))
 
-  // A super user chooses how he comes in, and nobody hears of it.
-  const chen = await newPerson(request, '晨曦')
-  await dev(request, 'live', { userId: chen.user.id, isSuperUser: true })
-  const third = await appOf(browser, chen)
-  await panel(third, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 1 })}` })
-  await follow(button(third, '隐身进入'))
-  await onPage(third, 'pages/live/live_room')
-  await moves(picture(third))
-  await expect(onTop(hers).getByRole('button', { name: '在线观众1人' })).toBeVisible()
+  // Super users can join invisibly.
+  const chen = await createPerson(request, '晨曦')
+  await devRequest(request, 'live', { userId: chen.user.id, isSuperUser: true })
+  const third = await openApp(browser, chen)
+  await simulatePhone(third, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 1 })}` })
+  await tapLink(button(third, '隐身进入'))
+  await expectPage(third, 'pages/live/live_room')
+  await expectPlaying(videoOf(third))
+  await expect(topPage(hers).getByRole('button', { name: '在线观众1人' })).toBeVisible()
 
-  // An anchor who is taken off the air finds his figures too, also when he reads something else just then.
-  await open(hers, '/pages/member/agreement?type=privacy')
-  await ask(request, chen, 'POST', '/imRoomInfo/superUserCloseRoom', { roomId: 1 })
-  await told(hers, '您的直播已被结束')
-  await panel(hers, 'back')
-  await onPage(hers, 'pages/live/live_anchor_end')
-  await onPage(his, 'pages/live/live_end')
-  await panel(his, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 1 })}` })
-  await told(his, '主播已经下播啦')
+  // When a broadcast is stopped by the platform, its results are displayed even if the anchor has another page open.
+  await openPage(hers, '/pages/member/agreement?type=privacy')
+  await requestAs(request, chen, 'POST', '/imRoomInfo/superUserCloseRoom', { roomId: 1 })
+  await expectToast(hers, '您的直播已被结束')
+  await simulatePhone(hers, 'back')
+  await expectPage(hers, 'pages/live/live_anchor_end')
+  await expectPage(his, 'pages/live/live_end')
+  await simulatePhone(his, 'link', { text: `kvtim://${JSON.stringify({ t: 3, i: 1 })}` })
+  await expectToast(his, '主播已经下播啦')
 })
 
-test('a link from the web shows no camera before a tap', async ({ browser, request }) => {
+test('a link from a website doesn\'t open the camera without a tap', async ({ browser, request }) => {
   for (const path of ['live/index', 'index/scan']) {
-    const page = await appOf(browser, await newPerson(request, '安娜'), `/#/pages/${path}`)
-    await onPage(page, `pages/${path}`)
-    await expect(question(page)).toContainText('是否打开摄像头？')
+    const page = await openApp(browser, await createPerson(request, '安娜'), `/#/pages/${path}`)
+    await expectPage(page, `pages/${path}`)
+    await expect(dialog(page)).toContainText('是否打开摄像头？')
     expect(await page.evaluate(() => [...document.querySelectorAll('video')].filter(({ srcObject }) => srcObject))).toEqual([])
-    await question(page).getByRole('button', { name: '打开' }).click()
-    await moves(picture(page))
+    await dialog(page).getByRole('button', { name: '打开' }).click()
+    await expectPlaying(videoOf(page))
   }
 })

@@ -1,27 +1,27 @@
 import type { APIRequestContext, Browser, Locator, Page } from '@playwright/test'
 import { Buffer } from 'node:buffer'
 import { writeFileSync } from 'node:fs'
-import { chat, chatWith, hold } from './chats'
-import { appOf, ask, button, dev, follow, hint, newFriends, onPage, onTop, open, panel, requestsTo } from './people'
+import { chatAddress, chatWindow, longPress } from './chats'
+import { button, createFriends, devRequest, expectHint, expectPage, openApp, openPage, receivedRequests, requestAs, simulatePhone, tapLink, topPage } from './people'
 import { expect, test } from './test'
 
 const MB = 1024 * 1024
 
-const messages = (page: Page) => chat(page).getByRole('article')
+const messages = (page: Page) => chatWindow(page).getByRole('article')
 const pictures = (page: Page) => messages(page).getByRole('button', { name: '查看图片' })
-const again = (message: Locator) => message.getByRole('button', { name: '重新发送' })
-const fault = (request: APIRequestContext, data: object) => dev(request, 'fault', data)
+const retryButton = (message: Locator) => message.getByRole('button', { name: '重新发送' })
+const failRequests = (request: APIRequestContext, data: object) => devRequest(request, 'fault', data)
 
-async function twoFriends(request: APIRequestContext, browser: Browser) {
-  const [me, other] = await newFriends(request, '陈雨', '林晓峰')
-  const [mine, theirs] = await Promise.all([appOf(browser, me, chatWith(other)), appOf(browser, other, chatWith(me))])
+async function openTwoFriends(request: APIRequestContext, browser: Browser) {
+  const [me, other] = await createFriends(request, '陈雨', '林晓峰')
+  const [mine, theirs] = await Promise.all([openApp(browser, me, chatAddress(other)), openApp(browser, other, chatAddress(me))])
   return { me, other, mine, theirs }
 }
 
 interface PickedFile { name: string, mimeType: string, buffer: Buffer }
 
-/** Pictures that are told apart by their widths */
-async function draw(page: Page, widths: number[], height = 300): Promise<PickedFile[]> {
+/** Creates pictures that can be told apart by their widths. */
+async function createPictures(page: Page, widths: number[], height = 300): Promise<PickedFile[]> {
   const addresses = await page.evaluate(([widths, height]) => widths.map((width) => {
     const canvas = Object.assign(document.createElement('canvas'), { width, height })
     const context = canvas.getContext('2d')!
@@ -39,13 +39,13 @@ async function openTool(page: Page, name: string) {
   return tool
 }
 
-async function pick(page: Page, name: string, files: PickedFile[] | string) {
+async function pickFiles(page: Page, name: string, files: PickedFile[] | string) {
   const tool = await openTool(page, name)
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), tool.click()])
   await chooser.setFiles(files)
 }
 
-/** Pictures are told by their width as it was taken, in the order in which the chat shows them. */
+/** Checks the original widths of the pictures in the chat, in their order. */
 const expectWidths = (page: Page, widths: number[]) => expect(async () => {
   const shown = await pictures(page).locator('img').evaluateAll(images => Promise.all((images as HTMLImageElement[]).map(async (image) => {
     image.loading = 'eager'
@@ -55,20 +55,20 @@ const expectWidths = (page: Page, widths: number[]) => expect(async () => {
   expect(shown).toEqual(widths)
 }).toPass({ timeout: 20_000 })
 
-test('nine pictures stand at once and arrive in their order', async ({ browser, request }) => {
-  const { mine, theirs } = await twoFriends(request, browser)
+test('nine pictures appear at once and arrive in order', async ({ browser, request }) => {
+  const { mine, theirs } = await openTwoFriends(request, browser)
   const widths = [310, 320, 330, 340, 350, 360, 370, 380, 390]
-  const nine = await draw(mine, widths)
+  const nine = await createPictures(mine, widths)
 
   const huge = test.info().outputPath('huge.jpg')
   writeFileSync(huge, Buffer.alloc(11 * MB))
-  await pick(mine, '图片', huge)
+  await pickFiles(mine, '图片', huge)
   await expect(mine.getByText('上传图片不能超过10M！')).toBeVisible()
   await expect(messages(mine)).toHaveCount(0)
 
-  // The first is the slowest: none overtakes it.
-  await fault(request, { path: '/file/upload/signed', mode: 'slow', ms: 1500, times: 2 })
-  await pick(mine, '图片', nine)
+  // The first upload is the slowest, but no other picture may arrive before it.
+  await failRequests(request, { path: '/file/upload/signed', mode: 'slow', ms: 1500, times: 2 })
+  await pickFiles(mine, '图片', nine)
   await expect(pictures(mine)).toHaveCount(9)
   await expect(mine.getByRole('progressbar', { name: '发送中' }).first()).toBeVisible()
   await expect(pictures(theirs)).toHaveCount(9)
@@ -78,98 +78,98 @@ test('nine pictures stand at once and arrive in their order', async ({ browser, 
 
   await pictures(theirs).nth(3).click()
   await expect(theirs.getByRole('dialog').locator('.pswp__item[aria-hidden=false] .pswp__img').last()).toHaveJSProperty('naturalWidth', 340)
-  await panel(theirs, 'back')
+  await simulatePhone(theirs, 'back')
   await expect(theirs.getByRole('dialog')).toHaveCount(0)
 })
 
-test('what fails is marked, holds nobody up, and leaves once from the copy kept here', async ({ browser, request }) => {
-  const { mine, theirs } = await twoFriends(request, browser)
-  const posts = async () => (await requestsTo(request, '/message')).filter(({ path }) => path === '/message').length
+test('a failed file is marked, doesn\'t block the following ones, and is sent once on retry', async ({ browser, request }) => {
+  const { mine, theirs } = await openTwoFriends(request, browser)
+  const posts = async () => (await receivedRequests(request, '/message')).filter(({ path }) => path === '/message').length
 
-  await fault(request, { path: '/file/upload/signed', mode: 'refuse', message: '上传失败', times: 1 })
-  await pick(mine, '图片', await draw(mine, [310, 320]))
-  await expect(again(messages(mine).first())).toBeVisible()
+  await failRequests(request, { path: '/file/upload/signed', mode: 'refuse', message: '上传失败', times: 1 })
+  await pickFiles(mine, '图片', await createPictures(mine, [310, 320]))
+  await expect(retryButton(messages(mine).first())).toBeVisible()
   await expect(pictures(theirs)).toHaveCount(1)
   await expectWidths(theirs, [320])
   expect(await posts()).toBe(1)
 
-  // The page closes in the middle: nothing that was picked is lost.
-  await fault(request, { path: '/file/upload/signed', mode: 'slow', ms: 5000, times: 2 })
-  const uploads = async () => (await requestsTo(request, '/file/upload/signed')).length
+  // Closing the page during an upload must not lose the picked files.
+  await failRequests(request, { path: '/file/upload/signed', mode: 'slow', ms: 5000, times: 2 })
+  const uploads = async () => (await receivedRequests(request, '/file/upload/signed')).length
   const earlier = await uploads()
-  await pick(mine, '图片', await draw(mine, [330]))
+  await pickFiles(mine, '图片', await createPictures(mine, [330]))
   await expect(pictures(mine)).toHaveCount(3)
   await expect.poll(uploads).toBeGreaterThan(earlier)
   await mine.reload()
   await expect(pictures(mine)).toHaveCount(3)
-  await expect(again(messages(mine).last())).toBeVisible()
+  await expect(retryButton(messages(mine).last())).toBeVisible()
   await expectWidths(mine, [310, 320, 330])
   await expect(pictures(theirs)).toHaveCount(1)
 
-  await again(messages(mine).last()).dblclick()
+  await retryButton(messages(mine).last()).dblclick()
   await expect(pictures(theirs)).toHaveCount(2)
-  await again(messages(mine).first()).click()
+  await retryButton(messages(mine).first()).click()
   await expect(pictures(theirs)).toHaveCount(3)
   await expectWidths(theirs, [320, 330, 310])
   await expect(mine.getByRole('button', { name: '重新发送' })).toHaveCount(0)
   expect(await posts()).toBe(3)
 
-  // A connection that breaks off is waited for.
-  await fault(request, { path: '/file/upload/sign', mode: 'drop', times: 2 })
-  await pick(mine, '图片', await draw(mine, [340]))
+  // An upload continues after a lost connection.
+  await failRequests(request, { path: '/file/upload/sign', mode: 'drop', times: 2 })
+  await pickFiles(mine, '图片', await createPictures(mine, [340]))
   await expect(pictures(theirs)).toHaveCount(4)
 
-  // One that is deleted on its way goes to nobody, and the next one doesn't wait for it.
-  await fault(request, { path: '/file/upload/signed', mode: 'slow', ms: 30_000, times: 2 })
+  // A file that is deleted while being sent isn't delivered, and doesn't block the next one.
+  await failRequests(request, { path: '/file/upload/signed', mode: 'slow', ms: 30_000, times: 2 })
   const before = await uploads()
-  await pick(mine, '图片', await draw(mine, [350]))
+  await pickFiles(mine, '图片', await createPictures(mine, [350]))
   await expect.poll(uploads).toBe(before + 2)
-  await hold(pictures(mine).last())
+  await longPress(pictures(mine).last())
   await mine.getByRole('menuitem', { name: '删除' }).click()
   await mine.getByRole('alertdialog').getByRole('button', { name: '删除' }).click()
   await expect(pictures(mine)).toHaveCount(4)
-  await pick(mine, '图片', await draw(mine, [360]))
+  await pickFiles(mine, '图片', await createPictures(mine, [360]))
   await expect(pictures(theirs)).toHaveCount(5)
   await expectWidths(theirs, [320, 330, 310, 340, 360])
 })
 
-test('a video of 61 s shows its frame and length and plays; a longer one is refused', async ({ browser, request }) => {
-  const { mine, theirs } = await twoFriends(request, browser)
-  await pick(mine, '视频', 'e2e/files/62s.webm')
+test('a video of 61 s displays its cover and duration and plays, and a longer one is refused', async ({ browser, request }) => {
+  const { mine, theirs } = await openTwoFriends(request, browser)
+  await pickFiles(mine, '视频', 'e2e/files/62s.webm')
   await expect(mine.getByText('上传视频不能超过61秒！')).toBeVisible()
   await expect(messages(mine)).toHaveCount(0)
 
-  await pick(mine, '视频', 'e2e/files/61s.webm')
+  await pickFiles(mine, '视频', 'e2e/files/61s.webm')
   const video = messages(theirs).getByRole('button', { name: '播放视频 01:01' })
   await expect(video).toContainText('01:01')
   await expect.poll(() => video.locator('img').first().evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(64)
 
-  await follow(video)
-  const player = onTop(theirs).locator('video')
+  await tapLink(video)
+  const player = topPage(theirs).locator('video')
   const plays = () => expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0)
   await plays()
   await button(theirs, '返回').click()
   await expect(video).toBeVisible()
-  await follow(video)
+  await tapLink(video)
   await theirs.reload()
   await plays()
 })
 
-test('a file comes and is opened; it is sent again without an upload', async ({ browser, request }) => {
-  const { mine, theirs } = await twoFriends(request, browser)
+test('a received file can be opened, and forwarding it needs no upload', async ({ browser, request }) => {
+  const { mine, theirs } = await openTwoFriends(request, browser)
   const sendFile = async (file: PickedFile) => {
-    await follow(await openTool(mine, '文件'))
-    await onPage(mine, 'pages/dialog/fileList')
+    await tapLink(await openTool(mine, '文件'))
+    await expectPage(mine, 'pages/dialog/fileList')
     const [chooser] = await Promise.all([mine.waitForEvent('filechooser'), button(mine, '本地文件').click()])
     await chooser.setFiles(file)
-    await follow(onTop(mine).getByRole('button', { name: new RegExp(file.name) }))
+    await tapLink(topPage(mine).getByRole('button', { name: new RegExp(file.name) }))
   }
   const text = (content: string) => ({ name: '报告.txt', mimeType: 'text/plain', buffer: Buffer.from(content.padEnd(2048, '.')) })
 
-  await follow(await openTool(mine, '文件'))
-  await expect(onTop(mine).getByText('暂未收到任何文件')).toBeVisible()
-  await follow(button(mine, '关闭'))
-  await pick(mine, '图片', await draw(mine, [310]))
+  await tapLink(await openTool(mine, '文件'))
+  await expect(topPage(mine).getByText('暂未收到任何文件')).toBeVisible()
+  await tapLink(button(mine, '关闭'))
+  await pickFiles(mine, '图片', await createPictures(mine, [310]))
   await expect(pictures(theirs)).toHaveCount(1)
   await sendFile(text('第一'))
   await sendFile(text('第二'))
@@ -180,51 +180,51 @@ test('a file comes and is opened; it is sent again without an upload', async ({ 
   await expect(files).toHaveCount(2)
   const contents: string[] = []
   for (const at of [0, 1]) {
-    await follow(files.nth(at))
-    await expect(onTop(theirs).getByText('文件大小: 2.00KB')).toBeVisible()
+    await tapLink(files.nth(at))
+    await expect(topPage(theirs).getByText('文件大小: 2.00KB')).toBeVisible()
     await button(theirs, '下载文件').click()
     const [saved] = await Promise.all([theirs.waitForEvent('download'), button(theirs, '打开文件').click()])
     expect(saved.suggestedFilename()).toBe('报告.txt')
     const stream = await saved.createReadStream()
     contents.push(Buffer.concat(await stream.toArray()).toString().slice(0, 2))
-    await panel(theirs, 'back')
+    await simulatePhone(theirs, 'back')
   }
   expect(contents).toEqual(['第一', '第二'])
 
-  await open(theirs, '/pages/member/currency')
+  await openPage(theirs, '/pages/member/currency')
   await button(theirs, '清除缓存 4.01KB').click()
-  await hint(theirs, '缓存清理完成')
+  await expectHint(theirs, '缓存清理完成')
   await expect(button(theirs, '清除缓存 0B')).toBeVisible()
-  await panel(theirs, 'back')
-  await follow(files.first())
+  await simulatePhone(theirs, 'back')
+  await tapLink(files.first())
   await expect(button(theirs, '下载文件')).toBeVisible()
-  await panel(theirs, 'back')
+  await simulatePhone(theirs, 'back')
 
-  const uploads = async () => (await requestsTo(request, '/file/upload/signed')).length
+  const uploads = async () => (await receivedRequests(request, '/file/upload/signed')).length
   const before = await uploads()
-  await follow(await openTool(theirs, '文件'))
-  await follow(onTop(theirs).getByRole('button', { name: /报告.txt/ }).first())
+  await tapLink(await openTool(theirs, '文件'))
+  await tapLink(topPage(theirs).getByRole('button', { name: /报告.txt/ }).first())
   await expect(messages(mine).getByRole('button', { name: '文件 报告.txt' })).toHaveCount(3)
   expect(await uploads()).toBe(before)
 })
 
-test('a download pauses, goes on where it was, and is whole', async ({ browser, request }) => {
-  const { mine, theirs } = await twoFriends(request, browser)
+test('a download can be paused, continues where it stopped, and is complete', async ({ browser, request }) => {
+  const { mine, theirs } = await openTwoFriends(request, browser)
   const content = Buffer.from(Uint8Array.from({ length: 6 * MB }, (_, at) => at % 251))
-  await follow(await openTool(mine, '文件'))
+  await tapLink(await openTool(mine, '文件'))
   const [chooser] = await Promise.all([mine.waitForEvent('filechooser'), button(mine, '本地文件').click()])
   await chooser.setFiles({ name: '大.bin', mimeType: '', buffer: content })
-  await follow(onTop(mine).getByRole('button', { name: /大.bin/ }))
-  await follow(messages(theirs).getByRole('button', { name: '文件 大.bin' }))
+  await tapLink(topPage(mine).getByRole('button', { name: /大.bin/ }))
+  await tapLink(messages(theirs).getByRole('button', { name: '文件 大.bin' }))
 
   const network = await theirs.context().newCDPSession(theirs)
   const throttle = (downloadThroughput: number) => network.send('Network.emulateNetworkConditions', { offline: false, latency: 0, downloadThroughput, uploadThroughput: -1 })
   await throttle(MB)
   await theirs.route(({ searchParams }) => searchParams.get('name') === '大.bin', route => route.fulfill({ contentType: 'text/html', body: '<p>请先登录网络</p>' }), { times: 1 })
   await button(theirs, '下载文件').click()
-  await expect(onTop(theirs).getByRole('alert')).toContainText('下载中断了')
+  await expect(topPage(theirs).getByRole('alert')).toContainText('下载中断了')
   await button(theirs, '继续下载').click()
-  const progress = onTop(theirs).getByRole('progressbar', { name: '下载进度' })
+  const progress = topPage(theirs).getByRole('progressbar', { name: '下载进度' })
   const percent = async () => Number(await progress.getAttribute('aria-valuenow'))
   await expect.poll(percent).toBeGreaterThan(20)
   await button(theirs, '暂停下载').click()
@@ -233,7 +233,7 @@ test('a download pauses, goes on where it was, and is whole', async ({ browser, 
   await theirs.waitForTimeout(1000)
   expect(await percent()).toBe(stopped)
 
-  // Left and opened again, even by a new start of the app, it stands where it was.
+  // A paused download keeps its progress after closing the page, and even after a restart.
   await theirs.reload()
   await expect(button(theirs, '继续下载')).toBeVisible()
   await expect.poll(percent).toBe(stopped)
@@ -246,19 +246,19 @@ test('a download pauses, goes on where it was, and is whole', async ({ browser, 
   expect(Buffer.concat(await (await saved.createReadStream()).toArray()).equals(content)).toBe(true)
 })
 
-test('a chat that goods have opened sends them with one tap', async ({ browser, request }) => {
-  const { me, other, mine, theirs } = await twoFriends(request, browser)
+test('a chat opened from a product offers to send it with one tap', async ({ browser, request }) => {
+  const { me, other, mine, theirs } = await openTwoFriends(request, browser)
   const context = { type: 1, chatId: other.user.id, chatName: '山地车卖家', coverImage: '/static/wallpaper.svg', description: '九成新的山地车', price: '￥680.00' }
-  // The app listens to other services from when it hears its friends.
-  await ask(request, other, 'POST', '/message', { uid: me.user.id, content: '还在吗', format: 0 })
+  // A received message proves that the app is connected, so that it can also receive messages of other services.
+  await requestAs(request, other, 'POST', '/message', { uid: me.user.id, content: '还在吗', format: 0 })
   await expect(messages(mine)).toHaveCount(1)
-  await panel(mine, 'goods', { context })
-  await expect(onTop(mine).getByRole('heading', { name: '山地车卖家' })).toBeVisible()
-  await expect(onTop(mine).getByText('九成新的山地车')).toBeVisible()
-  await onTop(mine).getByRole('textbox', { name: '消息' }).click()
-  await expect(onTop(mine).getByText('九成新的山地车')).toBeHidden()
+  await simulatePhone(mine, 'goods', { context })
+  await expect(topPage(mine).getByRole('heading', { name: '山地车卖家' })).toBeVisible()
+  await expect(topPage(mine).getByText('九成新的山地车')).toBeVisible()
+  await topPage(mine).getByRole('textbox', { name: '消息' }).click()
+  await expect(topPage(mine).getByText('九成新的山地车')).toBeHidden()
 
-  await panel(mine, 'goods', { context })
+  await simulatePhone(mine, 'goods', { context })
   await button(mine, '发送商品').click()
   await expect(button(mine, '发送商品')).toBeHidden()
   await expect(messages(theirs).getByRole('button', { name: /九成新的山地车.*查看商品/ })).toBeVisible()

@@ -1,62 +1,62 @@
 import type { Person } from './people'
-import { appOf, button, dev, field, follow, hint, newPerson, onPage, onTop, open } from './people'
+import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, tapLink, topPage } from './people'
 import { expect, test } from './test'
 
 const HERE = { latitude: 39.9, longitude: 116.4 }
 
-test('people nearby are found by who has said a word, greeted, and lose the position again', async ({ browser, request }) => {
-  const [anna, bo] = [await newPerson(request, '安娜'), await newPerson(request, '博文')]
+test('people nearby are found after sending a greeting, can be greeted, and the user\'s position can be deleted', async ({ browser, request }) => {
+  const [anna, bo] = [await createPerson(request, '安娜'), await createPerson(request, '博文')]
   const around = async (person: Person, north = 0) => {
-    const page = await appOf(browser, person)
+    const page = await openApp(browser, person)
     await page.context().grantPermissions(['geolocation'])
     await page.context().setGeolocation({ ...HERE, latitude: HERE.latitude + north })
     return page
   }
   const [hers, his] = [await around(anna), await around(bo, 0.02)]
   const introduce = async (page: typeof hers, words: string) => {
-    await open(page, '/pages/search/addfriend')
-    await follow(onTop(page).getByRole('button', { name: /附近的人/ }))
+    await openPage(page, '/pages/search/addfriend')
+    await tapLink(topPage(page).getByRole('button', { name: /附近的人/ }))
     await button(page, '查看附近的人').click()
-    await expect(onTop(page).getByRole('alert')).toHaveText('填写个性签名，可以加到更多好友')
+    await expect(topPage(page).getByRole('alert')).toHaveText('填写个性签名，可以加到更多好友')
     await field(page, '填写个性签名，可以加到更多好友').fill(words)
     await button(page, '查看附近的人').click()
-    await onPage(page, 'pages/people_nearby/index')
+    await expectPage(page, 'pages/people_nearby/index')
   }
   await introduce(his, '山里人')
   await introduce(hers, '海边人')
 
-  const nearHer = onTop(hers).getByRole('button', { name: /^博文/ })
+  const nearHer = topPage(hers).getByRole('button', { name: /^博文/ })
   await expect(nearHer).toContainText(/[23]公里以内/)
-  await follow(nearHer)
-  await follow(button(hers, '打招呼'))
+  await tapLink(nearHer)
+  await tapLink(button(hers, '打招呼'))
   await expect(field(hers, '向TA说句话打个招呼')).toHaveValue(/^你好呀 /)
   await field(hers, '向TA说句话打个招呼').fill('一起爬山吗 & 喝茶')
   await button(hers, '发送').click()
-  await hint(hers, '向TA打个招呼成功')
+  await expectHint(hers, '向TA打个招呼成功')
 
-  await follow(button(his, '返回'))
-  await follow(onTop(his).getByRole('button', { name: /附近的人/ }))
-  await follow(onTop(his).getByRole('button', { name: '你收到1条新的打招呼' }))
-  await expect(onTop(his).getByRole('button', { name: /^安娜/ })).toContainText('一起爬山吗 & 喝茶')
-  await follow(button(his, '返回'))
-  await expect(onTop(his).getByText(/新的打招呼/)).toHaveCount(0)
+  await tapLink(button(his, '返回'))
+  await tapLink(topPage(his).getByRole('button', { name: /附近的人/ }))
+  await tapLink(topPage(his).getByRole('button', { name: '你收到1条新的打招呼' }))
+  await expect(topPage(his).getByRole('button', { name: /^安娜/ })).toContainText('一起爬山吗 & 喝茶')
+  await tapLink(button(his, '返回'))
+  await expect(topPage(his).getByText(/新的打招呼/)).toHaveCount(0)
 
   await button(his, '筛选').click()
-  await follow(his.getByRole('menuitem', { name: '清除位置信息并退出' }))
-  await hint(his, '清除位置信息成功')
-  await onPage(his, 'pages/search/addfriend')
-  await onPage(hers, 'pages/member/user_info')
-  await follow(button(hers, '返回'))
-  await expect(onTop(hers).getByRole('button', { name: /公里以内|米以内/ }).first()).toBeVisible()
+  await tapLink(his.getByRole('menuitem', { name: '清除位置信息并退出' }))
+  await expectHint(his, '清除位置信息成功')
+  await expectPage(his, 'pages/search/addfriend')
+  await expectPage(hers, 'pages/member/user_info')
+  await tapLink(button(hers, '返回'))
+  await expect(topPage(hers).getByRole('button', { name: /公里以内|米以内/ }).first()).toBeVisible()
   await expect(nearHer).toHaveCount(0)
 })
 
-test('without a position the page says so and leads on', async ({ browser, request }) => {
-  const page = await appOf(browser, await newPerson(request, '安娜'))
+test('without a position, the page explains the problem and offers a solution', async ({ browser, request }) => {
+  const page = await openApp(browser, await createPerson(request, '安娜'))
   await page.context().setGeolocation(null)
-  await open(page, '/pages/people_nearby/index')
-  await expect(onTop(page).getByText('请打开定位服务')).toBeVisible()
+  await openPage(page, '/pages/people_nearby/index')
+  await expect(topPage(page).getByText('请打开定位服务')).toBeVisible()
   await expect(button(page, '筛选')).toHaveCount(0)
   await expect(button(page, '一键开启')).toBeVisible()
-  expect(await dev(request, 'requests?path=/near')).toEqual([])
+  expect(await devRequest(request, 'requests?path=/near')).toEqual([])
 })

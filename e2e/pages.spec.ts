@@ -1,22 +1,22 @@
 import type { Page } from '@playwright/test'
-import type { BuiltPage } from '../scripts/pages'
+import type { PageToOpen } from '../scripts/pages'
 import type { Person } from './people'
 import axe from 'axe-core'
-import { builtPages, FORMS, REGULAR } from '../scripts/pages'
-import { inspect } from './inspect'
-import { appOf, dev, onPage, onTop, open, panel } from './people'
+import { DISPLAY_MODES, listPages, SEEDED_USER_ID } from '../scripts/pages'
+import { findLayoutProblems } from './findLayoutProblems'
+import { devRequest, expectPage, openApp, openPage, simulatePhone, topPage } from './people'
 import { expect, test } from './test'
 
-const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
-/** How the brand looks: white on its green and on badges */
+const ACCESSIBILITY_RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
+/** Allowed contrasts of the brand's colours: white on green, and white on badges */
 const BRAND = /^#ffffff on #(?:09cb8f|fa5413)$/
-/** Where places lie on a map the world decides, not the page. */
-const PLACE = /^<button [^>]*class="marker/
-/** What lies half below a bar can be scrolled out from there, as `inspect` does before it measures. */
+/** Map markers may be close together, because their positions are given. */
+const MAP_MARKER = /^<button [^>]*class="marker/
+/** Elements partly covered by a bar can be scrolled into view, which `findLayoutProblems` checks. */
 const COVERED = 'partially obscured'
 
-/** Waits until nothing has moved in the page for a moment; clocks and films never rest. */
-function rest(page: Page): Promise<void> {
+/** Waits until the page has stopped changing. Clocks and videos are ignored. */
+function waitUntilStill(page: Page): Promise<void> {
   return page.evaluate(async () => {
     const QUIET_MS = 150
     const LONGEST_MS = 2000
@@ -30,7 +30,7 @@ function rest(page: Page): Promise<void> {
       changes.observe(document.querySelector('.phone')!, { subtree: true, childList: true, attributes: true, characterData: true })
       longest.then(() => changes.disconnect())
     })
-    /** A colour that fades changes no element. */
+    /** Colour transitions don't change any element, so they have to be checked separately. */
     const drawn = () => Promise.allSettled(document.getAnimations()
       .filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
       .map(({ finished }) => finished))
@@ -38,20 +38,20 @@ function rest(page: Page): Promise<void> {
   })
 }
 
-/** The page has to hold `axe.source`. */
-async function brokenRules(page: Page): Promise<string[]> {
+/** Requires `axe.source` to be loaded in the page. */
+async function findAccessibilityProblems(page: Page): Promise<string[]> {
   const { violations } = await page.evaluate(
     rules => (window as unknown as { axe: typeof axe }).axe.run({ include: '.phone', exclude: '[inert]' }, { runOnly: rules, rules: { 'target-size': { enabled: true } }, resultTypes: ['violations'], iframes: false }),
-    RULES,
+    ACCESSIBILITY_RULES,
   )
   return violations.flatMap(({ id, nodes }) => nodes
-    .filter(({ html, any }) => id !== 'target-size' || !(PLACE.test(html) || any.some(({ message }) => message.includes(COVERED))))
+    .filter(({ html, any }) => id !== 'target-size' || !(MAP_MARKER.test(html) || any.some(({ message }) => message.includes(COVERED))))
     .filter(({ any }) => !any.some(({ data }) => BRAND.test(`${data?.fgColor} on ${data?.bgColor}`)))
     .map(({ html, any, all, none }) => `${[...any, ...all, ...none][0]?.message.replace(/, font size.*/, ')') ?? id}: ${html.replace(/ data-v-\w+=""/g, '').slice(0, 80)}`))
 }
 
-/** One line for each fault, though it stands in several rows and forms */
-function summary(found: { form: string, line: string }[]): string {
+/** Lists each problem once, even if it occurs in several rows and screen sizes. */
+function summarize(found: { form: string, line: string }[]): string {
   const kinds = new Map<string, { line: string, forms: Set<string> }>()
   for (const { form, line } of found) {
     const kind = line.replace(/"[^"]*"$|>[^<]*$/, '').replace(/[\d.]+/g, '0')
@@ -62,22 +62,22 @@ function summary(found: { form: string, line: string }[]): string {
   return [...kinds.values()].map(({ line, forms }) => `${line}  (${[...forms].join(', ')})`).join('\n')
 }
 
-const folderOf = ({ path }: BuiltPage) => path.split('/')[1]
+const folderOf = ({ path }: PageToOpen) => path.split('/')[1]
 
-for (const folder of new Set(builtPages().map(folderOf))) {
+for (const folder of new Set(listPages().map(folderOf))) {
   test(`the pages of ${folder} are sound in every form`, async ({ browser, request, baseURL }) => {
-    const pages = builtPages().filter(page => folderOf(page) === folder)
-    const [{ forStrangers }] = pages
+    const pages = listPages().filter(page => folderOf(page) === folder)
+    const [{ withoutSignIn }] = pages
     test.setTimeout(30_000 + pages.length * 15_000)
-    const page = forStrangers
+    const page = withoutSignIn
       ? await browser.newPage()
-      : await appOf(browser, await dev<Person>(request, 'signIn', { userId: REGULAR }))
-    if (forStrangers)
+      : await openApp(browser, await devRequest<Person>(request, 'signIn', { userId: SEEDED_USER_ID }))
+    if (withoutSignIn)
       await page.goto('/')
-    const below = forStrangers ? 'pages/auth/login_arr' : 'pages/index/index'
-    await onPage(page, below)
+    const below = withoutSignIn ? 'pages/auth/login_arr' : 'pages/index/index'
+    await expectPage(page, below)
     await page.evaluate(axe.source)
-    // Why one page asks for the camera may still slide away over the next one.
+    // The explanation of a permission may still cover the top of the next page.
     await page.locator('.strip.card').evaluate(card => (card as HTMLElement).style.display = 'none')
 
     const found: { form: string, line: string }[] = []
@@ -86,25 +86,25 @@ for (const folder of new Set(builtPages().map(folderOf))) {
     page.on('pageerror', error => note(error.message))
     page.on('console', message => message.type() === 'error' && note(`${message.text()} ${message.location().url}`))
 
-    for (const [form, { width, height, type }] of Object.entries(FORMS)) {
+    for (const [form, { width, height, type }] of Object.entries(DISPLAY_MODES)) {
       shape = form
       await page.setViewportSize({ width, height })
       await page.evaluate(type => localStorage.setItem('page_font_size', JSON.stringify(type)), type)
-      for (const { path, address, isTab, asksFirst } of pages) {
+      for (const { path, address, isTab, confirmsLeaving } of pages) {
         at = address
-        await open(page, `/${address.replace('ORIGIN', encodeURIComponent(baseURL!))}`)
-        await onPage(page, path)
-        await onTop(page).locator('.scroller > *').first().waitFor({ state: 'attached' })
-        await rest(page)
-        // The second one scrolls.
-        for (const fault of [...await brokenRules(page), ...await page.evaluate(inspect)])
+        await openPage(page, `/${address.replace('ORIGIN', encodeURIComponent(baseURL!))}`)
+        await expectPage(page, path)
+        await topPage(page).locator('.scroller > *').first().waitFor({ state: 'attached' })
+        await waitUntilStill(page)
+        // `findLayoutProblems` scrolls the page, so it runs second.
+        for (const fault of [...await findAccessibilityProblems(page), ...await page.evaluate(findLayoutProblems)])
           note(fault)
         await expect(async () => {
-          await (isTab || asksFirst ? open(page, `/${below}`) : panel(page, 'back'))
-          await expect(onTop(page)).toHaveAttribute('data-page', below, { timeout: 500 })
+          await (isTab || confirmsLeaving ? openPage(page, `/${below}`) : simulatePhone(page, 'back'))
+          await expect(topPage(page)).toHaveAttribute('data-page', below, { timeout: 500 })
         }).toPass()
       }
     }
-    expect(summary(found)).toBe('')
+    expect(summarize(found)).toBe('')
   })
 }

@@ -1,16 +1,16 @@
 import type { APIRequestContext, Page } from '@playwright/test'
 import { expect } from '@playwright/test'
-import { atRest, dev, hint } from './people'
+import { devRequest, expectHint, waitUntilStill } from './people'
 
-/** Pushes the piece of the puzzle into its gap, as a finger does. */
+/** Solves the sliding puzzle by dragging its piece into the gap. */
 export async function solvePuzzle(page: Page, request: APIRequestContext, open: () => Promise<unknown>, wrongBy = 0) {
   const reply = page.waitForResponse('**/captcha')
   await open()
   const { id, width } = (await (await reply).json()).data
-  const { left } = await dev<{ left: number }>(request, `captcha?id=${id}`)
+  const { left } = await devRequest<{ left: number }>(request, `captcha?id=${id}`)
   const handle = page.getByRole('slider')
   await expect(handle).toBeVisible()
-  await atRest(page)
+  await waitUntilStill(page)
   const picture = (await page.getByRole('dialog', { name: '安全验证' }).locator('img').first().boundingBox())!
   const from = (await handle.boundingBox())!
   const [x, y] = [from.x + from.width / 2, from.y + from.height / 2]
@@ -20,9 +20,9 @@ export async function solvePuzzle(page: Page, request: APIRequestContext, open: 
   await page.mouse.up()
 }
 
-/** Opens what sends a code, and reads the code that the telephone got. */
-export async function codeFor(page: Page, request: APIRequestContext, open: () => Promise<unknown>): Promise<string> {
+/** Opens a page that sends a verification code, solves its puzzle, and returns the code. */
+export async function requestCode(page: Page, request: APIRequestContext, open: () => Promise<unknown>): Promise<string> {
   await solvePuzzle(page, request, open)
-  await hint(page, '验证码已发送')
-  return (await dev<{ code: string }[]>(request, 'codes')).at(-1)!.code
+  await expectHint(page, '验证码已发送')
+  return (await devRequest<{ code: string }[]>(request, 'codes')).at(-1)!.code
 }

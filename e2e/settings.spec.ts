@@ -1,143 +1,144 @@
 import type { Page } from '@playwright/test'
 import type { Person } from './people'
-import { chatOfGroup, chatWith, message } from './chats'
-import { appOf, ask, button, dev, field, hint, newPerson, onPage, onTop, open, panel, requestsTo } from './people'
+import { chatAddress, groupChatAddress, message } from './chats'
+import { button, createPerson, devRequest, expectHint, expectPage, field, openApp, openPage, receivedRequests, requestAs, simulatePhone, topPage } from './people'
 import { expect, test } from './test'
 
 const DAY = 86_400_000
 
-const setting = (page: Page, name: string) => onTop(page).getByRole('switch', { name })
-const agree = (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: '确认' }).click()
+const setting = (page: Page, name: string) => topPage(page).getByRole('switch', { name })
+const confirmDialog = (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: '确认' }).click()
 
-test('who may add the user stands as the server has it, whatever another phone has changed', async ({ browser, request }) => {
-  const me = await newPerson(request, '林夏')
-  const page = await appOf(browser, me, '/#/pages/member/privacy')
+test('the setting for who can add the user shows the server\'s state, even after changes on another phone', async ({ browser, request }) => {
+  const me = await createPerson(request, '林夏')
+  const page = await openApp(browser, me, '/#/pages/member/privacy')
   const byPhone = setting(page, '通过手机号加我为好友')
   await expect(byPhone).toBeChecked()
 
-  // The other phone has turned it off by now: turning it around once more would turn it on.
-  await ask(request, me, 'GET', '/friend/setPhoneAdd')
+  // The other phone has turned the setting off. Since the endpoint only toggles, another request would turn it on
+  // again.
+  await requestAs(request, me, 'GET', '/friend/setPhoneAdd')
   await byPhone.click()
   await expect(byPhone).not.toBeChecked()
-  expect((await ask(request, me, 'GET', '/user/getUserInfo')).phoneAdd).toBe(1)
+  expect((await requestAs(request, me, 'GET', '/user/getUserInfo')).phoneAdd).toBe(1)
 
-  await ask(request, me, 'GET', '/friend/setGroupAdd')
-  await panel(page, 'hide')
-  await panel(page, 'show')
+  await requestAs(request, me, 'GET', '/friend/setGroupAdd')
+  await simulatePhone(page, 'hide')
+  await simulatePhone(page, 'show')
   await expect(setting(page, '通过群聊加我为好友')).not.toBeChecked()
 
   await request.post('/dev/fault', { data: { path: '/friend/setFriendVerify', mode: 'refuse', code: 500, message: '请稍后再试' } })
   await setting(page, '加我为朋友时需要验证').click()
-  await hint(page, '请稍后再试')
+  await expectHint(page, '请稍后再试')
   await expect(setting(page, '加我为朋友时需要验证')).toBeChecked()
 })
 
-test('permissions show what the system says', async ({ browser, request }) => {
-  const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/member/setting')
-  await panel(page, 'permission', { name: 'camera', state: 'blocked' })
+test('the permissions page shows the system\'s state', async ({ browser, request }) => {
+  const page = await openApp(browser, await createPerson(request, '林夏'), '/#/pages/member/setting')
+  await simulatePhone(page, 'permission', { name: 'camera', state: 'blocked' })
   await button(page, '权限管理').click()
   await expect(setting(page, '位置信息')).toBeChecked()
   await expect(setting(page, '拍摄和照片')).not.toBeChecked()
   await setting(page, '拍摄和照片').click()
   await expect(page.getByText('请在浏览器地址栏的网站设置中修改权限')).toBeVisible()
-  await panel(page, 'hide')
-  await panel(page, 'permission', { name: 'camera', state: 'granted' })
-  await panel(page, 'show')
+  await simulatePhone(page, 'hide')
+  await simulatePhone(page, 'permission', { name: 'camera', state: 'granted' })
+  await simulatePhone(page, 'show')
   await expect(setting(page, '拍摄和照片')).toBeChecked()
 })
 
-test('old words of groups go, those of people stay, and the contacts come back from the server', async ({ browser, request }) => {
-  const me = await newPerson(request, '林夏', [1])
-  await dev(request, 'fill', { userId: me.user.id, groups: 1, members: 3 })
-  const page = await appOf(browser, me)
-  const [group] = (await ask(request, me, 'GET', '/account/data/second')).groupList
-  const say = (packet: object) => dev(request, 'packet', { userId: me.user.id, packet: { receiver: me.user.id, format: 0, ...packet } })
+test('old group messages are deleted, personal ones are kept, and contacts are loaded again from the server', async ({ browser, request }) => {
+  const me = await createPerson(request, '林夏', [1])
+  await devRequest(request, 'fill', { userId: me.user.id, groups: 1, members: 3 })
+  const page = await openApp(browser, me)
+  const [group] = (await requestAs(request, me, 'GET', '/account/data/second')).groupList
+  const say = (packet: object) => devRequest(request, 'packet', { userId: me.user.id, packet: { receiver: me.user.id, format: 0, ...packet } })
   const inGroup = { action: '3', sender: group.id, extra: 1, title: '陈雨' }
   await say({ ...inGroup, content: '两个月前', timestamp: Date.now() - 61 * DAY })
   await say({ ...inGroup, content: '不到两个月', timestamp: Date.now() - 59 * DAY })
   await say({ action: '0', sender: 1, content: '单聊的话', timestamp: Date.now() - 61 * DAY })
-  await open(page, chatOfGroup(group.id).slice(2))
+  await openPage(page, groupChatAddress(group.id).slice(2))
   await expect(message(page, '两个月前')).toBeVisible()
-  await panel(page, 'back')
+  await simulatePhone(page, 'back')
 
-  await open(page, '/pages/member/currency')
+  await openPage(page, '/pages/member/currency')
   await button(page, '清空历史群聊消息').click()
-  await agree(page)
-  await hint(page, '清除群聊天消息成功')
-  await open(page, chatOfGroup(group.id).slice(2))
+  await confirmDialog(page)
+  await expectHint(page, '清除群聊天消息成功')
+  await openPage(page, groupChatAddress(group.id).slice(2))
   await expect(message(page, '不到两个月')).toBeVisible()
   await expect(message(page, '两个月前')).toHaveCount(0)
-  await panel(page, 'back')
-  await open(page, chatWith({ user: { id: 1 } } as Person).slice(2))
+  await simulatePhone(page, 'back')
+  await openPage(page, chatAddress({ user: { id: 1 } } as Person).slice(2))
   await expect(message(page, '单聊的话')).toBeVisible()
-  await panel(page, 'back')
+  await simulatePhone(page, 'back')
 
-  // Nobody tells the app of these.
-  await dev(request, 'fill', { userId: me.user.id, friends: 2 })
+  // The server creates these friends without notifying the app.
+  await devRequest(request, 'fill', { userId: me.user.id, friends: 2 })
   await button(page, '同步数据').click()
   await request.post('/dev/fault', { data: { path: '/account/data/second', mode: 'drop' } })
   await button(page, '开启同步').click()
-  await hint(page, '网络连接失败，请稍后重试')
+  await expectHint(page, '网络连接失败，请稍后重试')
   await button(page, '开启同步').click()
-  await hint(page, '同步成功')
-  await onPage(page, 'pages/member/currency')
-  const { friendList } = await ask(request, me, 'GET', '/account/data')
-  await open(page, '/pages/index/index')
-  await onTop(page).getByText('通讯录', { exact: true }).click()
-  await expect(onTop(page).getByText(friendList.at(-1).name)).toBeVisible()
+  await expectHint(page, '同步成功')
+  await expectPage(page, 'pages/member/currency')
+  const { friendList } = await requestAs(request, me, 'GET', '/account/data')
+  await openPage(page, '/pages/index/index')
+  await topPage(page).getByText('通讯录', { exact: true }).click()
+  await expect(topPage(page).getByText(friendList.at(-1).name)).toBeVisible()
 })
 
-test('an identity is taken over from the sister platform, shown masked, and changed by hand', async ({ browser, request }) => {
-  const page = await appOf(browser, await dev<Person>(request, 'signIn', { userId: 1 }), '/#/pages/member/real_name')
+test('a verified identity is copied from the linked account, displayed masked, and can be edited', async ({ browser, request }) => {
+  const page = await openApp(browser, await devRequest<Person>(request, 'signIn', { userId: 1 }), '/#/pages/member/real_name')
   await button(page, '实名认证 通过实名认证之后可进行除了交易之外的其他操作 去认证').click()
-  await expect(onTop(page).getByText('1***** ******** ***X')).toBeVisible()
+  await expect(topPage(page).getByText('1***** ******** ***X')).toBeVisible()
   await button(page, '确认并授权').click()
-  await hint(page, '请同意并阅读《用户服务协议》')
-  await onTop(page).getByRole('checkbox').check()
+  await expectHint(page, '请同意并阅读《用户服务协议》')
+  await topPage(page).getByRole('checkbox').check()
   await button(page, '确认并授权').click()
-  await hint(page, '实名认证成功')
-  await onPage(page, 'pages/member/real_name')
+  await expectHint(page, '实名认证成功')
+  await expectPage(page, 'pages/member/real_name')
 
-  await onTop(page).getByText('已认证').click()
-  await expect(onTop(page).getByText('陈*')).toBeVisible()
+  await topPage(page).getByText('已认证').click()
+  await expect(topPage(page).getByText('陈*')).toBeVisible()
   await button(page, '变更实名信息').click()
-  await expect(onTop(page).getByText('当前实名信息（陈*，证件尾号***X）')).toBeVisible()
+  await expect(topPage(page).getByText('当前实名信息（陈*，证件尾号***X）')).toBeVisible()
   await field(page, '请输入姓名').fill('陈小雨')
   await field(page, '请输入身份证号').fill('110')
-  await onTop(page).getByRole('checkbox').check()
+  await topPage(page).getByRole('checkbox').check()
   await button(page, '同意协议并认证').click()
-  await hint(page, '姓名与身份证号不匹配')
+  await expectHint(page, '姓名与身份证号不匹配')
   await field(page, '请输入身份证号').fill('110101199003071239')
   await button(page, '同意协议并认证').click()
-  await onPage(page, 'pages/member/real_name_verify')
-  await expect(onTop(page).getByText('陈*雨')).toBeVisible()
-  expect(JSON.stringify((await requestsTo(request, '/')).map(({ path }) => decodeURIComponent(path)))).not.toMatch(/陈|11010119/)
+  await expectPage(page, 'pages/member/real_name_verify')
+  await expect(topPage(page).getByText('陈*雨')).toBeVisible()
+  expect(JSON.stringify((await receivedRequests(request, '/')).map(({ path }) => decodeURIComponent(path)))).not.toMatch(/陈|11010119/)
   expect(decodeURIComponent(page.url())).not.toMatch(/陈|11010119/)
 })
 
-test('feedback goes with its pictures, and stands in the talk with the service desk', async ({ browser, request }) => {
-  const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/index/center')
+test('feedback is sent with its pictures and appears in the customer service chat', async ({ browser, request }) => {
+  const page = await openApp(browser, await createPerson(request, '林夏'), '/#/pages/index/center')
   await button(page, '意见反馈').click()
   await button(page, '提交反馈').click()
-  await hint(page, '请输入反馈内容')
-  await onTop(page).getByRole('radio', { name: '使用问题' }).click()
+  await expectHint(page, '请输入反馈内容')
+  await topPage(page).getByRole('radio', { name: '使用问题' }).click()
   await field(page, '请输入内容').fill('<b>找不到</b>群公告')
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, '添加图片').click()])
   await chooser.setFiles(Array.from({ length: 4 }, () => 'docs/mivora.webp'))
-  await expect(onTop(page).getByRole('button', { name: /查看图片/ })).toHaveCount(4)
+  await expect(topPage(page).getByRole('button', { name: /查看图片/ })).toHaveCount(4)
   await expect(button(page, '添加图片')).toHaveCount(0)
 
   await request.post('/dev/fault', { data: { path: '/userIdea/initiateIdea', mode: 'refuse', code: 500, message: '请稍后再试' } })
   await button(page, '提交反馈').click()
-  await hint(page, '请稍后再试')
+  await expectHint(page, '请稍后再试')
   await button(page, '提交反馈').click()
-  await hint(page, '意见反馈发送成功')
-  await onPage(page, 'pages/index/center')
-  expect(await requestsTo(request, '/inner/file/upload/idea')).toHaveLength(4)
+  await expectHint(page, '意见反馈发送成功')
+  await expectPage(page, 'pages/index/center')
+  expect(await receivedRequests(request, '/inner/file/upload/idea')).toHaveLength(4)
 
   await button(page, '意见反馈').click()
   await button(page, '反馈历史').click()
-  const entries = onTop(page).locator('ol > li')
+  const entries = topPage(page).locator('ol > li')
   await expect(entries).toHaveCount(2)
   await expect(entries.first()).toContainText('<b>找不到</b>群公告')
   await expect(entries.first()).toContainText('我使用问题')
@@ -145,36 +146,36 @@ test('feedback goes with its pictures, and stands in the talk with the service d
   await expect(entries.last()).toContainText('客服小助手')
 })
 
-test('the code of a place elsewhere is saved as a picture', async ({ browser, request }) => {
-  const page = await appOf(browser, await newPerson(request, '林夏'), '/#/pages/follow_us/index')
+test('the QR code of a web address can be saved as a picture', async ({ browser, request }) => {
+  const page = await openApp(browser, await createPerson(request, '林夏'), '/#/pages/follow_us/index')
   await button(page, '官方博客').click()
-  await expect(onTop(page).getByText('关注官方博客了解最新资讯')).toBeVisible()
+  await expect(topPage(page).getByText('关注官方博客了解最新资讯')).toBeVisible()
   const [download] = await Promise.all([page.waitForEvent('download'), button(page, '保存二维码').click()])
   expect(download.suggestedFilename()).toMatch(/^\d+\.png$/)
-  await hint(page, '已保存到相册')
+  await expectHint(page, '已保存到相册')
 })
 
-test('people without a sign-in read every agreement, and nothing in it is left open', async ({ page }) => {
+test('signed-out users can read every agreement, and none contains placeholders', async ({ page }) => {
   await page.goto('/#/pages/auth/index')
   await button(page, '《隐私政策》').click()
-  await expect(onTop(page).getByRole('heading', { name: 'Mivora App 隐私政策' })).toBeVisible()
+  await expect(topPage(page).getByRole('heading', { name: 'Mivora App 隐私政策' })).toBeVisible()
   for (const type of ['privacy', 'userAgreement', 'liveTopUp', 'trainTicketService', 'hotelReservation', 'liveStreamersCodeOfConduct', 'liveStreamersJoinIn']) {
     await page.goto(`/?type=${type}#/pages/member/agreement?type=${type}`)
-    const text = onTop(page).locator('article')
+    const text = topPage(page).locator('article')
     await expect(text).toContainText('隐私政策')
     expect(await text.textContent(), type).not.toMatch(/[{}*#]|undefined/)
   }
   await page.goto('/?type=EDI#/pages/member/agreement?type=EDI')
-  await expect(onTop(page).getByRole('img', { name: /许可/ })).toHaveCount(2)
+  await expect(topPage(page).getByRole('img', { name: /许可/ })).toHaveCount(2)
 })
 
-test('who is asked to show that he is a person goes on with the right answer only', async ({ browser, request }) => {
-  const page = await appOf(browser, await dev<Person>(request, 'signIn', { userId: 1 }), '/#/pages/welfare/kvt_check')
-  await expect(onTop(page).getByText('7 × 2 = ?')).toBeVisible()
+test('the human check accepts only the right answer', async ({ browser, request }) => {
+  const page = await openApp(browser, await devRequest<Person>(request, 'signIn', { userId: 1 }), '/#/pages/welfare/kvt_check')
+  await expect(topPage(page).getByText('7 × 2 = ?')).toBeVisible()
   await field(page, '请输入答案').fill('15')
   await button(page, '提交').click()
-  await hint(page, '答案错误，请重新输入')
+  await expectHint(page, '答案错误，请重新输入')
   await field(page, '请输入答案').fill('14')
   await button(page, '提交').click()
-  await onPage(page, 'pages/index/index')
+  await expectPage(page, 'pages/index/index')
 })

@@ -1,16 +1,16 @@
 import { open } from '../src/db/drivers/browser'
-import { contract } from '../src/db/drivers/contract'
+import { driverTests } from '../src/db/drivers/driverTests'
 import { MessageTable } from '../src/db/messageTables'
-import { insert } from '../src/db/records'
-import { openWhole } from '../src/db/upkeep/openWhole'
-import { damage } from './damage'
+import { insert } from '../src/db/queries'
+import { openOrRepair } from '../src/db/upkeep/openOrRepair'
+import { damageDatabase } from './damageDatabase'
 
 /** Runs in the page that `store.spec.ts` opens. */
 export function keepContract(name: string): Promise<void> {
-  return contract[name](open)
+  return driverTests[name](open)
 }
 
-/** What becomes of more than the browser has room for */
+/** Returns the error when more is written than the browser allows. */
 export async function fill(): Promise<string> {
   const db = await open(8)
   try {
@@ -27,7 +27,7 @@ export async function fill(): Promise<string> {
   }
 }
 
-/** How many notes the user has after one more, or why it couldn't be written */
+/** Adds a note and returns the number of notes, or the error if writing failed. */
 export async function addNote(): Promise<number | string> {
   try {
     const db = await open(7)
@@ -41,15 +41,15 @@ export async function addNote(): Promise<number | string> {
 
 let lastUser = 20
 
-/** What can still be read of a database that has lost its first bytes */
+/** Returns what can still be read from a database whose first bytes are lost. */
 export async function loseBeginning(bytes: number): Promise<string[]> {
   const userId = ++lastUser
-  const db = await openWhole(userId, open)
+  const db = await openOrRepair(userId, open)
   const row = { type: 'chat', action: '0', receiver: 8, format: 0 }
   await insert(MessageTable, [{ ...row, messageId: 1, name: '', sender: 8, content: '明早七点出发' }, { ...row, messageId: 2, name: '', sender: userId, content: '还没发出', loading: 1 }], db)
   await db.close()
-  await damage({ userId, bytes })
-  const mended = await openWhole(userId, open)
+  await damageDatabase({ userId, bytes })
+  const mended = await openOrRepair(userId, open)
   const rows = await mended.all<{ content: string }>('SELECT content FROM Messages ORDER BY id')
   await mended.close()
   return rows.map(({ content }) => content)

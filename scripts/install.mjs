@@ -3,48 +3,51 @@ import { once } from 'node:events'
 import { existsSync, statSync } from 'node:fs'
 import process from 'node:process'
 
-/** Runs a command in the open and ends everything when it fails. */
+/** Runs a command with its output visible, and exits if it fails. */
 export function run(command, args, options = {}) {
   const { status } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32', ...options })
   if (status !== 0)
     process.exit(status ?? 1)
 }
 
-/** Runs a command beside others and keeps what it says. */
-export function runAside(command, args, options = {}) {
+/** Runs a command in parallel and collects its output. */
+export function runWithOutput(command, args, options = {}) {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, { shell: process.platform === 'win32', ...options })
-    let said = ''
+    let output = ''
     for (const stream of [child.stdout, child.stderr])
-      stream.setEncoding('utf8').on('data', text => said += text)
+      stream.setEncoding('utf8').on('data', text => output += text)
     child.on('error', reject)
-    child.on('close', status => resolve({ failed: status !== 0, said }))
+    child.on('close', status => resolve({ failed: status !== 0, output }))
   })
 }
 
-const age = path => existsSync(path) ? statSync(path).mtimeMs : 0
+const modifiedAt = path => existsSync(path) ? statSync(path).mtimeMs : 0
 
 /** Installs the packages when they are missing or older than the lock file. */
 export function ensurePackages() {
-  if (age('node_modules/.package-lock.json') < age('package-lock.json'))
+  if (modifiedAt('node_modules/.package-lock.json') < modifiedAt('package-lock.json'))
     run('npm', ['ci', '--include=dev', '--loglevel=error'])
 }
 
-const found = command => spawnSync('which', [command], { encoding: 'utf8' }).stdout?.trim()
+const findCommand = command => spawnSync('which', [command], { encoding: 'utf8' }).stdout?.trim()
 
-/** The path of a Chromium: a setting, the system's, or the one that the test runner brings along. The packages may be installed meanwhile. */
+/**
+ * Returns the path of a Chromium: from the environment, from the system, or the one of the test runner, which may be
+ * downloaded first. Packages can be installed at the same time.
+ */
 export async function ensureBrowser() {
-  const known = process.env.CHROMIUM || found('chromium') || found('chromium-browser') || found('google-chrome')
-  if (known)
-    return known
+  const existing = process.env.CHROMIUM || findCommand('chromium') || findCommand('chromium-browser') || findCommand('google-chrome')
+  if (existing)
+    return existing
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     const install = 'apt-get update -qq && apt-get install -y -qq chromium fonts-noto-cjk'
-    // Whatever ends this process meanwhile, the system's packages are left whole.
+    // Runs in a process of its own, so that stopping this script doesn't interrupt the package manager.
     const installing = spawn('sh', ['-c', install], { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
     const [status] = await once(installing, 'exit')
     if (status !== 0)
       process.exit(1)
-    return found('chromium')
+    return findCommand('chromium')
   }
   await new Promise(setImmediate)
   const { chromium } = await import('@playwright/test')

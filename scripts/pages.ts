@@ -1,21 +1,21 @@
 import { existsSync } from 'node:fs'
-import { fileOf } from '../src/frame/stack/fileOf'
+import { pageFileOf } from '../src/frame/stack/pageFile'
 import routes from '../src/wire/routes.json' with { type: 'json' }
 
-/** Who looks at the pages: a user of the seeded world whose app is full */
-export const REGULAR = 1
+/** The id of a user in the test data who has some of everything: chats, orders, favourites … */
+export const SEEDED_USER_ID = 1
 
-/** Where they are */
-export const HERE = { latitude: 30.2766, longitude: 120.1506 }
+/** The position of the simulated phone */
+export const USER_POSITION = { latitude: 30.2766, longitude: 120.1506 }
 
-/** How a page has to look good: on a phone of today, on the smallest one, and there also for who needs large type */
-export const FORMS = {
+/** The screen sizes for which pages are checked: a current phone, the smallest one, and that one with a large font */
+export const DISPLAY_MODES = {
   normal: { width: 390, height: 844, type: 'page_font_size' },
   small: { width: 320, height: 568, type: 'page_font_size' },
   large: { width: 320, height: 568, type: 'page_font_size_max_plus_pro_x' },
 }
 
-/** A train as a list hands it on */
+/** A train in the format that the train list passes to the next page */
 const TRAIN = {
   trainNo: '1d0200',
   trainCode: 'G4120',
@@ -33,17 +33,17 @@ const TRAIN = {
   isSupportChooseSleeper: false,
   Seats: [['二等座', 4, 55.5, 21], ['一等座', 3, 922.5, 20], ['商务座', 1, 1845, 0]].map(([seatTypeName, seatType, ticketPrice, leftTicketNum]) => ({ seatTypeName, seatType, ticketPrice, leftTicketNum, trainsType: 1 })),
 }
-const inAddress = (record: object) => encodeURIComponent(JSON.stringify(record))
-const INFOS = inAddress({ ...TRAIN, postTime: '2027-12-01' })
-const TRIP = inAddress({ startDate: '2027-12-01', endDate: '2027-12-03', comeItem: TRAIN, backItem: { ...TRAIN, fromStation: '北京南', toStation: '上海虹桥' }, startTitle: '12月01日 周三', endTitle: '12月03日 周五' })
+const toQueryValue = (record: object) => encodeURIComponent(JSON.stringify(record))
+const TRAIN_INFO = toQueryValue({ ...TRAIN, postTime: '2027-12-01' })
+const TRIP = toQueryValue({ startDate: '2027-12-01', endDate: '2027-12-03', comeItem: TRAIN, backItem: { ...TRAIN, fromStation: '北京南', toStation: '上海虹桥' }, startTitle: '12月01日 周三', endTitle: '12月03日 周五' })
 
-/** An entry of a log, as its list hands it to its page */
-const bill = (entry: object) => encodeURIComponent(JSON.stringify(entry))
+/** Formats a log entry as the log passes it to the page with its details. */
+const logEntryQuery = (entry: object) => encodeURIComponent(JSON.stringify(entry))
 
 /**
- * What pages are opened with that need to know something; each way counts as a page of its own, and
- * those without any are part of something longer, such as a call: an address can't open them.
- * Ids are those of the seeded world, ORIGIN is the address of its server.
+ * Query parameters for pages that need some. Each entry is checked like a page of its own; pages with an empty list can't
+ * be opened by their address, for example because they belong to a call. Ids refer to the test data, and ORIGIN is
+ * replaced by the server's address.
  */
 const QUERIES: Record<string, string[]> = {
   'pages/album/detail': ['aid=1'],
@@ -51,7 +51,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/album/index': ['', 'uid=1', 'uid=2'],
   'pages/album/selectPersonnel': ['type=groupCreate&navTitle=创建群聊'],
   'pages/aliyun_web/aliyun_web': ['id=1'],
-  // It stands above the page that asks for money.
+  // Opens only above the page that requests a payment.
   'pages/choose_payment/choose_payment': [],
   'pages/complaint/complaint_add': ['id=2&type_id=100'],
   'pages/complaint/index': ['id=2'],
@@ -72,7 +72,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/dialog/share': ['mid=1'],
   'pages/dialog/fileDownload': ['file=a.pdf&name=季度报告.pdf&size=2048'],
   'pages/dialog/fileDownload_A': ['file=a.pdf&name=季度报告.pdf&size=2048'],
-  // They play what another page hands over, or ask over it.
+  // This page plays a video that another page passes.
   'pages/dialog/video/video': ['url=ORIGIN%2Ffile%2Falbum%2Fsea.mp4'],
   'pages/dynamics/comment': ['id=20&comment_num=3'],
   'pages/dynamics/delete_box': [''],
@@ -81,8 +81,8 @@ const QUERIES: Record<string, string[]> = {
   'pages/friend/apply': ['uid=30'],
   'pages/gongfen_mall/detail': ['couponId=1', 'couponId=5', 'couponId=1&type=1'],
   'pages/gongfen_mall/recharge_completed': ['type=success&navtitle=兑换'],
-  'pages/gongfen_mall/record_detail': [`item=${bill({ businessName: '火车票5元代金券', status: 0, payGf: '20.20', payState: 0, createTime: '2027-01-02 09:30:00', orderSn: '20270102093000' })}`],
-  'pages/gongfen_mall/transaction_detail': [`item=${bill({ businessName: '年度会员', payType: 'alipay', type: 2, tradeAmount: '99.00', orderType: 4, mvrxOrderNo: '20270102093000', createTime: '2027-01-02 09:30:00' })}`],
+  'pages/gongfen_mall/record_detail': [`item=${logEntryQuery({ businessName: '火车票5元代金券', status: 0, payGf: '20.20', payState: 0, createTime: '2027-01-02 09:30:00', orderSn: '20270102093000' })}`],
+  'pages/gongfen_mall/transaction_detail': [`item=${logEntryQuery({ businessName: '年度会员', payType: 'alipay', type: 2, tradeAmount: '99.00', orderType: 4, mvrxOrderNo: '20270102093000', createTime: '2027-01-02 09:30:00' })}`],
   'pages/group/detail': ['gid=2', 'gid=3'],
   'pages/group/group_members': ['gid=3', 'gid=2&state=delete'],
   'pages/group/manage': ['gid=2'],
@@ -94,7 +94,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/map/index': ['longitude=120.1551&latitude=30.2741&name=安和书店'],
   'pages/map/see_map': ['longitude=120.1551&latitude=30.2741&name=安和书店&address=青湖巷517号'],
   'pages/member/emoticonsDetail': ['id=2'],
-  // Leads back at once.
+  // Closes immediately.
   'pages/member/group': [],
   'pages/member/groupHis': ['id=1'],
   'pages/member/permission': ['id=2'],
@@ -102,7 +102,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/member/user_data_setting': ['id=2&isFri=true', 'id=30&isFri=false', 'id=system'],
   'pages/member/agreement': ['type=privacy', 'type=trainTicketService', 'type=greenPoints', 'type=EDI'],
   'pages/member/real_name_add': ['flag=0&isLive=true'],
-  // It only says that there is nothing yet, and goes.
+  // Displays only a toast, then closes.
   'pages/member/scancode': [],
   'pages/member/user_info': ['uid=2', 'uid=30'],
   'pages/member/user_remarks': ['type=add_friend&uid=31&name=慧敏'],
@@ -112,7 +112,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/merchant/offline_merchant_details': ['id=1&distance=0.35', 'id=99999'],
   'pages/officialAccount/about': ['id=2', 'id=3'],
   'pages/officialAccount/index': ['id=2&action=200'],
-  // Rooms that the server plays
+  // Live rooms simulated by the local server
   'pages/live/live_room': ['id=6'],
   'pages/live/live_swiper_room': ['id=6&type=0'],
   'pages/live/voice_room': ['id=4'],
@@ -121,7 +121,7 @@ const QUERIES: Record<string, string[]> = {
   'pages/live/live_end': ['id=6'],
   'pages/live/maskPage': ['id=6&type=0'],
   'pages/live/password': ['id=6&type=0'],
-  // Products, orders and lines of the cart of the seeded buyer
+  // Products, orders and cart items in the test data
   'pages/live_goods/address_info': ['', 'id=1'],
   'pages/live_goods/apply_service': ['orderId=3'],
   'pages/live_goods/apply_service_detail': ['orderId=3&type=1', 'orderId=3&type=2'],
@@ -139,10 +139,10 @@ const QUERIES: Record<string, string[]> = {
   'pages/live_goods/refund_detail': ['orderId=3'],
   'pages/live_goods/review_merchant': ['', 'status=2&applyId=1&tipsText=证件照片不清晰'],
   'pages/live_goods/shop_detail': ['shopId=1'],
-  // These stand only as long as a call or a meeting.
+  // Exists only during a meeting.
   'pages/livekit/metting': [],
   'pages/member/webView': ['url=ORIGIN%2Fsite%2Fnews'],
-  // These stand only as long as a call.
+  // Exist only during a call.
   'pages/rtc/group': [],
   'pages/rtc/index': [],
   'pages/rtc/invite': ['type=voices&id=1'],
@@ -161,57 +161,57 @@ const QUERIES: Record<string, string[]> = {
   'pages/ticket/code': ['code=999123'],
   'pages/ticket/detail': ['orderNo=T1'],
   'pages/ticket/detailReturn': ['orderNo=T3'],
-  // Whom it edits is handed over.
+  // Requires a passenger from the previous page.
   'pages/ticket/editUser': [],
   'pages/ticket/index': ['', 'CouponType=2'],
   'pages/ticket/list': ['start=上海&end=北京&isTrain=true'],
   'pages/ticket/newDetail': ['orderNo=T2'],
-  'pages/ticket/order': [`infos=${INFOS}`],
-  'pages/ticket/orderReBook': [`infos=${INFOS}&orderNo=T1&passengerId=1`],
+  'pages/ticket/order': [`infos=${TRAIN_INFO}`],
+  'pages/ticket/orderReBook': [`infos=${TRAIN_INFO}&orderNo=T1&passengerId=1`],
   'pages/ticket/order_return': [`info=${TRIP}`],
   'pages/ticket/rebook': ['orderNo=T1&passengerId=1'],
   'pages/ticket/refund': ['type=1&orderNo=T1&passengerId=1'],
   'pages/ticket/returnList': ['start=上海&end=北京&isTrain=false'],
   'pages/ticket/users': ['type=home', 'type=order'],
-  // Who plays himself is led on to the wheel at once; whoever helps reads first what came of it.
+  // Without a friend's id, this page immediately opens the user's own wheel.
   'pages/turntable/index': ['recordId=99&userId=2'],
   'pages/vip/recharge_completed': ['type=success', 'type=fail'],
   'pages/web/index': ['url=ORIGIN%2Fstatic%2Fwallpaper.svg'],
 }
 
-/** Pages for people without a sign-in */
-const isForStrangers = (path: string) => path.startsWith('pages/auth/') || path.startsWith('pages/aliyun_web/')
+/** Whether a page is for signed-out users */
+const isWithoutSignIn = (path: string) => path.startsWith('pages/auth/') || path.startsWith('pages/aliyun_web/')
 
-export interface BuiltPage {
+export interface PageToOpen {
   path: string
   query: string
-  /** Both, as they stand in the address bar */
+  /** Path and query, as in the address bar */
   address: string
   title: string
   isTab: boolean
-  /** The step back asks first: one gets out by a tab. */
-  asksFirst: boolean
-  forStrangers: boolean
+  /** Whether going back opens a confirmation, so that tests leave the page through a tab instead */
+  confirmsLeaving: boolean
+  withoutSignIn: boolean
 }
 
-const ROOMS = ['pages/live/live_room', 'pages/live/live_swiper_room', 'pages/live/voice_room']
+const LIVE_ROOM_PAGES = ['pages/live/live_room', 'pages/live/live_swiper_room', 'pages/live/voice_room']
 
-const isBuilt = (path: string) => existsSync(`src/${fileOf(path)}`)
+const hasOwnPage = (path: string) => existsSync(`src/${pageFileOf(path)}`)
 
-/** Those that still open a plain page */
-export const plainRoutes = () => routes.filter(({ path }) => !isBuilt(path))
+/** Returns the routes without a page of their own. They open an empty page with a title. */
+export const routesWithoutPage = () => routes.filter(({ path }) => !hasOwnPage(path))
 
-/** Every page that is more than a plain one with its title, and that an address opens */
-export function builtPages(): BuiltPage[] {
+/** Returns all pages that can be opened by their address, once for each of their `QUERIES`. */
+export function listPages(): PageToOpen[] {
   return routes
-    .filter(({ path }) => isBuilt(path))
+    .filter(({ path }) => hasOwnPage(path))
     .flatMap(({ path, title, tab }) => (QUERIES[path] ?? ['']).map(query => ({
       path,
       query,
       address: path + (query && `?${query}`),
       title: title || path,
       isTab: tab !== undefined,
-      asksFirst: ROOMS.includes(path),
-      forStrangers: isForStrangers(path),
+      confirmsLeaving: LIVE_ROOM_PAGES.includes(path),
+      withoutSignIn: isWithoutSignIn(path),
     })))
 }

@@ -1,7 +1,7 @@
 /**
- * Photographs every built page at phone size in the seeded world: `npm run shots`, or `npm run shots -- dialog group`
- * for those whose address holds one of the words; `small` takes them on the smallest phone, `large` in the largest type.
- * `shots/index.html` shows them side by side.
+ * Takes screenshots of all pages at phone size, with the local server's test data: `npm run shots`. Words select pages
+ * by address, for example `npm run shots -- dialog group`; `small` uses the smallest phone, `large` the largest font.
+ * `shots/index.html` displays all of them.
  */
 import type { Browser, Page } from '@playwright/test'
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
@@ -10,24 +10,24 @@ import { join, relative } from 'node:path'
 import process from 'node:process'
 import { pathToFileURL } from 'node:url'
 import { chromium } from '@playwright/test'
-import { builtPages, FORMS, HERE, REGULAR } from './pages'
-import { buildApp, startWorld } from './world'
+import { DISPLAY_MODES, listPages, SEEDED_USER_ID, USER_POSITION } from './pages'
+import { buildApp, startTestServer } from './testServer'
 
 const FOLDER = 'shots'
-const SETTLE_MS = 1000
-const PATIENCE_MS = 8_000
-const LONGEST_NAME = 120
+const RENDER_DELAY_MS = 1000
+const TIMEOUT_MS = 8_000
+const MAX_NAME_LENGTH = 120
 
-type Form = keyof typeof FORMS
-const isForm = (word: string): word is Form => word in FORMS
-const given = process.argv.slice(2)
-const { type, ...viewport } = FORMS[given.find(isForm) ?? 'normal']
-const words = given.filter(word => !isForm(word))
+type DisplayMode = keyof typeof DISPLAY_MODES
+const isDisplayMode = (word: string): word is DisplayMode => word in DISPLAY_MODES
+const args = process.argv.slice(2)
+const { type, ...viewport } = DISPLAY_MODES[args.find(isDisplayMode) ?? 'normal']
+const words = args.filter(word => !isDisplayMode(word))
 
 interface Shot { title: string, address: string, file: string }
 
-async function phone(browser: Browser, origin: string, userId?: number): Promise<Page> {
-  const context = await browser.newContext({ baseURL: origin, viewport, deviceScaleFactor: 2, isMobile: true, hasTouch: true, locale: 'zh-CN', timezoneId: 'Asia/Shanghai', permissions: ['geolocation'], geolocation: HERE })
+async function openPhone(browser: Browser, origin: string, userId?: number): Promise<Page> {
+  const context = await browser.newContext({ baseURL: origin, viewport, deviceScaleFactor: 2, isMobile: true, hasTouch: true, locale: 'zh-CN', timezoneId: 'Asia/Shanghai', permissions: ['geolocation'], geolocation: USER_POSITION })
   const page = await context.newPage()
   page.on('pageerror', error => console.log(`  ! ${page.url().split('#')[1]}: ${error.message}`))
   await context.addInitScript(type => localStorage.setItem('page_font_size', JSON.stringify(type)), type)
@@ -41,25 +41,25 @@ async function phone(browser: Browser, origin: string, userId?: number): Promise
     }, data)
   }
   await page.goto('/')
-  await page.waitForTimeout(SETTLE_MS * 3)
+  await page.waitForTimeout(RENDER_DELAY_MS * 3)
   return page
 }
 
-let taken = 0
+let shotCount = 0
 
-async function photograph(page: Page, path: string, query: string): Promise<string> {
-  // A new document for each, so that no page stands on what another left behind.
+async function takeScreenshot(page: Page, path: string, query: string): Promise<string> {
+  // Loads a new document for each page, so that no page depends on the previous one.
   const ownQuery = query.replace('ORIGIN', encodeURIComponent(new URL(page.url()).origin))
-  await page.goto(`/?shot=${++taken}#/${path}${ownQuery && `?${ownQuery}`}`)
-  await page.locator(`[data-page="${path}"]:not([inert]) .scroller > *`).first().waitFor({ state: 'attached', timeout: PATIENCE_MS })
-  await page.getByRole('status', { name: '加载中' }).first().waitFor({ state: 'hidden', timeout: PATIENCE_MS }).catch(() => {})
-  await page.waitForTimeout(SETTLE_MS)
-  const file = `${[path.replace('pages/', ''), query].filter(Boolean).join('-').replace(/[^\w-]+/g, '_').slice(0, LONGEST_NAME)}.png`
+  await page.goto(`/?shot=${++shotCount}#/${path}${ownQuery && `?${ownQuery}`}`)
+  await page.locator(`[data-page="${path}"]:not([inert]) .scroller > *`).first().waitFor({ state: 'attached', timeout: TIMEOUT_MS })
+  await page.getByRole('status', { name: '加载中' }).first().waitFor({ state: 'hidden', timeout: TIMEOUT_MS }).catch(() => {})
+  await page.waitForTimeout(RENDER_DELAY_MS)
+  const file = `${[path.replace('pages/', ''), query].filter(Boolean).join('-').replace(/[^\w-]+/g, '_').slice(0, MAX_NAME_LENGTH)}.png`
   await page.screenshot({ path: join(FOLDER, file) })
   return file
 }
 
-function overview(shots: Shot[]): string {
+function createOverview(shots: Shot[]): string {
   const figures = shots.map(({ title, address, file }) =>
     `<figure><a href="${file}"><img src="${file}" loading="lazy" alt=""></a><figcaption><b>${title}</b>${address}</figcaption></figure>`)
   return `<!doctype html>
@@ -78,13 +78,13 @@ ${figures.join('\n')}
 }
 
 async function takeAll(browser: Browser, origin: string): Promise<Shot[]> {
-  const signedIn = await phone(browser, origin, REGULAR)
-  const stranger = await phone(browser, origin)
-  const wanted = builtPages().filter(({ address }) => !words.length || words.some(word => address.includes(word)))
+  const signedIn = await openPhone(browser, origin, SEEDED_USER_ID)
+  const stranger = await openPhone(browser, origin)
+  const wanted = listPages().filter(({ address }) => !words.length || words.some(word => address.includes(word)))
   const shots: Shot[] = []
-  for (const { path, query, title, address, forStrangers } of wanted) {
+  for (const { path, query, title, address, withoutSignIn } of wanted) {
     try {
-      shots.push({ title, address, file: await photograph(forStrangers ? stranger : signedIn, path, query) })
+      shots.push({ title, address, file: await takeScreenshot(withoutSignIn ? stranger : signedIn, path, query) })
       console.log(`  ${address}`)
     }
     catch (error) {
@@ -98,14 +98,14 @@ mkdirSync(FOLDER, { recursive: true })
 readdirSync(FOLDER).forEach(file => rmSync(join(FOLDER, file), { recursive: true }))
 const dist = mkdtempSync(join(tmpdir(), 'mivora-shots-'))
 await buildApp(dist)
-const { origin, end } = await startWorld(dist)
+const { origin, stop } = await startTestServer(dist)
 const browser = await chromium.launch({
   executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
   args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
 })
 try {
   const shots = await takeAll(browser, origin)
-  writeFileSync(join(FOLDER, 'index.html'), overview(shots))
+  writeFileSync(join(FOLDER, 'index.html'), createOverview(shots))
   const wall = await browser.newPage({ viewport: { width: 1920, height: 1000 } })
   await wall.goto(pathToFileURL(join(FOLDER, 'index.html')).href)
   await wall.locator('img').evaluateAll(images => Promise.all(images.map((image) => {
@@ -118,6 +118,6 @@ try {
 }
 finally {
   await browser.close()
-  await end()
+  await stop()
   rmSync(dist, { recursive: true })
 }

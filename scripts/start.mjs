@@ -4,10 +4,10 @@ import { ensurePackages } from './install.mjs'
 
 ensurePackages()
 
-// Pages reload with the sources for whoever works on them, but not under a test that starts the server itself.
+// Reloads pages when sources change, except when a test starts the server.
 const env = { LIVE: 'yes', ...process.env }
 const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { stdio: 'inherit', env })
 server.on('exit', code => process.exit(code ?? 0))
-// Ctrl+C reaches the server too: it keeps the world and ends, and this process after it.
+// Ctrl+C also reaches the server, which saves its data and exits; this process follows it.
 process.on('SIGINT', () => {})
 process.on('SIGTERM', () => server.kill())

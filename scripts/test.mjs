@@ -1,34 +1,33 @@
 import process from 'node:process'
-import { ensureBrowser, ensurePackages, run, runAside } from './install.mjs'
+import { ensureBrowser, ensurePackages, run, runWithOutput } from './install.mjs'
 
 /**
- * `npm test` runs everything, `npm test -- lint` or another name only that step.
- * What follows a name goes to its tool: `npm test -- e2e friends --trace on` runs the flows of that file and keeps
- * what they did to look at.
+ * `npm test` runs all checks, `npm test -- lint` only one. More arguments are passed to its tool: `npm test -- e2e
+ * friends --trace on` runs the tests of `friends.spec.ts` and records traces.
  */
-const checks = {
+const CHECKS = {
   types: ['vue-tsc', '--noEmit'],
   lint: ['eslint', '.', '--cache', '--cache-location', 'node_modules/.cache/eslint/'],
   unit: ['vitest', 'run'],
 }
 const [chosen, ...words] = process.argv.slice(2)
-const names = [...Object.keys(checks), 'e2e']
+const names = [...Object.keys(CHECKS), 'e2e']
 if (chosen && !names.includes(chosen))
   throw new Error(`npm test knows ${names.join(', ')}, not ${chosen}`)
 
 const browser = !chosen || chosen === 'e2e' ? ensureBrowser() : undefined
 ensurePackages()
 
-/** All at once: each alone leaves most of the machine idle. What failed is told last. */
+/** Runs the checks in parallel, because a single one doesn't use all cores. Prints the failed ones last. */
 async function runChecks() {
   const env = process.stdout.isTTY ? { ...process.env, FORCE_COLOR: '1' } : process.env
   const failures = {}
-  await Promise.all(Object.entries(checks).map(async ([name, command]) => {
-    const { failed, said } = await runAside('npx', command, { env })
+  await Promise.all(Object.entries(CHECKS).map(async ([name, command]) => {
+    const { failed, output } = await runWithOutput('npx', command, { env })
     if (failed)
-      failures[name] = said
+      failures[name] = output
     else
-      console.log(`${said}✓ ${name}`)
+      console.log(`${output}✓ ${name}`)
   }))
   const names = Object.keys(failures)
   if (!names.length)
@@ -37,8 +36,8 @@ async function runChecks() {
   process.exit(1)
 }
 
-if (checks[chosen])
-  run('npx', [...checks[chosen], ...words])
+if (CHECKS[chosen])
+  run('npx', [...CHECKS[chosen], ...words])
 else if (!chosen)
   await runChecks()
 if (browser) {

@@ -16,11 +16,11 @@ afterAll(async () => {
   rmSync(world, { recursive: true })
 })
 
-it('gives the app\'s sources away, and nothing that lies beside them', async () => {
+it('serves the app\'s sources, but no other files of the project', async () => {
   const { port } = server.server.address() as { port: number }
   const ask = (path: string) => fetch(`http://localhost:${port}${path}`, { headers: { accept: '*/*' } })
   expect([(await ask('/')).status, (await ask('/src/config/siteinfo.ts')).status]).toEqual([200, 200])
-  // Where the app's own poster leads
+  // The address on the app's poster
   expect(new URL((await ask('/share/')).url).pathname).toBe('/')
   for (const path of [`/@fs${world}/journal.jsonl`, '/.env.local', '/.env.local?import&raw', '/server/settings.ts', '/package.json?raw'])
     expect([path, (await ask(path)).status]).toEqual([path, 403])

@@ -3,11 +3,13 @@ import type { Plugin } from 'vite'
 import { resolve } from 'node:path'
 import statics from '@fastify/static'
 
-/** What the app asks of an area that isn't here; everything else that has no route is a file of the app. */
-const isCall = ({ method, headers }: FastifyRequest) => !['GET', 'HEAD'].includes(method) || 'x-app-version' in headers
-const NOT_HERE = { code: 404, message: '该功能暂未开通' }
+/**
+ * Whether a request without a route is meant for an API endpoint that this server lacks. Otherwise it asks for a file
+ * of the app.
+ */
+const isApiRequest = ({ method, headers }: FastifyRequest) => !['GET', 'HEAD'].includes(method) || 'x-app-version' in headers
+const NOT_AVAILABLE = { code: 404, message: '该功能暂未开通' }
 
-/** The app as it is built for users */
 export function serveBuiltApp(server: FastifyInstance, dist: string): void {
   server.register(statics, {
     root: resolve(dist),
@@ -17,14 +19,14 @@ export function serveBuiltApp(server: FastifyInstance, dist: string): void {
       reply.setHeader('cache-control', path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache')
     },
   })
-  server.setNotFoundHandler((_, reply) => reply.code(404).send(NOT_HERE))
+  server.setNotFoundHandler((_, reply) => reply.code(404).send(NOT_AVAILABLE))
 }
 
 /**
- * Modules hold the app's state: with a new one among old ones it would stand in two places,
- * so the page loads again. Pages that aren't `live` stay as they were loaded.
+ * Reloads the whole page when a TypeScript module changes: replacing a single one would leave two copies of the app's
+ * state. With `live` off, open pages don't change at all.
  */
-const followSources = (live: boolean): Plugin => ({
+const reloadOnChange = (live: boolean): Plugin => ({
   name: 'follow-sources',
   hotUpdate({ file }) {
     if (live && !file.endsWith('.ts'))
@@ -35,16 +37,17 @@ const followSources = (live: boolean): Plugin => ({
   },
 })
 
-/** The app from its sources; `live` pages show each change at once. */
-export async function serveSources(server: FastifyInstance, port: number, live: boolean): Promise<void> {
+/** Serves the app from its sources. With `live`, open pages display each change at once. */
+export async function serveAppSources(server: FastifyInstance, port: number, live: boolean): Promise<void> {
   const { createServer } = await import('vite')
   const vite = await createServer({
-    // Several servers may run in one folder; each prepares the packages for itself.
+    // A cache for each port, because several servers may run in this folder.
     cacheDir: `node_modules/.vite/${port}`,
-    plugins: [followSources(live)],
+    plugins: [reloadOnChange(live)],
     server: {
       middlewareMode: true,
-      // Other pages of this machine read nothing here, and nobody what isn't part of the app: the world, keys, the server.
+      // No other website may read the sources, and only the app's own files are served: not the stored data, keys or
+      // the server.
       cors: false,
       fs: { allow: ['index.html', 'src', 'node_modules'] },
       ws: { server: server.server },
@@ -53,8 +56,8 @@ export async function serveSources(server: FastifyInstance, port: number, live: 
   })
   server.addHook('onClose', () => vite.close())
   server.setNotFoundHandler((request, reply) => {
-    if (isCall(request))
-      return reply.code(404).send(NOT_HERE)
+    if (isApiRequest(request))
+      return reply.code(404).send(NOT_AVAILABLE)
     reply.hijack()
     vite.middlewares(request.raw, reply.raw, () => {
       reply.raw.writeHead(404).end()

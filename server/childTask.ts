@@ -3,7 +3,7 @@ import { fork } from 'node:child_process'
 import { createRequire } from 'node:module'
 import process from 'node:process'
 import { fileURLToPath, pathToFileURL } from 'node:url'
-import { turns } from '@/common/flow/turns'
+import { createQueue } from '@/common/flow/createQueue'
 
 const IDLE_MS = 60_000
 
@@ -11,11 +11,11 @@ interface Task { id: number, input: unknown }
 interface Progress { id: number, hasBegun?: boolean, output?: unknown, error?: string }
 
 /**
- * Returns a function that calls the one which `module` hands to `serveTasks`, in a process of its own. A call that takes
- * longer than `timeoutMs` ends together with that process: whatever foreign data makes it do, the server isn't blocked.
+ * Returns a function that runs a task in a child process; `module` must call `serveTasks` with the task's function.
+ * When a task takes longer than `timeoutMs`, the process is killed, so that malicious input can't block the server.
  */
 export function createChildTask<Input, Output>(module: string, timeoutMs: number): (input: Input) => Promise<Output> {
-  const inTurn = turns()
+  const enqueue = createQueue()
   let child: ChildProcess | undefined
   let idle: NodeJS.Timeout | undefined
   let lastId = 0
@@ -42,13 +42,13 @@ export function createChildTask<Input, Output>(module: string, timeoutMs: number
     function fail(): void {
       end(() => reject(new Error(`${module} ended before it answered`)))
     }
-    function end(settle: () => void): void {
+    function end(finish: () => void): void {
       clearTimeout(timeout)
-      current.off('message', hear).off('exit', fail)
+      current.off('message', onProgress).off('exit', fail)
       idle = setTimeout(stop, IDLE_MS).unref()
-      settle()
+      finish()
     }
-    function hear({ id: answered, hasBegun, output, error }: Progress): void {
+    function onProgress({ id: answered, hasBegun, output, error }: Progress): void {
       if (answered !== id)
         return
       if (hasBegun)
@@ -56,13 +56,13 @@ export function createChildTask<Input, Output>(module: string, timeoutMs: number
       else
         end(() => error === undefined ? resolve(output as Output) : reject(new Error(error)))
     }
-    current.on('message', hear).on('exit', fail)
+    current.on('message', onProgress).on('exit', fail)
     current.send({ id, input } satisfies Task)
   })
-  return input => inTurn(() => run(input))
+  return input => enqueue(() => run(input))
 }
 
-/** Answers the calls of `createChildTask`. */
+/** Runs the tasks that `createChildTask` sends to this process. */
 export function serveTasks<Input, Output>(work: (input: Input) => Output): void {
   const send = (progress: Progress) => process.send?.(progress)
   process.on('message', ({ id, input }: Task) => {

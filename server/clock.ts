@@ -1,58 +1,59 @@
 import type { Stored } from './world/collection'
-import { collection } from './world/collection'
+import { defineCollection } from './world/collection'
 
-/** The server's time. For trying things out it can be moved ahead, and stays so over a restart. */
-const clock = collection<Stored & { ahead: number }>('clock')
+/** The server's time. `/dev/clock` can move it ahead for trying things out, and a restart keeps that. */
+const clock = defineCollection<Stored & { ahead: number }>('clock')
 
 export const now = (): number => Date.now() + (clock.get(1)?.ahead ?? 0)
 
-interface Due extends Stored {
+interface ScheduledJob extends Stored {
   name: string
   time: number
   about: unknown
 }
 
-const dues = collection<Due>('dues')
-const works = new Map<string, (about: any) => void>()
+const scheduledJobs = defineCollection<ScheduledJob>('dues')
+const jobHandlers = new Map<string, (about: any) => void>()
 
 /**
- * What happens by itself at a time: `const expire = due('orderExpires', (id: number) => …)`, then `expire.at(time, id)`.
- * It survives a restart. The work finds out itself whether it is still wanted, and is done in one go.
+ * Defines a job that runs at a scheduled time, also after a restart:
+ * `const orderExpiry = defineScheduledJob('orderExpires', (id: number) => …)`, then `orderExpiry.scheduleAt(time, id)`.
+ * A scheduled job can't be cancelled, so `work` checks whether it still applies. It must be synchronous.
  */
-export function due<About extends string | number | object>(name: string, work: (about: About) => void) {
-  if (works.has(name))
+export function defineScheduledJob<About extends string | number | object>(name: string, work: (about: About) => void) {
+  if (jobHandlers.has(name))
     throw new Error(`two works are called ${name}`)
-  works.set(name, work)
-  return { at: (time: number, about: About): void => void dues.add({ name, time, about }) }
+  jobHandlers.set(name, work)
+  return { scheduleAt: (time: number, about: About): void => void scheduledJobs.add({ name, time, about }) }
 }
 
-/** Does what is due, the earliest first. One that fails keeps no other up. */
-function keepTime(): void {
-  const ready = dues.all().filter(({ time }) => time <= now()).sort((one, other) => one.time - other.time)
+/** Runs the jobs that are due, earliest first. A failing job doesn't stop the others. */
+function runDueJobs(): void {
+  const ready = scheduledJobs.all().filter(({ time }) => time <= now()).sort((one, other) => one.time - other.time)
   for (const { id, name, about } of ready) {
     try {
-      works.get(name)?.(about)
+      jobHandlers.get(name)?.(about)
     }
     catch (error) {
       console.error(name, about, error)
     }
-    dues.remove(id)
+    scheduledJobs.remove(id)
   }
 }
 
-export function moveClock(ms: number): void {
+export function advanceClock(ms: number): void {
   const ahead = (clock.get(1)?.ahead ?? 0) + ms
   if (clock.get(1))
     clock.change(1, { ahead })
   else
     clock.add({ id: 1, ahead })
-  keepTime()
+  runDueJobs()
 }
 
 const TICK_MS = 200
 
-/** Follows the time until the answer is called. */
-export function startClock(): () => void {
-  const ticking = setInterval(keepTime, TICK_MS)
+/** Starts running due jobs; returns the function that stops it. */
+export function startJobRunner(): () => void {
+  const ticking = setInterval(runDueJobs, TICK_MS)
   return () => clearInterval(ticking)
 }

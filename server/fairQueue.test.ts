@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { runFairly } from './fairQueue'
 
-it('lets an address that asks for a lot wait alone', async () => {
+it('makes an address with many requests wait without delaying others', async () => {
   const done: string[] = []
   const work = (address: string) => runFairly(address, async () => {
     await new Promise(resolve => setTimeout(resolve, 1))

@@ -29,7 +29,7 @@ export function createFairQueue(maxRunning: number, maxRunningPerAddress: number
         lanes.delete(address)
       if (lane.running >= maxRunningPerAddress || !lane.waiting.length)
         continue
-      // To the end of the line: the next turn belongs to another address.
+      // Move the address to the end of the queue, so that another one is next.
       lanes.delete(address)
       lanes.set(address, lane)
       lane.running++

@@ -3,7 +3,7 @@ import { startTestServer } from './testing'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => void (server = await startTestServer()))
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 const deep = `${'['.repeat(9000)}${']'.repeat(9000)}`
 
@@ -15,8 +15,8 @@ it.each([
   ['/userIdea/initiateIdea', { typeId: 1, content: '你好', imgList: ['/a/%zz'] }, '请求有误'],
   ['/shop/api/product/product/list?sortField=__proto__', undefined, ''],
   ['/shop/api/product/product/list?sortField=hasOwnProperty', undefined, ''],
-])('says what is wrong with %s, or makes nothing of it', async (path, body, message) => {
+])('rejects invalid values for %s, or ignores them', async (path, body, message) => {
   const phone = server.phone((await server.phone().post('/dev/signIn', { userId: 2 })).data.token)
   await phone.enterShop()
-  expect(await phone.ask(body ? 'POST' : 'GET', path, body)).toMatchObject({ message })
+  expect(await phone.request(body ? 'POST' : 'GET', path, body)).toMatchObject({ message })
 })

@@ -1,19 +1,19 @@
 import type { FastifyRequest } from 'fastify'
-import { wholeText } from '@/common/foreign'
-import { isShallow, readJson } from '@/common/json'
+import { isWithinMaxDepth, readJson } from '@/common/json'
+import { removeLoneSurrogates } from '@/common/untrusted'
 import { Refusal } from './refusal'
 
 const record = (value: unknown) => value !== null && typeof value === 'object' ? value : {}
 
-const LONGEST_LINE = 200
-/** Whoever stores more would fill the world, and the phones of those who read it. A hundred merged messages fit. */
-const LONGEST_TEXT = 200_000
-/** The name of a file, or where it lies */
-const LONGEST_ADDRESS = 2000
+const MAX_LINE_LENGTH = 200
+/** Longer texts would fill the disk, and the phones that receive them. A hundred merged messages fit. */
+const MAX_TEXT_LENGTH = 200_000
+/** For file names and URLs */
+const MAX_ADDRESS_LENGTH = 2000
 
-export const isAddress = (value: unknown): value is string => typeof value === 'string' && value.length <= LONGEST_ADDRESS
+export const isFileAddress = (value: unknown): value is string => typeof value === 'string' && value.length <= MAX_ADDRESS_LENGTH
 
-/** What came with a request, read with the type that is expected. A value of another type is refused. */
+/** Reads the parameters of a request with the expected type; throws when a value has another one. */
 export class Fields {
   private readonly given: object[]
 
@@ -33,23 +33,23 @@ export class Fields {
 
   text(name: string, otherwise?: string): string {
     const value = this.get(name)
-    if (typeof value === 'string' && value.length > LONGEST_TEXT)
+    if (typeof value === 'string' && value.length > MAX_TEXT_LENGTH)
       throw new Refusal('内容过长')
     if (typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean')
-      return wholeText(String(value))
+      return removeLoneSurrogates(String(value))
     return this.missing(name, otherwise)
   }
 
-  /** A name or a greeting, which stands in the lists of others */
+  /** A short text, such as a name or greeting, which others see in lists */
   line(name: string, otherwise?: string): string {
     const text = this.text(name, otherwise)
-    if (text.length > LONGEST_LINE)
-      throw new Refusal(`内容不能超过${LONGEST_LINE}个字`)
+    if (text.length > MAX_LINE_LENGTH)
+      throw new Refusal(`内容不能超过${MAX_LINE_LENGTH}个字`)
     return text
   }
 
-  /** A line that isn't blank, shorn of the blanks around it */
-  filled(name: string, message: string): string {
+  /** A short text without surrounding spaces; throws `message` when it's empty. */
+  requiredLine(name: string, message: string): string {
     const text = this.line(name, '').trim()
     if (!text)
       throw new Refusal(message)
@@ -63,7 +63,7 @@ export class Fields {
     return Number.isFinite(value) ? value : this.missing(name)
   }
 
-  /** A whole record, such as a packet; who takes it checks what it holds. */
+  /** An object, such as a packet. The caller must check its fields. */
   record<T extends object>(name: string): T {
     return this.json<T>(name) ?? this.missing(name)
   }
@@ -82,7 +82,7 @@ export class Fields {
 
   private json<T extends object>(name: string): T | undefined {
     const value = readJson<T>(this.get(name))
-    return isShallow(value) ? value : this.missing(name)
+    return isWithinMaxDepth(value) ? value : this.missing(name)
   }
 
   private missing<T>(name: string, otherwise?: T): T {

@@ -4,83 +4,86 @@ import type { Session } from './world/sessions'
 import type { ApiEnvelope } from '@/wire/envelope'
 import process from 'node:process'
 import { Fields } from './fields'
-import { plainServer } from './messaging/plain'
+import { basicMode } from './messaging/basicMode'
 import { Refusal } from './refusal'
-import { sessionOfTicket } from './shop/ticket'
-import { once } from './world/answers'
+import { findSessionByTicket } from './shop/ticket'
+import { runOnce } from './world/idempotency'
 import { users } from './world/people'
-import { sessionOf } from './world/sessions'
-import { charge } from './writing'
+import { findSession } from './world/sessions'
+import { limitRequest } from './writeLimits'
 
 const FAILED = 500
 const TOO_LARGE = 413
 const BAD = 400
 
-/** A request of somebody who needn't be signed in. */
-export interface Visit {
-  /** Path, query and body in one: a value is read by its name, wherever the app put it. */
+/** A request that may come without a sign-in */
+export interface RequestContext {
+  /** Path, query and body parameters, merged */
   fields: Fields
   request: FastifyRequest
   reply: FastifyReply
-  /** Set by a request under `once`: the id of what it has created */
+  /** Set by a `once` endpoint: the id of the record that it created */
   created?: number
 }
 
-/** A request of a signed-in user. Who asks is known by the token alone, never by a field. */
-export interface Call extends Visit {
+/** A request of a signed-in user. The token alone decides who that is, never a field of the request. */
+export interface SignedInRequest extends RequestContext {
   actor: Readonly<User>
   session: Readonly<Session>
 }
 
 type Method = 'get' | 'post' | 'put' | 'patch' | 'delete'
-type Declare<Given> = Record<Method, (path: string, answer: (given: Given) => unknown) => void>
-/** `records` hold what is `created`: once it was deleted, the same request creates it again. */
-type DeclareOnce<Given> = Record<Method, (path: string, answer: (given: Given) => unknown, records?: { get: (created: number, given: Given) => unknown }) => void>
+type EndpointMethods<Given> = Record<Method, (path: string, answer: (given: Given) => unknown) => void>
+/**
+ * `records` is the collection of what the endpoint creates. When the record was deleted meanwhile, a repeated request
+ * creates it again.
+ */
+type IdempotentEndpointMethods<Given> = Record<Method, (path: string, answer: (given: Given) => unknown, records?: { get: (created: number, given: Given) => unknown }) => void>
 
 /**
- * What an area declares its endpoints with. An endpoint returns the `data` of its reply, or throws a `Refusal`.
- * It names the app's own type of that data, so that neither side can change it alone:
- * `route.get('/user/newUserInfo', (call): UserProfile => ...)`.
- * Under `open` stand those that need no sign-in, under `once` those that make, send or cost something: asked again
- * because an answer got lost, they do it once. What sets how something is does no harm twice and needs neither.
+ * An area declares its endpoints with these methods. An endpoint returns the `data` of its reply or throws a `Refusal`.
+ * Its return type is the app's own type of that data, so that app and server can't drift apart:
+ * `route.get('/user/newUserInfo', (request): UserProfile => ...)`.
+ * `open` is for endpoints that need no sign-in. `once` is for those that create, send or cost something: a retry with
+ * the same request id doesn't do it twice. Endpoints that only set a value need neither.
  */
-export interface Routes extends Declare<Call> {
-  once: DeclareOnce<Call>
-  open: Declare<Visit> & { once: DeclareOnce<Visit> }
+export interface Routes extends EndpointMethods<SignedInRequest> {
+  once: IdempotentEndpointMethods<SignedInRequest>
+  open: EndpointMethods<RequestContext> & { once: IdempotentEndpointMethods<RequestContext> }
 }
 
 export type Area = (route: Routes) => void
 
-/** A whole reply, for the few that carry fields beside their `data` */
-export class Extended<Reply extends ApiEnvelope> {
+/** A reply with fields beside `data` */
+export class ExtendedReply<Reply extends ApiEnvelope> {
   constructor(readonly data: Reply['data'], readonly beside: Omit<Reply, keyof ApiEnvelope> & Partial<Pick<ApiEnvelope, 'token' | 'message'>>) {}
 }
 
-/** A reply with fields beside its `data`, such as a new token: `(call): Extended<Sent> => withFields(id, { timestamp })` */
-export function withFields<Reply extends ApiEnvelope>(data: Reply['data'], beside: Extended<Reply>['beside']): Extended<Reply> {
-  return new Extended(data, beside)
+/** Creates a reply with fields beside `data`, such as a new token: `withFields(id, { timestamp })` */
+export function withFields<Reply extends ApiEnvelope>(data: Reply['data'], beside: ExtendedReply<Reply>['beside']): ExtendedReply<Reply> {
+  return new ExtendedReply(data, beside)
 }
 
-/** What a server says for success, and how it knows who asks */
-export interface Manner {
+/** How one API reports success and authenticates its requests */
+export interface ApiConventions {
   success: number
-  meet: (visit: Visit) => Call
+  authenticate: (context: RequestContext) => SignedInRequest
 }
 
-function declare<Given extends Visit & Partial<Call>>(server: FastifyInstance, success: number, meet: (visit: Visit) => Given) {
+function createEndpointMethods<Given extends RequestContext & Partial<SignedInRequest>>(server: FastifyInstance, success: number, authenticate: (context: RequestContext) => Given) {
   const envelope = (result: unknown) => {
-    const { data, beside } = result instanceof Extended ? result : new Extended(result, {})
+    const { data, beside } = result instanceof ExtendedReply ? result : new ExtendedReply(result, {})
     return { code: success, message: '', data, ...beside }
   }
-  const declared = (isOnce: boolean): DeclareOnce<Given> => {
-    const method = (method: string): DeclareOnce<Given>['get'] => (url, answer, records) => {
+  const declared = (isOnce: boolean): IdempotentEndpointMethods<Given> => {
+    const method = (method: string): IdempotentEndpointMethods<Given>['get'] => (url, answer, records) => {
       server.route({ method, url, async handler(request, reply) {
-        const given = meet({ fields: new Fields(request), request, reply })
+        const given = authenticate({ fields: new Fields(request), request, reply })
         if (given.actor)
-          charge(request, given.actor.id)
-        if (isOnce && !plainServer.on) {
+          limitRequest(request, given.actor.id)
+        if (isOnce && !basicMode.on) {
           const { requestId } = request.query as { requestId?: unknown }
-          return once(given.actor?.id ?? 0, `${method} ${url}`, requestId, () => {
+          return runOnce(given.actor?.id ?? 0, `${method} ${url}`, requestId, () => {
             const result = answer(given)
             return result instanceof Promise ? result.then(envelope) : envelope(result)
           }, { created: () => given.created, exists: created => !records || records.get(created, given) })
@@ -94,43 +97,43 @@ function declare<Given extends Visit & Partial<Call>>(server: FastifyInstance, s
   return { ...declared(false), once: declared(true) }
 }
 
-function calledBy(session: Readonly<Session> | undefined, visit: Visit): Call {
+function toSignedInRequest(session: Readonly<Session> | undefined, context: RequestContext): SignedInRequest {
   const actor = session && users.get(session.userId)
   if (!actor)
     throw new Refusal('登录已过期，请重新登录', Refusal.EXPIRED)
-  return { ...visit, actor, session }
+  return { ...context, actor, session }
 }
 
-/** Only here the token comes as `Authorization` alone. */
-const UPLOADS = '/inner/file/upload/'
+/** Uploads send their token as `Authorization` alone. */
+const UPLOADS_PATH = '/inner/file/upload/'
 
-export function signedIn(visit: Visit): Call {
-  const { headers, url } = visit.request
+export function authenticateRequest(context: RequestContext): SignedInRequest {
+  const { headers, url } = context.request
   const { 'access-token': token = '', authorization = '' } = headers
-  return calledBy(sessionOf(String(url.startsWith(UPLOADS) ? authorization : token || authorization)), visit)
+  return toSignedInRequest(findSession(String(url.startsWith(UPLOADS_PATH) ? authorization : token || authorization)), context)
 }
 
-/** The shop knows its app by a fixed value, and who asks by a ticket alone. */
-function withTicket(visit: Visit): Call {
-  const { authorization = '', 'x-user-ticket': ticket = '' } = visit.request.headers
+/** Requests to the shop carry a fixed value as `Authorization`; a ticket identifies the user. */
+function authenticateShopRequest(context: RequestContext): SignedInRequest {
+  const { authorization = '', 'x-user-ticket': ticket = '' } = context.request.headers
   if (authorization !== (process.env.VITE_SHOP_AUTHORIZATION ?? ''))
     throw new Refusal('请求有误', 403)
-  return calledBy(sessionOfTicket(String(ticket)), visit)
+  return toSignedInRequest(findSessionByTicket(String(ticket)), context)
 }
 
-const MAIN: Manner = { success: 200, meet: signedIn }
-export const SHOP: Manner = { success: 0, meet: withTicket }
+const MAIN_API: ApiConventions = { success: 200, authenticate: authenticateRequest }
+export const SHOP_API: ApiConventions = { success: 0, authenticate: authenticateShopRequest }
 
-export function mount(server: FastifyInstance, areas: Area[], { success, meet }: Manner = MAIN): void {
+export function mountAreas(server: FastifyInstance, areas: Area[], { success, authenticate }: ApiConventions = MAIN_API): void {
   server.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
     if (error instanceof Refusal)
       return reply.code(error.code === Refusal.EXPIRED ? 401 : 200).send({ code: error.code, message: error.message, data: error.data })
-    // An address among what was given that nobody can read
+    // A malformed URL in the request is the client's fault.
     const status = error instanceof URIError ? BAD : error.statusCode ?? FAILED
     if (status >= FAILED)
       console.error(request.method, request.routeOptions.url, error)
     return reply.code(status).send({ code: status, message: status === TOO_LARGE ? '文件过大' : status < FAILED ? '请求有误' : '' })
   })
-  const routes: Routes = { ...declare(server, success, meet), open: declare<Visit>(server, success, visit => visit) }
+  const routes: Routes = { ...createEndpointMethods(server, success, authenticate), open: createEndpointMethods<RequestContext>(server, success, context => context) }
   areas.forEach(area => area(routes))
 }

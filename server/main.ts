@@ -1,7 +1,7 @@
 import type { AddressInfo } from 'node:net'
 import process from 'node:process'
 import { SEEDED_PAY_PASSWORD } from './bank/payPassword'
-import { FOUNDERS, SEEDED_PASSWORD } from './seed/people'
+import { MAIN_USERS, SEEDED_PASSWORD } from './seed/people'
 import { startServer } from './server'
 import { users } from './world/people'
 
@@ -15,14 +15,14 @@ async function start() {
   const server = await startServer({ port, world: WORLD || `world/${port}`, dist: DIST, development, live: !!LIVE })
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.once(signal, () => server.close().then(() => process.exit(0)))
-  // Whoever started it as a part of theirs learns where it is, and takes it along when they end.
+  // When another process has started this server, reports its address there, and exits when that process ends.
   process.send?.({ origin: `http://localhost:${(server.server.address() as AddressInfo).port}` })
   process.once('disconnect', () => process.exit())
 
   console.log(`\n  Mivora      http://localhost:${port}`)
   if (!development)
     return
-  const people = users.all().slice(0, FOUNDERS.length).filter(user => user.telephone)
+  const people = users.all().slice(0, MAIN_USERS.length).filter(user => user.telephone)
   console.log(`  开发面板    http://localhost:${port}/dev  （验证码、钱包）
 
   ${people.map(({ telephone, name }) => `${telephone.slice(3)}  ${name}`).join('\n  ')}

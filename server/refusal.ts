@@ -1,8 +1,8 @@
-/** A request that can't be granted; the user reads why. */
+/** Rejects a request with a message that the app displays to the user. */
 export class Refusal extends Error {
   static readonly EXPIRED = 401
 
-  /** `data`: what the app needs to go on */
+  /** `data`: details that the app needs to continue */
   constructor(message: string, readonly code = 500, readonly data?: unknown) {
     super(message)
   }

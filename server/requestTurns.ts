@@ -3,8 +3,8 @@ import { parse } from 'node:querystring'
 import formbody from '@fastify/formbody'
 import { createFairQueue } from './fairQueue'
 import { Refusal } from './refusal'
-import { sessionOfTicket } from './shop/ticket'
-import { sessionOf } from './world/sessions'
+import { findSessionByTicket } from './shop/ticket'
+import { findSession } from './world/sessions'
 
 const JSON_TYPE = 'application/json'
 
@@ -12,7 +12,7 @@ const queue = createFairQueue(1, 1)
 
 /** Signed-in users have turns of their own: a whole school may share one address. */
 function senderOf({ headers, ip }: FastifyRequest): string {
-  const session = sessionOf(String(headers['access-token'] || headers.authorization)) ?? sessionOfTicket(String(headers['x-user-ticket']))
+  const session = findSession(String(headers['access-token'] || headers.authorization)) ?? findSessionByTicket(String(headers['x-user-ticket']))
   return session ? `user ${session.userId}` : ip
 }
 

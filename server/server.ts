@@ -4,86 +4,86 @@ import multipart from '@fastify/multipart'
 import statics from '@fastify/static'
 import websocket from '@fastify/websocket'
 import fastify from 'fastify'
-import { serveBuiltApp, serveSources } from './app'
-import { findAreas } from './areas'
-import { now, startClock } from './clock'
-import { dev } from './dev/dev'
-import { watchRequests } from './dev/requests'
-import { refuseWhenFull } from './files/room'
-import { filesFolder, LARGEST, openFiles } from './files/store'
-import { mount, SHOP } from './kernel'
-import { serveLive } from './live/lines'
-import { hearPresence } from './live/presence'
-import { answer } from './messaging/lines'
-import { addMissingPositions } from './messaging/queues'
-import { serveRoom } from './messaging/rooms'
+import { serveAppSources, serveBuiltApp } from './app'
+import { loadAllAreas } from './areas'
+import { now, startJobRunner } from './clock'
+import { devPanelRoutes } from './dev/dev'
+import { recordRequests } from './dev/requests'
+import { rejectWhenDiskFull } from './files/diskSpace'
+import { filesFolder, MAX_FILE_SIZE, openFileStore } from './files/store'
+import { mountAreas, SHOP_API } from './kernel'
+import { createLiveSocketHandler } from './live/connections'
+import { handlePresence } from './live/presence'
+import { serveChannel } from './messaging/connections'
+import { addMissingGroupPositions } from './messaging/mailboxes'
+import { serveMeeting } from './messaging/meetings'
+import { allowNativeApps } from './nativeAppAccess'
 import { takeTurns } from './requestTurns'
 import { seedWorld } from './seed/world'
-import { admitShells } from './shells'
-import { closeWorld, keepWorld, loadWorld } from './world/collection'
+import { closeWorld, loadWorld, persistWorld } from './world/collection'
 
 export interface ServerOptions {
   port: number
-  /** The folder that keeps the world */
+  /** The folder with the stored data */
   world: string
-  /** The built app; without it the sources are served as they are. */
+  /** The folder of the built app. Without it, the app is served from its sources. */
   dist?: string
-  /** The panel and its requests, which let anybody do anything */
+  /** Whether to serve the `/dev` panel, with which anybody can change anything */
   development: boolean
-  /** Open pages follow the sources. */
+  /** Whether open pages reload when the sources change */
   live?: boolean
 }
 
-/** On the channel an app says little; what it writes goes to the endpoints. In a meeting devices describe themselves at length. */
-const LARGEST_SAYING = 65_536
-/** What stands beside a file is held in memory: a signature and what it is for. */
-const BESIDE_FILES = { fields: 10, fieldSize: 10_000, parts: 20 }
+/** Largest WebSocket message in bytes. Chat messages use HTTP; the largest messages here are WebRTC descriptions in meetings. */
+const MAX_SOCKET_MESSAGE = 65_536
+/** Limits for the fields sent along with a file. They are held in memory; only a signature and its policy are needed. */
+const UPLOAD_FIELD_LIMITS = { fields: 10, fieldSize: 10_000, parts: 20 }
 
 export async function startServer({ port, world, dist, development, live = false }: ServerOptions): Promise<FastifyInstance> {
-  const areas = await findAreas()
-  openFiles(world)
-  // A proxy before it that speaks https says so: what is uploaded and shown must have addresses that phones take.
+  const areas = await loadAllAreas()
+  openFileStore(world)
+  // Trusts the local proxy's headers, so that URLs of uploaded files start with https when the proxy uses it.
   const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true, trustProxy: 'loopback' })
   const upgrades = new EventEmitter()
   takeTurns(server)
-  server.register(multipart, { limits: { fileSize: LARGEST, files: 1, ...BESIDE_FILES } })
-  server.register(websocket, { options: { server: upgrades as never, maxPayload: LARGEST_SAYING } })
+  server.register(multipart, { limits: { fileSize: MAX_FILE_SIZE, files: 1, ...UPLOAD_FIELD_LIMITS } })
+  server.register(websocket, { options: { server: upgrades as never, maxPayload: MAX_SOCKET_MESSAGE } })
   server.register(statics, { root: filesFolder(), serve: false })
-  // Apps date by the server's time, which may be moved ahead.
+  // The app takes the time from this header, which `/dev/clock` can move ahead.
   server.addHook('onRequest', async (_, reply) => void reply.header('date', new Date(now()).toUTCString()))
-  admitShells(server)
-  refuseWhenFull(server)
+  allowNativeApps(server)
+  rejectWhenDiskFull(server)
   if (development)
-    watchRequests(server)
-  server.register(async scope => mount(scope, development ? [...areas.main, dev, ...areas.panel] : areas.main))
-  server.register(async scope => mount(scope, areas.shop, SHOP), { prefix: '/shop' })
+    recordRequests(server)
+  server.register(async scope => mountAreas(scope, development ? [...areas.main, devPanelRoutes, ...areas.panel] : areas.main))
+  server.register(async scope => mountAreas(scope, areas.shop, SHOP_API), { prefix: '/shop' })
   server.register(async (scope) => {
-    scope.get('/im', { websocket: true }, answer)
-    scope.get('/meeting', { websocket: true }, serveRoom)
-    scope.get('/live', { websocket: true }, serveLive(hearPresence))
+    scope.get('/im', { websocket: true }, serveChannel)
+    scope.get('/meeting', { websocket: true }, serveMeeting)
+    scope.get('/live', { websocket: true }, createLiveSocketHandler(handlePresence))
   })
   if (dist)
     serveBuiltApp(server, dist)
   else
-    await serveSources(server, port, live)
+    await serveAppSources(server, port, live)
   server.server.on('upgrade', (request, socket, head) => {
     const isForSources = !dist && request.headers['sec-websocket-protocol']?.startsWith('vite-')
     if (!isForSources)
       upgrades.emit('upgrade', request, socket, head)
   })
 
-  const stopClock = startClock()
+  const stopClock = startJobRunner()
   server.addHook('onClose', async () => {
     stopClock()
     closeWorld()
   })
-  // A world with known passwords is for trying things out.
+  // Only development servers get seeded data: everybody knows its passwords.
   if (loadWorld(world))
-    addMissingPositions()
+    addMissingGroupPositions()
   else if (development)
     await seedWorld()
   await server.listen({ port, host: 'localhost' })
-  // Only who has got the port writes: a second server on the same folder must not get this far.
-  keepWorld(world)
+  // After listening: if another server already uses the port, this one fails before writing to its data.
+  persistWorld(world)
   return server
 }

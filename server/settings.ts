@@ -5,27 +5,27 @@ import { fileURLToPath } from 'node:url'
 const LOCAL = fileURLToPath(new URL('../.env.local', import.meta.url))
 const KEY_LINE = /^VITE_AES_KEY=(.{16})$/m
 
-const keyMadeHere = () => existsSync(LOCAL) ? KEY_LINE.exec(readFileSync(LOCAL, 'utf8'))?.[1] : undefined
+const readLocalKey = () => existsSync(LOCAL) ? KEY_LINE.exec(readFileSync(LOCAL, 'utf8'))?.[1] : undefined
 
 /**
- * The key that app and server share. A deployment sets it; on a developer's machine the first who asks
- * makes one, in a file that git ignores and that the build reads too.
+ * The encryption key that app and server share. Deployments set it as an environment variable. In development it's
+ * created on first use, in a file that git ignores and the build reads, too.
  */
 export function aesKey(): string {
-  const key = process.env.VITE_AES_KEY || keyMadeHere()
+  const key = process.env.VITE_AES_KEY || readLocalKey()
   if (key)
     return key
   appendFileSync(LOCAL, `VITE_AES_KEY=${randomBytes(8).toString('hex')}\n`)
-  return keyMadeHere()!
+  return readLocalKey()!
 }
 
 /**
- * An app for another server wants that one's key. With the key of this machine it would look well, and fail at payment
- * passwords and wherever else something travels sealed.
+ * Throws when an app for another server is built without that server's key. With this machine's key such an app would
+ * seem to work, but fail at payment passwords and all other encrypted fields.
  */
-export function checkKey({ VITE_BASE_URL: server, VITE_AES_KEY: key }: Record<string, string>): void {
+export function ensureKeyFor({ VITE_BASE_URL: server, VITE_AES_KEY: key }: Record<string, string>): void {
   if (!server)
     aesKey()
-  else if (key?.length !== 16 || (!process.env.VITE_AES_KEY && key === keyMadeHere()))
+  else if (key?.length !== 16 || (!process.env.VITE_AES_KEY && key === readLocalKey()))
     throw new Error(`VITE_AES_KEY is missing: the 16 characters that ${server} shares with its apps`)
 }

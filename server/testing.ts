@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { transformPassword } from '@/common/account/password'
+import { hashWithSalt } from '@/common/account/hashPassword'
 import { startServer } from './server'
 
 interface Reply<T> { status: number, code: number, message: string, data: T, token?: string }
@@ -10,21 +10,21 @@ interface Reply<T> { status: number, code: number, message: string, data: T, tok
 export interface TestServer {
   world: string
   origin(): string
-  /** Ends and starts again on the same world */
+  /** Stops the server and starts it again with the same data. */
   restart(): Promise<void>
-  end(): Promise<void>
+  close(): Promise<void>
   phone(token?: string): Phone
 }
 
-/** An app without a screen. Each has its own cookies, as another browser has. */
+/** Sends requests like one phone with the app, with its own cookies and sign-in. */
 export class Phone {
   private cookie = ''
-  /** For the shop, which sees no token */
+  /** Identifies the user to the shop, which doesn't accept the token */
   private ticket = ''
 
   constructor(private readonly origin: () => string, public token = '') {}
 
-  async ask<T = any>(method: string, path: string, body?: object): Promise<Reply<T>> {
+  async request<T = any>(method: string, path: string, body?: object): Promise<Reply<T>> {
     const reply = await fetch(this.origin() + path, {
       method,
       headers: {
@@ -41,28 +41,28 @@ export class Phone {
     return { status: reply.status, ...await reply.json() }
   }
 
-  get = <T = any>(path: string) => this.ask<T>('GET', path)
-  post = <T = any>(path: string, body: object = {}) => this.ask<T>('POST', path, body)
+  get = <T = any>(path: string) => this.request<T>('GET', path)
+  post = <T = any>(path: string, body: object = {}) => this.request<T>('POST', path, body)
 
-  /** From now on the shop knows who asks. */
+  /** Gets the ticket for requests to the shop. */
   async enterShop(): Promise<void> {
     this.ticket = (await this.get('/shopTicket')).data.ticket
   }
 
-  /** The password as it travels */
-  async sealed(account: string, password: string): Promise<string> {
+  /** Hashes a password as the app does before sending it. */
+  async hashPassword(account: string, password: string): Promise<string> {
     const { data } = await this.get(`/user/salt?account=${encodeURIComponent(account)}`)
-    return transformPassword(password, data)
+    return hashWithSalt(password, data)
   }
 
   async signIn(account: string, password: string) {
-    const reply = await this.post('/user/login', { telephone: account, password: await this.sealed(account, password), cid: 'H5' })
+    const reply = await this.post('/user/login', { telephone: account, password: await this.hashPassword(account, password), cid: 'H5' })
     this.token = reply.token ?? this.token
     return reply
   }
 
-  /** Passes the captcha and reads the code that the telephone gets. */
-  async code(path: string, telephone: string): Promise<string> {
+  /** Solves a captcha, requests a code, and returns the code that was sent. */
+  async requestCode(path: string, telephone: string): Promise<string> {
     const { data: puzzle } = await this.get('/captcha')
     const { data: { left } } = await this.get(`/dev/captcha?id=${puzzle.id}`)
     const { data: { captchaVerifyParam } } = await this.post('/captcha/verify', { id: puzzle.id, left })
@@ -88,7 +88,7 @@ export async function startTestServer(): Promise<TestServer> {
       await server.close()
       await start()
     },
-    async end() {
+    async close() {
       await server.close()
       rmSync(world, { recursive: true })
     },

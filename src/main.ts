@@ -1,65 +1,65 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
-import { keepFirstScreen } from '@/data/chats/firstScreen'
+import { cacheFirstScreen } from '@/data/chats/firstScreen'
 import App from './App.vue'
-import { followAccount } from './data/account'
-import { startEngine } from './db/drivers/engineWorker'
-import { initDb, terminate } from './db/session'
+import { syncStoresWithDatabase } from './data/syncStores'
+import { initDb, terminate } from './db/currentDatabase'
+import { preloadEngine } from './db/drivers/engineWorker'
 import { findPage } from './findPage'
-import { pictureSeen, repeatTap } from './frame/firstPicture'
-import { endStart, recoverMissingParts } from './frame/reload'
-import { pageInAddress } from './frame/stack/addressBar'
-import { loadPage, providePages } from './frame/stack/loadPage'
+import { endStartPhase, reloadWhenScriptsMissing } from './frame/reloadApp'
+import { pageUrlInHash } from './frame/stack/addressBar'
+import { loadPage, setPageLoader } from './frame/stack/loadPage'
 import { ENTRY_PAGE, findRoute, WELCOME_PAGE } from './frame/stack/routes'
-import { openFirst } from './frame/stack/stack'
-import { fetchPartsLater } from './platform/parts'
-import { keepForGood, openStorage } from './platform/storage'
-import { isOpenToAll } from './session/guard'
-import { services } from './session/services'
-import { knowStores } from './store/reset'
+import { openInitialPages } from './frame/stack/stack'
+import { repeatEarlyTap, waitForSnapshot } from './frame/startSnapshot'
+import { preloadScriptsLater } from './platform/preloadScripts'
+import { openStorage, requestPersistentStorage } from './platform/storage'
+import { isPublicRoute } from './session/guard'
+import { sessionServices } from './session/services'
+import { trackStores } from './store/resetStores'
 import { useUser } from './store/user'
 import 'vant/es/style/base.css'
 import './theme.css'
 
-providePages(findPage)
+setPageLoader(findPage)
 
-services.openStore = async ({ id }) => {
+sessionServices.openStore = async ({ id }) => {
   await initDb(id)
-  keepForGood().catch(error => console.debug('storage', error))
+  requestPersistentStorage().catch(error => console.debug('storage', error))
 }
-services.closeStore = terminate
+sessionServices.closeStore = terminate
 
-/** The first page doesn't wait for the channel. */
-async function channel() {
-  const [join] = await Promise.all([import('./messaging/join'), import('./features/join')])
-  endStart()
-  return join
+/** Loads the messaging in the background, so that the first page appears earlier. */
+async function loadMessaging() {
+  const [setup] = await Promise.all([import('./messaging/setup'), import('./features/setup')])
+  endStartPhase()
+  return setup
 }
-services.connect = () => void channel().then(({ connect }) => connect())
-// A channel that couldn't be loaded keeps nobody signed in.
-services.disconnect = async () => (await channel().catch(() => undefined))?.disconnect()
-services.catchUp = async () => (await channel()).catchUp()
+sessionServices.connect = () => void loadMessaging().then(({ connect }) => connect())
+// If the messaging couldn't be loaded, the user can still sign out.
+sessionServices.disconnect = async () => (await loadMessaging().catch(() => undefined))?.disconnect()
+sessionServices.catchUp = async () => (await loadMessaging()).catchUp()
 
 async function start() {
-  recoverMissingParts()
-  // Whatever works beside it holds the first picture up.
-  await pictureSeen()
-  startEngine()
+  reloadWhenScriptsMissing()
+  // Wait until the snapshot is displayed, because any other work would delay it.
+  await waitForSnapshot()
+  preloadEngine()
   await openStorage()
   const app = createApp(App)
-  app.use(createPinia().use(knowStores))
-  // Opening the database takes the longest: it begins before the first page is drawn.
+  app.use(createPinia().use(trackStores))
+  // Start opening the database early, because it takes longest.
   const { user } = useUser()
   if (user)
     initDb(user.id).catch(() => {})
-  keepFirstScreen()
+  cacheFirstScreen()
   await loadPage(findRoute(ENTRY_PAGE)!)
-  const address = pageInAddress()
-  openFirst(user || isOpenToAll(address) ? address : '', user ? ENTRY_PAGE : WELCOME_PAGE)
+  const address = pageUrlInHash()
+  openInitialPages(user || isPublicRoute(address) ? address : '', user ? ENTRY_PAGE : WELCOME_PAGE)
   app.mount('#app')
-  setTimeout(repeatTap)
-  followAccount()
-  fetchPartsLater()
+  setTimeout(repeatEarlyTap)
+  syncStoresWithDatabase()
+  preloadScriptsLater()
 }
 
 start()

@@ -1,13 +1,13 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join, normalize } from 'node:path'
 import { expect, it } from 'vitest'
-import { fileOf } from './frame/stack/fileOf'
+import { pageFileOf } from './frame/stack/pageFile'
 import routes from './wire/routes.json'
 
-/** A room uses those above it in this list, never one below. */
-const ROOMS = ['config', 'common', 'wire', 'platform', 'store', 'frame', 'api', 'db', 'data', 'session', 'messaging', 'features', 'components', 'pages']
-/** What the server may use, too */
-const OF_BOTH = ['config', 'common', 'wire']
+/** The layers of the app. Each may import only from those before it. */
+const LAYERS = ['config', 'common', 'wire', 'platform', 'store', 'frame', 'api', 'db', 'data', 'session', 'messaging', 'features', 'components', 'pages']
+/** Folders that the server may import, too */
+const SHARED_WITH_SERVER = ['config', 'common', 'wire']
 
 const isTest = (file: string) => /\.test\.ts$|\/testing\.ts$/.test(file)
 
@@ -26,35 +26,35 @@ function usedBy(file: string): string[] {
   })
 }
 
-const houses = ['src', 'server'].map((house) => {
+const codeBases = ['src', 'server'].map((house) => {
   const files = filesIn(house)
   return { house, uses: new Map(files.map(file => [file, usedBy(file)])) }
 })
 
-const roomOf = (file: string) => ROOMS.indexOf(file.split('/')[1])
-/** `pages/dialog/writing/…` belongs to `dialog`; a page that stands alone to nobody. */
+const layerOf = (file: string) => LAYERS.indexOf(file.split('/')[1])
+/** The first folder below `pages`; undefined for pages without a folder */
 const featureOf = (file: string) => file.startsWith('src/pages/') && file.split('/').length > 3 ? file.split('/')[2] : undefined
 
-it('uses only rooms above, and no page the folder of another', () => {
-  const arrows = [...houses[0].uses].flatMap(([file, used]) => used.map(other => [file, other]))
+it('imports only from lower layers, and not from other features\' pages', () => {
+  const arrows = [...codeBases[0].uses].flatMap(([file, used]) => used.map(other => [file, other]))
   const wrong = arrows.filter(([file, other]) => {
-    const up = roomOf(file) >= 0 && (roomOf(other) < 0 || roomOf(other) > roomOf(file))
+    const up = layerOf(file) >= 0 && (layerOf(other) < 0 || layerOf(other) > layerOf(file))
     const aside = featureOf(file) && featureOf(other) && featureOf(file) !== featureOf(other)
     return up || aside
   })
   expect(wrong.map(arrow => arrow.join(' -> '))).toEqual([])
 })
 
-it('lets the server use what both sides say, and nothing else of the app', () => {
-  const wrong = [...houses[1].uses].flatMap(([file, used]) => used.filter(other => other.startsWith('src/') && !OF_BOTH.includes(other.split('/')[1])).map(other => `${file} -> ${other}`))
+it('lets the server import only shared folders', () => {
+  const wrong = [...codeBases[1].uses].flatMap(([file, used]) => used.filter(other => other.startsWith('src/') && !SHARED_WITH_SERVER.includes(other.split('/')[1])).map(other => `${file} -> ${other}`))
   expect(wrong).toEqual([])
 })
 
-it('keeps beside its pages what only they draw with', () => {
+it('keeps components used by one feature beside its pages', () => {
   const users = new Map<string, Set<string>>()
   const placeOf = (file: string) => file.split('/').slice(0, 3).join('/')
-  for (const [file, used] of houses[0].uses) {
-    // A page of samples shows everything.
+  for (const [file, used] of codeBases[0].uses) {
+    // The page with samples shows all components.
     const parts = file.startsWith('src/samples/') ? [] : used.filter(other => other.startsWith('src/components/') && placeOf(other) !== placeOf(file))
     for (const folder of parts.map(placeOf))
       users.set(folder, (users.get(folder) ?? new Set()).add(placeOf(file)))
@@ -63,19 +63,19 @@ it('keeps beside its pages what only they draw with', () => {
   expect(misplaced).toEqual([])
 })
 
-it('opens every page by a route', () => {
+it('has a route for every page', () => {
   const files = filesIn('src/pages').filter(file => /\/[a-z][^/]*\.vue$/.test(file)).map(file => file.slice('src/'.length))
-  const opened = new Set([...routes, { path: 'pages/mini_program/index' }].map(({ path }) => fileOf(path)))
+  const opened = new Set([...routes, { path: 'pages/mini_program/index' }].map(({ path }) => pageFileOf(path)))
   expect(files.filter(file => !opened.has(file))).toEqual([])
 })
 
-it('names what the channel carries', () => {
-  const numbered = houses.flatMap(({ uses }) => [...uses.keys()])
+it('uses packet names instead of numbers', () => {
+  const numbered = codeBases.flatMap(({ uses }) => [...uses.keys()])
     .filter(file => file !== 'src/wire/packets.ts' && /\baction\)? ?(?:[!=]==|[<>]=?|:) ?'?\d/.test(readFileSync(file, 'utf8')))
   expect(numbered).toEqual([])
 })
 
-it.each(houses)('has no circle in $house', ({ uses }) => {
+it.each(codeBases)('has no circular imports in $house', ({ uses }) => {
   const done = new Set<string>()
   const circles: string[] = []
   function follow(file: string, way: string[]): void {

@@ -2,30 +2,30 @@ import type { Routes } from '../kernel'
 import type { GroupRecord, InitialCommunities, InitialContacts, MomentRuleRecord, OrganizationRecord } from '@/wire/account'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
-import { leaveEverybody } from '../messaging/endAccount'
-import { tellMoment } from '../messaging/momentNews'
-import { closeMailboxes } from '../messaging/queues'
+import { removeUserData } from '../messaging/endAccount'
+import { closeMailboxes } from '../messaging/mailboxes'
+import { notifyMoment } from '../messaging/notifyMoment'
 import { Refusal } from '../refusal'
 import { endSessionsOf } from '../signIn/sessions'
 import { emoticonItemsOf, emoticons, emoticonSubscriptionsOf } from '../world/emoticons'
 import { groups, membershipsOf, membersOf, robotsOf } from '../world/groups'
 import { ideas, ideasOf } from '../world/ideas'
 import { identities } from '../world/identities'
-import { maySee, momentsOf } from '../world/moments'
+import { maySeeMoment, momentsOf } from '../world/moments'
 import { followsOf, officialMenusOf, officials } from '../world/officials'
 import { departmentMembersOf, departmentsOf, organizationOf } from '../world/organization'
-import { leavePartners } from '../world/partners'
+import { unlinkPartners } from '../world/partners'
 import { friendsOf, momentRules, momentRulesOf, mutesOf, nameOf, publicRecord, users } from '../world/people'
 
-const isThere = <T>(record: T | undefined): record is T => record !== undefined
+const exists = <T>(record: T | undefined): record is T => record !== undefined
 
-/** Friends, colleagues and those who are both stand in three lists. */
+/** Splits friends and colleagues into three lists: only friends, both, and only colleagues. */
 function contactsOf(uid: number): Pick<InitialContacts, 'friendList' | 'bothList' | 'contactList'> {
   const organization = organizationOf(uid)
   const colleagueIds = new Set(organization ? departmentMembersOf(organization.id).map(member => member.uid) : [])
   colleagueIds.delete(uid)
   const friendIds = new Set(friendsOf(uid).map(friend => friend.fid))
-  const records = (ids: Iterable<number>) => [...ids].map(id => users.get(id)).filter(isThere).map(user => ({ ...publicRecord(user, uid), organizationId: colleagueIds.has(user.id) ? organization!.id : -1 }))
+  const records = (ids: Iterable<number>) => [...ids].map(id => users.get(id)).filter(exists).map(user => ({ ...publicRecord(user, uid), organizationId: colleagueIds.has(user.id) ? organization!.id : -1 }))
   return {
     friendList: records([...friendIds].filter(id => !colleagueIds.has(id))),
     bothList: records([...friendIds].filter(id => colleagueIds.has(id))),
@@ -34,7 +34,7 @@ function contactsOf(uid: number): Pick<InitialContacts, 'friendList' | 'bothList
 }
 
 function groupsOf(uid: number): Required<GroupRecord>[] {
-  return membershipsOf(uid).map(({ groupId }) => groups.get(groupId)).filter(isThere).map(group => ({
+  return membershipsOf(uid).map(({ groupId }) => groups.get(groupId)).filter(exists).map(group => ({
     ...group,
     memberList: membersOf(group.id).map(member => ({ ...member, name: nameOf(member.uid) })),
     robotList: robotsOf(group.id),
@@ -50,12 +50,12 @@ function organizationRecord(uid: number): Required<OrganizationRecord> | undefin
   }
 }
 
-/** Type 0: the other doesn't see mine; 1: I don't see the other's. */
+/** Type 0: users who can't see this user's moments; 1: users whose moments this user hides. */
 function momentTargets(uid: number, type: 0 | 1): number[] {
   return momentRulesOf(uid).filter(rule => rule.type === type).map(rule => rule.targetId)
 }
 
-export function account(route: Routes) {
+export function accountRoutes(route: Routes) {
   route.get('/account/data', ({ actor: { id } }): InitialContacts => ({
     ...contactsOf(id),
     silentNotificationList: mutesOf(id).map(({ targetId, type }) => ({ targetId, type })),
@@ -65,8 +65,8 @@ export function account(route: Routes) {
 
   route.get('/account/data/second', ({ actor: { id } }): InitialCommunities => ({
     groupList: groupsOf(id),
-    microServerList: followsOf(id).map(({ serverId }) => officials.get(serverId)).filter(isThere).map(official => ({ ...official, menuList: officialMenusOf(official.id) })),
-    emoticonList: emoticonSubscriptionsOf(id).map(({ emoticonId }) => emoticons.get(emoticonId)).filter(isThere).map(emoticon => ({ ...emoticon, itemList: emoticonItemsOf(emoticon.id) })),
+    microServerList: followsOf(id).map(({ serverId }) => officials.get(serverId)).filter(exists).map(official => ({ ...official, menuList: officialMenusOf(official.id) })),
+    emoticonList: emoticonSubscriptionsOf(id).map(({ emoticonId }) => emoticons.get(emoticonId)).filter(exists).map(emoticon => ({ ...emoticon, itemList: emoticonItemsOf(emoticon.id) })),
     organization: organizationRecord(id),
   }))
 
@@ -83,9 +83,9 @@ export function account(route: Routes) {
       throw new Refusal('用户不存在')
     if (ruleOf(actor.id, targetId, type))
       return
-    // What lies open before the target goes with the right to see it.
+    // Removes the moments that the target's app has already loaded.
     if (type === 0)
-      momentsOf(actor.id).filter(moment => maySee(moment, targetId)).forEach(({ id }) => tellMoment(ACTION.momentDeleted, id, targetId))
+      momentsOf(actor.id).filter(moment => maySeeMoment(moment, targetId)).forEach(({ id }) => notifyMoment(ACTION.momentDeleted, id, targetId))
     momentRules.add({ uid: actor.id, targetId, type })
   })
   route.delete('/moment/rule/:uid/:type', ({ actor, fields }) => {
@@ -94,10 +94,13 @@ export function account(route: Routes) {
       momentRules.remove(rule.id)
   })
 
-  /** The account ends: nobody signs in with it or has it as a friend; its number and its accounts elsewhere are free again. */
+  /**
+   * Cancels an account: nobody can sign in to it any more. Its telephone number and partner accounts can be used for a
+   * new one.
+   */
   route.post('/user/unregister', ({ actor }) => {
-    leaveEverybody(actor)
-    leavePartners(actor.id)
+    removeUserData(actor)
+    unlinkPartners(actor.id)
     identities.remove(actor.id)
     ideasOf(actor.id).forEach(({ id }) => ideas.remove(id))
     users.change(actor.id, { telephone: '', name: '已注销用户', motto: '', email: '', portrait: undefined, banned: now() })

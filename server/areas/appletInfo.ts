@@ -2,8 +2,8 @@ import type { FastifyReply } from 'fastify'
 import type { Routes } from '../kernel'
 import type { AppletInfo } from '@/wire/appletInfo'
 import { readFileSync } from 'node:fs'
-import { MINI_PROGRAMS, PROGRAM_NAMES } from '@/common/miniPrograms'
-import { originOf } from '../files/addresses'
+import { MINI_PROGRAM_NAMES, MINI_PROGRAMS } from '@/common/miniPrograms'
+import { originOf } from '../files/urls'
 import { Refusal } from '../refusal'
 
 type Event = [label: string, name: string, data?: object]
@@ -23,7 +23,7 @@ const LODGE = {
 }
 const CUP = { id: 1, goodsId: 12, typeId: 3, coverImage: '/file/shop/drawn-sea-7.png', description: '保温杯', address: '杭州' }
 
-/** What each service can say to the app */
+/** The events that each mini program can send to the app */
 const EVENTS: Record<string, Event[]> = {
   [MINI_PROGRAMS.charity]: [['分享项目', 'share', LIBRARY], CLOSE],
   [MINI_PROGRAMS.wheel]: [['邀请助力', 'share', { recordId: 1, userId: 1, targetScore: 50 }], CLOSE],
@@ -47,20 +47,20 @@ const EVENTS: Record<string, Event[]> = {
   [MINI_PROGRAMS.pointsMall]: [['分享商品', 'share', CUP]],
 }
 
-function known(id: string): string {
+function ensureProgram(id: string): string {
   if (!Object.hasOwn(EVENTS, id))
     throw new Refusal('该服务不存在')
   return id
 }
 
-function packageOf(id: string): string {
-  const given = JSON.stringify({ name: PROGRAM_NAMES[id], events: EVENTS[id] })
+function createProgramPage(id: string): string {
+  const given = JSON.stringify({ name: MINI_PROGRAM_NAMES[id], events: EVENTS[id] })
   return readFileSync(new URL('../sites/program.html', import.meta.url), 'utf8').split('/* what the server puts here */ null').join(given)
 }
 
-/** The services of others that run within the app, as far as a local server can play them */
-export function appletInfo(route: Routes) {
-  route.get('/appletInfo/getAppletInfo', (call): AppletInfo => ({ version: 1, appletPath: `${originOf(call)}/applet/${known(call.fields.text('appId'))}` }))
+/** Replaces the mini programs of other companies by simple pages that send the same events */
+export function miniProgramRoutes(route: Routes) {
+  route.get('/appletInfo/getAppletInfo', (request): AppletInfo => ({ version: 1, appletPath: `${originOf(request)}/applet/${ensureProgram(request.fields.text('appId'))}` }))
   route.open.get('/applet/:id', ({ fields, reply }): FastifyReply =>
-    reply.type('text/html; charset=utf-8').header('access-control-allow-origin', '*').send(packageOf(known(fields.text('id')))))
+    reply.type('text/html; charset=utf-8').header('access-control-allow-origin', '*').send(createProgramPage(ensureProgram(fields.text('id')))))
 }

@@ -1,24 +1,24 @@
 import type { Routes } from '../kernel'
-import type { MoneyLogEntry, Month, PointsLogEntry } from '@/wire/bank'
-import { chinaTime } from '@/common/time/china'
-import { monthsOf } from '../bank/months'
-import { moneyLinesOf } from '../bank/payments'
-import { pointsLinesOf } from '../bank/points'
+import type { LogMonth, MoneyLogEntry, PointsLogEntry } from '@/wire/bank'
+import { formatChinaTime } from '@/common/time/china'
+import { groupByMonth } from '../bank/groupByMonth'
+import { moneyLogOf } from '../bank/payments'
+import { pointsLogOf } from '../bank/points'
 
-export function bills(route: Routes) {
-  route.get('/gfLog/getGfLogList', ({ actor, fields }): { content: Month<PointsLogEntry>[] } => ({
-    content: monthsOf(pointsLinesOf(actor.id), fields, ({ id, title, sum, time, order }) => ({
+export function billsRoutes(route: Routes) {
+  route.get('/gfLog/getGfLogList', ({ actor, fields }): { content: LogMonth<PointsLogEntry>[] } => ({
+    content: groupByMonth(pointsLogOf(actor.id), fields, ({ id, title, sum, time, order }) => ({
       id,
       businessName: title,
       status: sum.startsWith('-') ? 0 : 1,
       payGf: sum.replace('-', ''),
       payState: 0,
-      createTime: chinaTime(time),
+      createTime: formatChinaTime(time),
       orderSn: order,
     })),
   }))
-  route.get('/orderAmountLog/getOrderPayLogList', ({ actor, fields }): { content: Month<MoneyLogEntry>[] } => ({
-    content: monthsOf(moneyLinesOf(actor.id), fields, ({ id, title, channel, type, sum, orderType, number, time }) => ({
+  route.get('/orderAmountLog/getOrderPayLogList', ({ actor, fields }): { content: LogMonth<MoneyLogEntry>[] } => ({
+    content: groupByMonth(moneyLogOf(actor.id), fields, ({ id, title, channel, type, sum, orderType, number, time }) => ({
       id,
       businessName: title,
       payType: channel,
@@ -26,7 +26,7 @@ export function bills(route: Routes) {
       tradeAmount: sum,
       orderType,
       mvrxOrderNo: number,
-      createTime: chinaTime(time),
+      createTime: formatChinaTime(time),
     })),
   }))
 }

@@ -1,40 +1,40 @@
-import type { Routes, Visit } from '../kernel'
+import type { RequestContext, Routes } from '../kernel'
 import type { CodePurpose } from '../signIn/codes'
 import type { CaptchaPassed, CaptchaPuzzle } from '@/wire/captcha'
 import { Refusal } from '../refusal'
-import { ensureTelephone, mustBeFree, telephoneOf } from '../signIn/accounts'
-import { makeCaptcha, solveCaptcha, takeCaptcha } from '../signIn/captcha'
+import { ensureTelephone, ensureTelephoneIsFree, telephoneOf } from '../signIn/accounts'
+import { consumeCaptcha, createCaptcha, solveCaptcha } from '../signIn/captcha'
 import { sendCode } from '../signIn/codes'
 import { partnersByTelephone } from '../world/partners'
 import { usersByTelephone } from '../world/people'
 
-/** Who may get a code of each kind */
+/** The checks before sending each kind of code */
 const checks: Partial<Record<CodePurpose, (telephone: string) => void>> = {
-  register: mustBeFree,
-  forgot: mustBeHere,
-  login: mustBeHere,
+  register: ensureTelephoneIsFree,
+  forgot: ensureRegistered,
+  login: ensureRegistered,
   kvtCode: ensureTelephone,
-  boundKvtCode: mustBePartner,
+  boundKvtCode: ensurePartnerAccount,
   qvplCode: ensureTelephone,
 }
 
-function mustBeHere(telephone: string): void {
+function ensureRegistered(telephone: string): void {
   if (!usersByTelephone(telephone).length)
     throw new Refusal('该手机号未注册')
 }
 
-function mustBePartner(telephone: string): void {
+function ensurePartnerAccount(telephone: string): void {
   if (!partnersByTelephone(`kvt ${telephone}`).length)
     throw new Refusal('该手机号未注册Quorvel账号')
 }
 
-export function code(route: Routes) {
-  const send = (purpose: CodePurpose, numberOf = (typed: string) => typed) => (visit: Visit): void => {
-    const { fields } = visit
+export function verificationCodeRoutes(route: Routes) {
+  const send = (purpose: CodePurpose, numberOf = (typed: string) => typed) => (context: RequestContext): void => {
+    const { fields } = context
     const telephone = numberOf(fields.text('telephone').trim())
-    takeCaptcha(fields.text('captchaVerifyParam', ''))
+    consumeCaptcha(fields.text('captchaVerifyParam', ''))
     checks[purpose]?.(telephone)
-    sendCode(purpose, telephone, visit)
+    sendCode(purpose, telephone, context)
   }
   route.open.get('/code/register/:telephone', send('register'))
   route.open.get('/code/forgot/:telephone', send('forgot'))
@@ -43,6 +43,6 @@ export function code(route: Routes) {
   route.open.get('/code/qvplCode/:telephone', send('qvplCode'))
   route.get('/code/boundKvtCode', send('boundKvtCode'))
 
-  route.open.get('/captcha', ({ request }): Promise<CaptchaPuzzle> => makeCaptcha(request.ip))
+  route.open.get('/captcha', ({ request }): Promise<CaptchaPuzzle> => createCaptcha(request.ip))
   route.open.post('/captcha/verify', ({ fields }): CaptchaPassed => ({ captchaVerifyParam: solveCaptcha(fields.text('id'), fields.number('left')) }))
 }

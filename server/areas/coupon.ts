@@ -1,17 +1,17 @@
 import type { Routes } from '../kernel'
 import type { UserCoupon } from '@/wire/bank'
-import { fits, ownCoupons } from '../bank/coupons'
-import { givenSum } from '../bank/sums'
+import { parseAmount } from '../bank/amounts'
+import { isCouponUsable, ownCoupons } from '../bank/coupons'
 
-const BOOKED = ['couponType', 'price']
+const ORDER_FIELDS = ['couponType', 'price']
 
-export function coupon(route: Routes) {
-  /** The user's coupons: those of a kind and state, or those that an order of `price` yuan can take */
+export function couponRoutes(route: Routes) {
+  /** Returns the user's coupons: either of one kind and state, or those usable for an order of `price` yuan. */
   route.post('/coupon/userCouponList', ({ actor, fields }): { content: UserCoupon[], total: number } => {
     const [type, isUse] = [fields.number('type', 0), fields.number('isUse', 0)]
-    const isForOrder = BOOKED.every(name => fields.has(name))
+    const isForOrder = ORDER_FIELDS.every(name => fields.has(name))
     const content = isForOrder
-      ? ownCoupons(actor.id).filter(one => fits(one, { type, couponType: fields.number('couponType'), total: givenSum(fields.text('price')) }))
+      ? ownCoupons(actor.id).filter(one => isCouponUsable(one, { type, couponType: fields.number('couponType'), total: parseAmount(fields.text('price')) }))
       : ownCoupons(actor.id).filter(one => one.isUse === isUse && (!type || one.type === type))
     return { content, total: content.length }
   })

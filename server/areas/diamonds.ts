@@ -1,22 +1,22 @@
 import type { Routes } from '../kernel'
 import type { GiftAccount } from '@/wire/live'
 import Big from 'big.js'
-import { POINTS } from '@/wire/bank'
-import { DIAMONDS_A_POINT, MOST_POINTS_FOR_DIAMONDS } from '@/wire/live'
-import { diamondsOf, moveDiamonds } from '../bank/diamonds'
-import { chargePoints } from '../bank/points'
-import { givenSum } from '../bank/sums'
+import { POINTS_CATEGORIES } from '@/wire/bank'
+import { DIAMONDS_PER_POINT, MAX_POINTS_FOR_DIAMONDS } from '@/wire/live'
+import { parseAmount } from '../bank/amounts'
+import { changeDiamonds, diamondBalanceOf } from '../bank/diamonds'
+import { payWithPoints } from '../bank/points'
 import { Refusal } from '../refusal'
 
-export function diamonds(route: Routes) {
-  /** Only the balance has changed of what the app knows of the account. */
-  route.once.post('/imUserGiftInfo/userRecharge', (call): Pick<GiftAccount, 'integralBalance'> => {
-    const points = givenSum(call.fields.text('gfPrice'))
-    const bought = new Big(points).times(DIAMONDS_A_POINT)
-    if (new Big(points).gt(MOST_POINTS_FOR_DIAMONDS) || !bought.eq(bought.round()))
+export function diamondsRoutes(route: Routes) {
+  /** Returns only the balance: the other fields of the account don't change. */
+  route.once.post('/imUserGiftInfo/userRecharge', (request): Pick<GiftAccount, 'integralBalance'> => {
+    const points = parseAmount(request.fields.text('gfPrice'))
+    const bought = new Big(points).times(DIAMONDS_PER_POINT)
+    if (new Big(points).gt(MAX_POINTS_FOR_DIAMONDS) || !bought.eq(bought.round()))
       throw new Refusal('兑换数量有误')
-    chargePoints(call, points, { kind: POINTS.live, title: `兑换${bought}钻石` })
-    moveDiamonds(call.actor.id, bought.toNumber(), '工分兑换')
-    return { integralBalance: diamondsOf(call.actor.id) }
+    payWithPoints(request, points, { kind: POINTS_CATEGORIES.live, title: `兑换${bought}钻石` })
+    changeDiamonds(request.actor.id, bought.toNumber(), '工分兑换')
+    return { integralBalance: diamondBalanceOf(request.actor.id) }
   })
 }

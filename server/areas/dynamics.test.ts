@@ -7,14 +7,14 @@ let server: TestServer
 beforeAll(async () => {
   server = await startTestServer()
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 async function signIn(userId: number) {
   const { data } = await server.phone().post('/dev/signIn', { userId })
   return server.phone(data.token)
 }
 
-it('counts who follows whom from both sides, and lets nobody follow who was shut out', async () => {
+it('counts followers and followed users on both sides, and prevents following somebody who has blocked you', async () => {
   const [me, other] = [await signIn(21), await signIn(22)]
   const follow = (phone: typeof me, followUid: number) => phone.post('/userAnchorRelation/addUserAnchor', { followUid })
   const seen = async (phone: typeof me, fid: number) => (await phone.get(`/user/newUserInfo?fid=${fid}`)).data
@@ -28,11 +28,11 @@ it('counts who follows whom from both sides, and lets nobody follow who was shut
   expect((await follow(me, 21)).code).toBe(500)
 
   await me.post('/userAnchorRelation/delUserAnchor', { followUid: 22 })
-  await other.ask('DELETE', '/friend/blacklist/21')
+  await other.request('DELETE', '/friend/blacklist/21')
   expect((await follow(me, 22)).message).toBe('您已被对方拉黑')
 })
 
-it('shows somebody\'s posts to all but those who don\'t want to see each other', async () => {
+it('shows a user\'s posts to others unless either has hidden them', async () => {
   const [author, viewer] = [await signIn(2), await signIn(1)]
   const posts = async (): Promise<DynamicPost[]> => (await viewer.get('/momentNew/otherUserList?fid=2&currentPage=1')).data.content
   const own = (await author.get('/momentNew/meList?currentPage=1')).data
@@ -45,12 +45,12 @@ it('shows somebody\'s posts to all but those who don\'t want to see each other',
     await phone.post(path)
     expect(await posts()).toEqual([])
     expect((await viewer.get('/user/newUserInfo?fid=2')).data.isDynamic).toBe(false)
-    await phone.ask('DELETE', path)
+    await phone.request('DELETE', path)
     expect(await posts()).not.toEqual([])
   }
 })
 
-it('lets each see what the author has chosen, in every feed and by its number', async () => {
+it('shows a post only to the chosen users, in every feed and by its id', async () => {
   const [author, friend, stranger] = [await signIn(1), await signIn(2), await signIn(40)]
   const post = async (visibleType: number, userList: number[] = []) => {
     const text = `只给${visibleType}`
@@ -75,7 +75,7 @@ it('lets each see what the author has chosen, in every feed and by its number', 
     expect((await friend.get(`${path}?momentId=${hidden}`)).code).toBe(500)
 })
 
-it('keeps the words of people apart who have shut each other out, and a post from whom it isn\'t for', async () => {
+it('hides comments between users who have blocked each other, and posts from users they aren\'t meant for', async () => {
   const [author, reader, shutOut] = [await signIn(1), await signIn(2), await signIn(5)]
   const post = async (text: string, visibleType: number, userList: number[] = []): Promise<number> => {
     await author.post('/momentNew/publishDynamic', { text, type: 'arr', content: [], visibleType, userList })
@@ -92,7 +92,7 @@ it('keeps the words of people apart who have shut each other out, and a post fro
   await say(shutOut, '你好', own.id)
   expect(await notices(reader)).toHaveLength(1)
 
-  await reader.ask('DELETE', '/friend/blacklist/5')
+  await reader.request('DELETE', '/friend/blacklist/5')
   expect((await read(reader)).map((one: any) => [one.content, one.childCount])).toEqual([['我先来', 0]])
   expect((await read(shutOut)).map((one: any) => one.content)).toEqual(['我也在'])
   expect((await reader.get(`/momentNew/dynamicOperateSeveral?momentId=${id}`)).data.commentNum).toBe(1)
@@ -102,18 +102,18 @@ it('keeps the words of people apart who have shut each other out, and a post fro
   expect((await shutOut.get('/momentNew/giveLikeDynamic?fid=2&currentPage=1')).data.content).toEqual([])
   await reader.post('/friend/blacklist/5')
 
-  // A friend who is one no longer hears no more of what is for friends.
+  // A former friend gets no more news about posts for friends.
   const secret = await post('只给朋友', 1)
   await reader.post('/momentCommentNew/publishComment', { momentId: secret, content: '收到', type: 0, commentId: '', parentId: '' })
   const [{ id: answered }] = (await author.get(`/momentCommentNew/commentList?momentId=${secret}&currentPage=1`)).data.content
-  await author.ask('DELETE', '/friend/2')
+  await author.request('DELETE', '/friend/2')
   await author.post('/momentCommentNew/publishComment', { momentId: secret, content: '明天见', type: 1, commentId: answered, parentId: answered })
   const known = JSON.stringify((await reader.get('/messageInteract/interactList?type=0&currentPage=1')).data)
   expect(known).toContain('收到')
   expect(known).not.toMatch(/只给朋友|明天见/)
 })
 
-it('lets the card of a post say what the post says, to those who may see it', async () => {
+it('builds the card of a shared post from the post, for readers who may see it', async () => {
   const [author, friend, reader] = [await signIn(4), await signIn(1), await signIn(5)]
   const post = async (text: string, visibleType: number, userList: number[] = []): Promise<number> => {
     await author.post('/momentNew/publishDynamic', { text, type: 'arr', content: [], visibleType, userList })
@@ -130,7 +130,7 @@ it('lets the card of a post say what the post says, to those who may see it', as
   expect(await handOn(999_999)).toMatchObject({ title: '该动态已删除' })
 })
 
-it('tells the author once what others did, and what was said keeps its place', async () => {
+it('notifies the author once of each like and comment, and keeps comments in order', async () => {
   const [author, reader] = [await signIn(31), await signIn(32)]
   await author.post('/momentNew/publishDynamic', { text: '早', type: 'arr', content: [], visibleType: 0 })
   const { id } = (await author.get('/momentNew/meList?currentPage=1')).data.content[0]

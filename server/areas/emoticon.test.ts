@@ -8,9 +8,9 @@ let server: TestServer
 beforeAll(async () => {
   server = await startTestServer()
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
-it('brings a pack that was added once to every device', async () => {
+it('adds an emoticon pack once, for all devices of the user', async () => {
   const phone = server.phone((await server.phone().post('/dev/signIn', { userId: 1 })).data.token)
   const own = async (): Promise<EmoticonPackage[]> => (await phone.get('/account/data/second')).data.emoticonList
   const { data: shop } = await phone.get<EmoticonPackage[]>('/emoticon/mall/list/0')

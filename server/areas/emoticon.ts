@@ -1,28 +1,28 @@
-import type { Call, Routes } from '../kernel'
+import type { Routes, SignedInRequest } from '../kernel'
 import type { Emoticon } from '../world/emoticons'
 import type { EmoticonItemRecord, EmoticonPackage } from '@/wire/account'
 import { Refusal } from '../refusal'
 import { emoticonItemsOf, emoticons, emoticonSubscriptions, emoticonSubscriptionsOf } from '../world/emoticons'
 
-const PAGE = 50
+const PAGE_SIZE = 50
 
-function asked({ fields }: Call): Readonly<Emoticon> {
+function getRequestedPack({ fields }: SignedInRequest): Readonly<Emoticon> {
   const pack = emoticons.get(fields.number('id'))
   if (!pack)
     throw new Refusal('表情包不存在')
   return pack
 }
 
-export function emoticon(route: Routes) {
+export function emoticonRoutes(route: Routes) {
   route.get('/emoticon/mall/list/:page', ({ fields }): EmoticonPackage[] => {
-    const first = fields.number('page') * PAGE
-    return emoticons.all().slice(first, first + PAGE)
+    const first = fields.number('page') * PAGE_SIZE
+    return emoticons.all().slice(first, first + PAGE_SIZE)
   })
-  route.get('/emoticon/item/list/:id', (call): EmoticonItemRecord[] => emoticonItemsOf(asked(call).id))
-  route.get('/emoticon/:id', (call): EmoticonPackage => asked(call))
-  route.post('/emoticon/:id', (call) => {
-    const { id } = asked(call)
-    if (!emoticonSubscriptionsOf(call.actor.id).some(({ emoticonId }) => emoticonId === id))
-      emoticonSubscriptions.add({ uid: call.actor.id, emoticonId: id })
+  route.get('/emoticon/item/list/:id', (request): EmoticonItemRecord[] => emoticonItemsOf(getRequestedPack(request).id))
+  route.get('/emoticon/:id', (request): EmoticonPackage => getRequestedPack(request))
+  route.post('/emoticon/:id', (request) => {
+    const { id } = getRequestedPack(request)
+    if (!emoticonSubscriptionsOf(request.actor.id).some(({ emoticonId }) => emoticonId === id))
+      emoticonSubscriptions.add({ uid: request.actor.id, emoticonId: id })
   })
 }

@@ -3,7 +3,7 @@ import { Buffer } from 'node:buffer'
 import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { disk } from '../files/room'
+import { disk } from '../files/diskSpace'
 import * as store from '../files/store'
 import { startTestServer } from '../testing'
 
@@ -15,7 +15,7 @@ beforeAll(async () => {
   const signedIn = async (userId: number) => server.phone((await server.phone().post('/dev/signIn', { userId })).data.token);
   [chen, lin] = [await signedIn(1), await signedIn(2)]
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 function form(content: BlobPart, type = 'image/png', fields: Record<string, string> = {}, name = 'file'): FormData {
   const body = new FormData()
@@ -24,7 +24,7 @@ function form(content: BlobPart, type = 'image/png', fields: Record<string, stri
   return body
 }
 
-/** A picture of a few bytes that fills so many points */
+/** A tiny PNG that claims a huge size in pixels */
 function bomb(width: number, height: number): Buffer<ArrayBuffer> {
   const head = Buffer.from('89504e470d0a1a0a0000000d49484452000000000000000008060000000000000000000000', 'hex')
   head.writeUInt32BE(width, 16)
@@ -37,7 +37,7 @@ const read = async (url: string) => {
   return { text: await reply.text(), headers: reply.headers }
 }
 
-it('takes pictures only from those whose they are', async () => {
+it('accepts pictures only from users who may change them', async () => {
   const allowed: [Phone, string, boolean][] = [
     [chen, 'user-icon/1', true],
     [chen, 'user-icon/2', false],
@@ -55,7 +55,7 @@ it('takes pictures only from those whose they are', async () => {
   expect((await read(data.url)).text).toMatch(/new$/)
 })
 
-it('shows new faces in groups that have no picture of their own, and says so', async () => {
+it('redraws a group\'s picture when a member\'s avatar changes, and notifies the group', async () => {
   const drawn = async () => (await fetch(`${server.origin()}/file/group-icon/5`)).headers.get('etag')
   const before = await drawn()
   const sent = await (await fetch(`${server.origin()}/file/user-icon/3`)).blob()
@@ -65,7 +65,7 @@ it('shows new faces in groups that have no picture of their own, and says so', a
   expect(told).toContainEqual(expect.objectContaining({ action: '306', sender: '5' }))
 })
 
-it('takes no picture that fills the memory of whoever sees it, whatever it calls itself', async () => {
+it('rejects pictures with too many pixels, whatever type they claim to have', async () => {
   const jpeg = Buffer.from('ffd8ffe000040000ffffc0001108ffffffff03', 'hex')
   const cases: [path: string, content: Buffer<ArrayBuffer>, type: string, message: string][] = [
     ['chat-space/a.png', bomb(16_000, 16_000), 'image/png', '图片尺寸过大'],
@@ -80,12 +80,12 @@ it('takes no picture that fills the memory of whoever sees it, whatever it calls
   ]
   for (const [path, content, type, message] of cases)
     expect([path, type, (await chen.post(`/file/${path}`, form(content, type))).message]).toEqual([path, type, message])
-  // What was sent as a file is there to be saved, and no page shows it.
+  // A picture sent as a file can be downloaded, but no page displays it.
   const ask = async (accept: string) => (await fetch(`${server.origin()}/file/chat-space/photo.png`, { headers: { accept } })).status
   expect([await ask('*/*'), await ask('image/avif,image/webp,*/*;q=0.8')]).toEqual([200, 404])
 })
 
-it('gives addresses as the proxy before it is spoken to', async () => {
+it('returns URLs with the proxy\'s address', async () => {
   const reply = await fetch(`${server.origin()}/file/user-icon/1`, {
     method: 'POST',
     headers: { 'access-token': chen.token, 'x-forwarded-proto': 'https', 'x-forwarded-host': 'mivora.example' },
@@ -94,7 +94,7 @@ it('gives addresses as the proxy before it is spoken to', async () => {
   expect((await reply.json()).data.url).toBe('https://mivora.example/file/user-icon/1')
 })
 
-it('shows a picture of whoever has sent none, and sends it again only when it has changed', async () => {
+it('draws a picture for users without one, and sends it again only after a change', async () => {
   const ask = (name: string, tag = '') => fetch(`${server.origin()}/file/${name}`, { headers: { 'if-none-match': tag } })
   for (const name of ['user-icon/3', 'group-icon/2', 'emoticon-logo/1', 'micro-server-icon/1', 'moment-space/drawn-sea-1.png']) {
     const first = await ask(name)
@@ -105,7 +105,7 @@ it('shows a picture of whoever has sent none, and sends it again only when it ha
   expect([(await ask('constructor/1')).status, (await ask('__proto__/x')).status]).toEqual([404, 404])
 })
 
-it('lets a signature write its one file, whatever else is asked', async () => {
+it('accepts a signed upload only for the file in the signature', async () => {
   const { data: { host, parameters } } = await chen.get('/file/upload/sign?bucket=chat-space&name=signed.png')
   const path = new URL(host).pathname
   const sent = await server.phone().post(path, form('signed', 'image/png', parameters))
@@ -115,7 +115,7 @@ it('lets a signature write its one file, whatever else is asked', async () => {
   expect((await lin.get('/file/upload/sign?bucket=chat-space&name=signed.png')).code).toBe(500)
 })
 
-it('takes nothing of a stranger\'s upload', async () => {
+it('stores nothing of an upload without a valid signature', async () => {
   const receive = vi.spyOn(store, 'receive')
   const path = '/file/upload/signed'
   expect(await server.phone().post(path, form('x', 'image/png', { policy: '{}', signature: 'mine' }))).toMatchObject({ message: '上传已过期，请重试' })
@@ -126,7 +126,7 @@ it('takes nothing of a stranger\'s upload', async () => {
   expect(receive).toHaveBeenCalledOnce()
 })
 
-it('says that the disk is full before anything is written, and goes on reading', async () => {
+it('reports a full disk before writing anything, and still answers other requests', async () => {
   const free = vi.spyOn(disk, 'free').mockReturnValue(99 * 1024 * 1024)
   expect(await chen.post('/message', { uid: 2, content: '你好' })).toMatchObject({ code: 500, message: '服务器存储空间不足，请稍后再试' })
   expect((await chen.get('/user/getUserInfo')).code).toBe(200)
@@ -134,7 +134,7 @@ it('says that the disk is full before anything is written, and goes on reading',
   expect((await chen.post('/message', { uid: 2, content: '你好' })).code).toBe(200)
 })
 
-it('keeps nothing of an upload that it refuses, nor of one that was cut off by its end', async () => {
+it('stores nothing of a rejected or interrupted upload', async () => {
   const kept = () => readdirSync(join(server.world, 'files')).length
   const before = kept()
   const two = form('one')
@@ -146,7 +146,7 @@ it('keeps nothing of an upload that it refuses, nor of one that was cut off by i
   expect(kept()).toBe(before)
 })
 
-it('never lets a stored page run in the app\'s name', async () => {
+it('never lets an uploaded page run scripts on the app\'s origin', async () => {
   const { data } = await chen.post('/inner/file/upload/idea', form('<script>alert(1)</script>', 'text/html', {}, '17000.html'))
   expect(data).toMatchObject({ bucket: 'idea', name: expect.stringMatching(/^[\w-]{36}\.html$/) })
   const { headers } = await read(data.url)

@@ -1,33 +1,36 @@
 import type { FastifyReply } from 'fastify'
-import type { Arrived } from '../files/store'
-import type { Call, Routes, Visit } from '../kernel'
+import type { ReceivedFile } from '../files/store'
+import type { RequestContext, Routes, SignedInRequest } from '../kernel'
 import type { User } from '../world/people'
 import type { UploadedFile, UploadSign } from '@/wire/upload'
 import { Buffer } from 'node:buffer'
 import { randomUUID } from 'node:crypto'
 import { Readable } from 'node:stream'
-import { PICTURE_POINTS } from '@/wire/upload'
+import { MAX_PICTURE_PIXELS } from '@/wire/upload'
 import { now } from '../clock'
-import { isClosed, openAddressOf, opens, originOf } from '../files/addresses'
-import { buckets, folders } from '../files/buckets'
-import { HARMLESS, sendStored } from '../files/send'
-import { discard, ensurePicture, findFile, keep, receive } from '../files/store'
-import { drawn } from '../pictures/drawn'
+import { buckets, uploadFolders } from '../files/buckets'
+import { SAFE_HEADERS, sendStoredFile } from '../files/sendStored'
+import { discardUpload, ensurePicture, findFile, receive, storeFile } from '../files/store'
+import { isPrivateBucket, isValidUrlSignature, originOf, signedFileUrl } from '../files/urls'
+import { defaultPicture } from '../pictures/defaultPicture'
 import { Refusal } from '../refusal'
-import { PRIVATE } from '../shop/pictures'
+import { PRIVATE_FOLDER } from '../shop/pictures'
 import { membershipsOf } from '../world/groups'
 import { friendsOf, users } from '../world/people'
-import { isSigned, sign } from '../world/secret'
-import { charge, chargeReceivers } from '../writing'
+import { isValidSignature, signText } from '../world/secret'
+import { limitReceivers, limitRequest } from '../writeLimits'
 
-const SIGNED_MS = 10 * 60_000
-const FOR_GOOD = 'public, max-age=31536000, immutable'
-const FOR_A_WHILE = 'public, max-age=300'
+const SIGNATURE_VALID_MS = 10 * 60_000
+const CACHE_FOREVER = 'public, max-age=31536000, immutable'
+const CACHE_SHORTLY = 'public, max-age=300'
 
-/** The one file of an upload. `admit` sees the fields that stand before it, and refuses before any of it is taken. */
-async function read({ request }: Visit, admit?: (fields: Record<string, string>) => void): Promise<{ file: Arrived, name: string }> {
+/**
+ * Receives the single file of an upload. `admit` gets the fields sent before the file, and may throw before any of it
+ * is stored.
+ */
+async function receiveFile({ request }: RequestContext, admit?: (fields: Record<string, string>) => void): Promise<{ file: ReceivedFile, name: string }> {
   const fields: Record<string, string> = {}
-  let file: { file: Arrived, name: string } | undefined
+  let file: { file: ReceivedFile, name: string } | undefined
   if (!request.isMultipart())
     throw new Refusal('请选择文件', 400)
   try {
@@ -41,9 +44,9 @@ async function read({ request }: Visit, admit?: (fields: Record<string, string>)
     }
   }
   catch (error) {
-    // A second file, or a connection that ended behind the first one
+    // There was a second file, or the connection broke after the first one.
     if (file)
-      discard(file.file)
+      discardUpload(file.file)
     throw error
   }
   if (!file)
@@ -51,8 +54,8 @@ async function read({ request }: Visit, admit?: (fields: Record<string, string>)
   return file
 }
 
-/** A file inside JSON, as a text that names its type: "data:image/png;base64,…" */
-async function readText({ request }: Visit): Promise<Arrived> {
+/** Receives a file within JSON, as a data URL: "data:image/png;base64,…" */
+async function receiveDataUrl({ request }: RequestContext): Promise<ReceivedFile> {
   const { file } = (request.body ?? {}) as { file?: unknown }
   const [, mimetype, data] = /^data:([\w.+/-]+);base64,(.+)$/s.exec(String(file)) ?? []
   if (!data)
@@ -60,97 +63,97 @@ async function readText({ request }: Visit): Promise<Arrived> {
   return receive({ mimetype, file: Object.assign(Readable.from([Buffer.from(data, 'base64')]), { truncated: false, bytesRead: data.length }) })
 }
 
-function mustBeAllowed(actor: Readonly<User>, bucket: string, name: string): void {
+function ensureMayWrite(actor: Readonly<User>, bucket: string, name: string): void {
   if (!buckets.get(bucket)?.mayWrite(actor, name))
     throw new Refusal('无权上传该文件')
 }
 
-function save(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string): UploadedFile {
-  keep(file, bucket, name, actor)
-  return { bucket, name, url: openAddressOf(visit, bucket, name) }
+function save(context: RequestContext, actor: Readonly<User>, file: ReceivedFile, bucket: string, name: string): UploadedFile {
+  storeFile(file, bucket, name, actor)
+  return { bucket, name, url: signedFileUrl(context, bucket, name) }
 }
 
-async function upload(visit: Visit, actor: Readonly<User>, file: Arrived, bucket: string, name: string): Promise<UploadedFile> {
+async function upload(context: RequestContext, actor: Readonly<User>, file: ReceivedFile, bucket: string, name: string): Promise<UploadedFile> {
   try {
-    mustBeAllowed(actor, bucket, name)
-    const { changes, mostPoints = PICTURE_POINTS, tell } = buckets.get(bucket)!
-    const { type } = changes ? ensurePicture(file, mostPoints) : file
-    if (tell)
-      chargeReceivers(actor.id, friendsOf(actor.id).length + membershipsOf(actor.id).length)
-    const saved = save(visit, actor, { ...file, type }, bucket, name)
-    tell?.(name)
+    ensureMayWrite(actor, bucket, name)
+    const { isReplaceable, maxPixels = MAX_PICTURE_PIXELS, notify } = buckets.get(bucket)!
+    const { type } = isReplaceable ? ensurePicture(file, maxPixels) : file
+    if (notify)
+      limitReceivers(actor.id, friendsOf(actor.id).length + membershipsOf(actor.id).length)
+    const saved = save(context, actor, { ...file, type }, bucket, name)
+    notify?.(name)
     return saved
   }
   catch (error) {
-    discard(file)
+    discardUpload(file)
     throw error
   }
 }
 
 interface Permit { actor: Readonly<User>, bucket: string, name: string }
 
-function permitOf({ policy = '', signature = '' }: Record<string, string>): Permit {
-  const { bucket, name, uid, until } = isSigned(policy, signature) ? JSON.parse(policy) : { until: 0 }
+function checkPermit({ policy = '', signature = '' }: Record<string, string>): Permit {
+  const { bucket, name, uid, until } = isValidSignature(policy, signature) ? JSON.parse(policy) : { until: 0 }
   const actor = users.get(uid)
   if (!actor || until < now())
     throw new Refusal('上传已过期，请重试')
-  mustBeAllowed(actor, bucket, name)
+  ensureMayWrite(actor, bucket, name)
   return { actor, bucket, name }
 }
 
-export function file(route: Routes) {
+export function fileRoutes(route: Routes) {
   route.open.get('/file/:bucket/:name', async ({ fields, request, reply }): Promise<FastifyReply> => {
     const [bucket, name] = [fields.text('bucket'), fields.text('name')]
-    const closed = isClosed(bucket)
-    const isShut = closed && !opens(bucket, name, fields.number('until', 0), fields.text('signature', ''))
-    const stored = bucket === PRIVATE || isShut ? undefined : findFile(bucket, name)
-    reply.headers({ ...HARMLESS, 'cache-control': closed ? 'no-store' : buckets.get(bucket)?.changes ? FOR_A_WHILE : FOR_GOOD })
+    const closed = isPrivateBucket(bucket)
+    const isShut = closed && !isValidUrlSignature(bucket, name, fields.number('until', 0), fields.text('signature', ''))
+    const stored = bucket === PRIVATE_FOLDER || isShut ? undefined : findFile(bucket, name)
+    reply.headers({ ...SAFE_HEADERS, 'cache-control': closed ? 'no-store' : buckets.get(bucket)?.isReplaceable ? CACHE_SHORTLY : CACHE_FOREVER })
     if (!stored) {
-      const picture = isShut ? undefined : await drawn(bucket, name, request.ip)
-      reply.header('cache-control', FOR_A_WHILE)
+      const picture = isShut ? undefined : await defaultPicture(bucket, name, request.ip)
+      reply.header('cache-control', CACHE_SHORTLY)
       if (!picture)
         return reply.code(404).send({ code: 404, message: '文件不存在' })
       const { png, tag } = picture
       reply.header('etag', `"${tag}"`)
       return request.headers['if-none-match'] === `"${tag}"` ? reply.code(304).send() : reply.type('image/png').send(png)
     }
-    return sendStored(reply, stored)
+    return sendStoredFile(reply, stored)
   })
 
-  const takeNamed = async (call: Call): Promise<UploadedFile> => {
-    const { fields, actor } = call
+  const uploadNamed = async (request: SignedInRequest): Promise<UploadedFile> => {
+    const { fields, actor } = request
     const [bucket, name] = [fields.text('bucket'), fields.text('name')]
-    mustBeAllowed(actor, bucket, name)
-    const file = call.request.isMultipart() ? (await read(call)).file : await readText(call)
-    return upload(call, actor, file, bucket, name)
+    ensureMayWrite(actor, bucket, name)
+    const file = request.request.isMultipart() ? (await receiveFile(request)).file : await receiveDataUrl(request)
+    return upload(request, actor, file, bucket, name)
   }
-  route.post('/file/:bucket/:name', takeNamed)
-  route.post('/file/base64/:bucket/:name', takeNamed)
+  route.post('/file/:bucket/:name', uploadNamed)
+  route.post('/file/base64/:bucket/:name', uploadNamed)
 
-  /** Who may write a file gets signed fields that let whoever holds them send it, for a while. */
-  route.get('/file/upload/sign', (call): UploadSign => {
-    const [bucket, name] = [call.fields.text('bucket'), call.fields.text('name')]
-    mustBeAllowed(call.actor, bucket, name)
-    const policy = JSON.stringify({ bucket, name, uid: call.actor.id, until: now() + SIGNED_MS })
-    return { host: `${originOf(call)}/file/upload/signed`, parameters: { policy, signature: sign(policy) } }
+  /** Returns signed fields for the upload of one file. Whoever has them may upload it for ten minutes. */
+  route.get('/file/upload/sign', (request): UploadSign => {
+    const [bucket, name] = [request.fields.text('bucket'), request.fields.text('name')]
+    ensureMayWrite(request.actor, bucket, name)
+    const policy = JSON.stringify({ bucket, name, uid: request.actor.id, until: now() + SIGNATURE_VALID_MS })
+    return { host: `${originOf(request)}/file/upload/signed`, parameters: { policy, signature: signText(policy) } }
   })
-  route.open.post('/file/upload/signed', async (visit): Promise<UploadedFile> => {
+  route.open.post('/file/upload/signed', async (context): Promise<UploadedFile> => {
     let permit: Permit | undefined
-    const { file } = await read(visit, (fields) => {
-      permit = permitOf(fields)
-      charge(visit.request, permit.actor.id)
+    const { file } = await receiveFile(context, (fields) => {
+      permit = checkPermit(fields)
+      limitRequest(context.request, permit.actor.id)
     })
     const { actor, bucket, name } = permit!
-    return upload(visit, actor, file, bucket, name)
+    return upload(context, actor, file, bucket, name)
   })
 
-  /** The server chooses the name; the app's only gives the ending. */
-  route.post('/inner/file/upload/:folder', async (call): Promise<UploadedFile> => {
-    const folder = folders.find(one => one === call.fields.text('folder'))
+  /** Uploads a file under a random name; only the extension comes from the app. */
+  route.post('/inner/file/upload/:folder', async (request): Promise<UploadedFile> => {
+    const folder = uploadFolders.find(one => one === request.fields.text('folder'))
     if (!folder)
       throw new Refusal('无权上传该文件')
-    const { file, name } = await read(call)
+    const { file, name } = await receiveFile(request)
     const ending = /\.\w{1,8}$/.exec(name)?.[0].toLowerCase() ?? ''
-    return save(call, call.actor, file, folder, randomUUID() + ending)
+    return save(request, request.actor, file, folder, randomUUID() + ending)
   })
 }

@@ -1,12 +1,12 @@
 import type { Routes } from '../kernel'
-import type { FollowedPlace } from '@/wire/followUs'
-import { addressOf } from '../files/addresses'
-import { followedPlaces } from '../world/followedPlaces'
+import type { SocialAccount } from '@/wire/followUs'
+import { fileUrl } from '../files/urls'
+import { socialAccounts } from '../world/socialAccounts'
 
-export function followUs(route: Routes) {
-  route.get('/followUs/list', (call): FollowedPlace[] => followedPlaces.all().map(({ id, name }) => ({
+export function followUsRoutes(route: Routes) {
+  route.get('/followUs/list', (request): SocialAccount[] => socialAccounts.all().map(({ id, name }) => ({
     name,
-    iconImg: addressOf(call, 'follow-us-icon', String(id)),
-    qrImg: addressOf(call, 'follow-us-code', String(id)),
+    iconImg: fileUrl(request, 'follow-us-icon', String(id)),
+    qrImg: fileUrl(request, 'follow-us-code', String(id)),
   })))
 }

@@ -8,7 +8,7 @@ let lastNumber = 13600000000
 beforeAll(async () => {
   server = await startTestServer()
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 interface Person {
   id: number
@@ -26,7 +26,7 @@ async function newPerson(name: string, friends: Person[] = []): Promise<Person> 
 const profileOf = async (person: Person, { phone }: Person) => (await phone.get(`/user/newUserInfo?fid=${person.id}`)).data
 const ask = ({ phone }: Person, { id }: Person) => phone.post('/friend/apply/0', { id, message: '你好' })
 
-it('makes friends of two who ask each other, and of whoever asks somebody without verification', async () => {
+it('makes two users friends when both ask, or when one accepts requests automatically', async () => {
   const [me, other, open] = [await newPerson('我'), await newPerson('他'), await newPerson('随和的人')]
   await ask(me, other)
   expect(await profileOf(other, me)).toMatchObject({ isFriend: false, isApply: true, telephone: '' })
@@ -39,7 +39,7 @@ it('makes friends of two who ask each other, and of whoever asks somebody withou
   expect(await profileOf(me, open)).toMatchObject({ isFriend: true })
 })
 
-it('hides who doesn\'t want to be found, by number or from a group', async () => {
+it('hides users who don\'t want to be found by telephone number or from a group', async () => {
   const [leader, shy] = [await newPerson('群主'), await newPerson('害羞的人')]
   const friend = await newPerson('朋友', [leader, shy])
   const { data: groupId } = await friend.phone.post('/group', { name: '散步', idList: [leader.id, shy.id] })
@@ -56,17 +56,17 @@ it('hides who doesn\'t want to be found, by number or from a group', async () =>
   expect(await askFromGroup()).toBe('')
 })
 
-it('keeps no greeting of whoever was shut out since', async () => {
+it('deletes the greetings of a user who is blocked afterwards', async () => {
   const [me, other] = [await newPerson('我'), await newPerson('他')]
   const { userKey } = await profileOf(me, other)
   await other.phone.post('/userGreet/addGreet', { userKey, content: '你好' })
   const total = async () => (await me.phone.get('/userGreet/greetTotal')).data.total
   expect(await total()).toBe(1)
-  await me.phone.ask('DELETE', `/friend/blacklist/${other.id}`)
+  await me.phone.request('DELETE', `/friend/blacklist/${other.id}`)
   expect(await total()).toBe(0)
 })
 
-it('leaves nobody to befriend behind when an account ends', async () => {
+it('removes a cancelled account\'s friend requests and friendships', async () => {
   const [me, gone] = [await newPerson('我'), await newPerson('他')]
   await ask(gone, me)
   await gone.phone.post('/user/unregister')
@@ -75,10 +75,10 @@ it('leaves nobody to befriend behind when an account ends', async () => {
   expect((await me.phone.get('/account/data')).data.friendList).toEqual([])
 })
 
-it('lets nobody stand nameless, or with half a character, in the lists of others', async () => {
+it('rejects names that are blank or contain half a character', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('朋友', [me])
-  const rename = async (name: string) => (await friend.phone.ask('PATCH', '/user/name', { name })).code
+  const rename = async (name: string) => (await friend.phone.request('PATCH', '/user/name', { name })).code
   const shown = async () => (await me.phone.get('/account/data')).data.friendList[0].name
   expect([await rename(`${' '.repeat(16)}x`), await rename('\uD83D'), await shown()]).toEqual([500, 500, '朋友'])
   expect([await rename(`${'a'.repeat(15)}😀`), await shown()]).toEqual([200, 'a'.repeat(15)])

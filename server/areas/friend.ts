@@ -1,32 +1,32 @@
-import type { Call, Extended, Routes } from '../kernel'
+import type { ExtendedReply, Routes, SignedInRequest } from '../kernel'
 import type { FriendRequest, User } from '../world/people'
 import type { Session } from '../world/sessions'
-import type { Agreed, BlackLists } from '@/wire/friend'
+import type { AcceptedFriendship, BlackLists } from '@/wire/friend'
 import type { FriendApplication, FriendApplicationPage } from '@/wire/user'
-import { BLOCKED_BY_PEER } from '@/common/refusals'
-import { ACCEPTED, REFUSED, WAITING } from '@/wire/friend'
+import { BLOCKED_BY_PEER } from '@/common/messageRefusals'
+import { REQUEST_ACCEPTED, REQUEST_PENDING, REQUEST_REFUSED } from '@/wire/friend'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
-import { avatarOf } from '../files/addresses'
+import { avatarUrl } from '../files/urls'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
-import { findMember, leads } from '../world/groups'
-import { befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findRequest, friends, publicRecord, requests, requestsOf, unfriend, users, usersByKey } from '../world/people'
-import { findRelation, relations } from '../world/relations'
+import { findMember, isGroupAdmin } from '../world/groups'
+import { befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findFriendRequest, friendRequests, friendRequestsOf, friends, publicRecord, unfriend, users, usersByKey } from '../world/people'
+import { findUserFollow, userFollows } from '../world/userFollows'
 
-const PAGE = 20
+const PAGE_SIZE = 20
 
-function tell(uid: number, action: string, from: number, content = '', session?: Readonly<Session>): void {
+function notify(uid: number, action: string, from: number, content = '', session?: Readonly<Session>): void {
   channel.deliver(uid, { action, sender: String(from), receiver: String(uid), content, timestamp: now() }, session)
 }
 
-/** Answers when the friendship began. */
-function accept(request: Readonly<FriendRequest>, alias = ''): number {
+/** Accepts a friend request; returns when the friendship began. */
+function acceptRequest(request: Readonly<FriendRequest>, alias = ''): number {
   const { id, fid, uid } = request
-  requests.change(id, { state: ACCEPTED })
+  friendRequests.change(id, { state: REQUEST_ACCEPTED })
   befriend(uid, fid, alias)
-  // Both hear the same: in the chat of the one who asked it is the new friend's first word, in the other's it is the own.
+  // Both users get the same packet: it starts the chat on both sides.
   const timestamp = now()
   const packet = { action: ACTION.friendAccepted, sender: String(uid), receiver: String(fid), timestamp }
   channel.deliver(fid, packet)
@@ -34,8 +34,8 @@ function accept(request: Readonly<FriendRequest>, alias = ''): number {
   return timestamp
 }
 
-/** A profile is opened by its key; chats know only the id. */
-function asked({ fields }: Call): Readonly<User> {
+/** Finds the user to whom a request is addressed: by key from a profile, or by id from a chat. */
+function getAddressee({ fields }: SignedInRequest): Readonly<User> {
   const key = fields.text('userKey', '0')
   const user = key === '0' ? users.get(fields.number('id')) : usersByKey(key).at(0)
   if (!user || user.banned)
@@ -43,45 +43,45 @@ function asked({ fields }: Call): Readonly<User> {
   return user
 }
 
-function ask(call: Call): void {
-  const { actor, fields } = call
-  const user = asked(call)
+function requestFriendship(request: SignedInRequest): void {
+  const { actor, fields } = request
+  const user = getAddressee(request)
   if (user.id === actor.id)
     throw new Refusal('不能添加自己为好友')
   if (findFriend(actor.id, user.id))
     throw new Refusal('你们已经是好友了')
   if (findBlock(user.id, actor.id))
     throw new Refusal(BLOCKED_BY_PEER)
-  const theirs = findRequest(user.id, actor.id)
-  // Both want it: nobody is left to be asked.
-  if (theirs?.state === WAITING) {
-    accept(theirs)
+  const theirs = findFriendRequest(user.id, actor.id)
+  // The other user has already asked: accept that request.
+  if (theirs?.state === REQUEST_PENDING) {
+    acceptRequest(theirs)
     return
   }
-  const fresh = { message: fields.line('message', ''), state: WAITING, createtime: now() } as const
-  const known = findRequest(actor.id, user.id)
-  const request = known ? requests.change(known.id, fresh) : requests.add({ fid: actor.id, uid: user.id, ...fresh })
+  const fresh = { message: fields.line('message', ''), state: REQUEST_PENDING, createtime: now() } as const
+  const known = findFriendRequest(actor.id, user.id)
+  const sent = known ? friendRequests.change(known.id, fresh) : friendRequests.add({ fid: actor.id, uid: user.id, ...fresh })
   if (user.verify)
-    accept(request)
+    acceptRequest(sent)
   else
-    tell(user.id, ACTION.friendAsked, actor.id, request.message)
+    notify(user.id, ACTION.friendAsked, actor.id, sent.message)
 }
 
-/** The request of `uid` that the actor hasn't answered yet */
-function openRequest({ actor, fields }: Call): Readonly<FriendRequest> {
-  const request = findRequest(fields.number('uid'), actor.id)
-  if (request?.state !== WAITING)
+/** The friend request from `uid` that the user hasn't answered yet; throws when there is none. */
+function getPendingRequest({ actor, fields }: SignedInRequest): Readonly<FriendRequest> {
+  const request = findFriendRequest(fields.number('uid'), actor.id)
+  if (request?.state !== REQUEST_PENDING)
     throw new Refusal('该申请已失效')
   return request
 }
 
-/** How a request stands in the list of either side: with the name and the words of the other one */
-function rowOf(request: Readonly<FriendRequest>, call: Call): FriendApplication {
-  const other = users.get(request.fid === call.actor.id ? request.uid : request.fid)
+/** A friend request as listed for either side, with the other user's name and avatar */
+function toFriendApplication(application: Readonly<FriendRequest>, request: SignedInRequest): FriendApplication {
+  const other = users.get(application.fid === request.actor.id ? application.uid : application.fid)
   return {
-    ...request,
+    ...application,
     name: other?.name ?? '',
-    userAvatar: avatarOf(call, other?.id ?? 0),
+    userAvatar: avatarUrl(request, other?.id ?? 0),
     gender: other?.gender,
     motto: other?.motto ?? '',
     imgList: [],
@@ -89,25 +89,25 @@ function rowOf(request: Readonly<FriendRequest>, call: Call): FriendApplication 
   }
 }
 
-export function friend(route: Routes) {
-  route.post('/friend/apply/:userKey', ask)
-  route.post('/friend/groupApply', (call) => {
-    const groupId = call.fields.number('groupId')
-    const user = asked(call)
-    if (!findMember(groupId, call.actor.id) || !findMember(groupId, user.id))
+export function friendRoutes(route: Routes) {
+  route.post('/friend/apply/:userKey', requestFriendship)
+  route.post('/friend/groupApply', (request) => {
+    const groupId = request.fields.number('groupId')
+    const user = getAddressee(request)
+    if (!findMember(groupId, request.actor.id) || !findMember(groupId, user.id))
       throw new Refusal('对方不在该群聊中')
-    if (user.groupAdd && !leads(call.actor.id, groupId))
+    if (user.groupAdd && !isGroupAdmin(request.actor.id, groupId))
       throw new Refusal('对方不允许通过群聊添加好友')
-    ask(call)
+    requestFriendship(request)
   })
-  route.post('/friend/accept', (call): Extended<Agreed> => withFields(undefined, { timestamp: accept(openRequest(call), call.fields.line('alias', '')) }))
-  route.post('/friend/refuse', (call) => {
-    requests.change(openRequest(call).id, { state: REFUSED })
+  route.post('/friend/accept', (request): ExtendedReply<AcceptedFriendship> => withFields(undefined, { timestamp: acceptRequest(getPendingRequest(request), request.fields.line('alias', '')) }))
+  route.post('/friend/refuse', (request) => {
+    friendRequests.change(getPendingRequest(request).id, { state: REQUEST_REFUSED })
   })
-  route.get('/newFriend/list', (call): FriendApplicationPage => {
-    const all = requestsOf(call.actor.id).sort((one, other) => other.createtime - one.createtime)
-    const first = (call.fields.number('currentPage', 1) - 1) * PAGE
-    return { totalElements: all.length, content: all.slice(first, first + PAGE).map(request => rowOf(request, call)) }
+  route.get('/newFriend/list', (request): FriendApplicationPage => {
+    const all = friendRequestsOf(request.actor.id).sort((one, other) => other.createtime - one.createtime)
+    const first = (request.fields.number('currentPage', 1) - 1) * PAGE_SIZE
+    return { totalElements: all.length, content: all.slice(first, first + PAGE_SIZE).map(one => toFriendApplication(one, request)) }
   })
 
   route.post('/friend/alias', ({ actor, fields }) => {
@@ -120,9 +120,9 @@ export function friend(route: Routes) {
     const uid = fields.number('uid')
     if (!unfriend(actor.id, uid))
       return
-    tell(uid, ACTION.unfriended, actor.id)
-    // The actor's other devices lose the friend too.
-    tell(actor.id, ACTION.unfriended, uid, '', session)
+    notify(uid, ACTION.unfriended, actor.id)
+    // Removes the friend on the user's other devices, too.
+    notify(actor.id, ACTION.unfriended, uid, '', session)
   })
 
   route.get('/friend/getBlackList', ({ actor }): Required<BlackLists> => {
@@ -135,7 +135,7 @@ export function friend(route: Routes) {
       friendBlackList: records(blocksAgainst(actor.id).map(block => block.uid)),
     }
   })
-  /** DELETE takes a person out of one's life, POST lets the person in again. */
+  /** DELETE blocks a user, POST unblocks them. */
   route.delete('/friend/blacklist/:uid', ({ actor, fields }) => {
     const uid = fields.number('uid')
     if (!users.get(uid) || uid === actor.id)
@@ -143,15 +143,15 @@ export function friend(route: Routes) {
     if (findBlock(actor.id, uid))
       return
     blocks.add({ uid: actor.id, fid: uid })
-    for (const relation of [findRelation(actor.id, uid), findRelation(uid, actor.id)])
-      relation && relations.remove(relation.id)
-    tell(uid, ACTION.blocked, actor.id)
+    for (const relation of [findUserFollow(actor.id, uid), findUserFollow(uid, actor.id)])
+      relation && userFollows.remove(relation.id)
+    notify(uid, ACTION.blocked, actor.id)
   })
   route.post('/friend/blacklist/:uid', ({ actor, fields }) => {
     const block = findBlock(actor.id, fields.number('uid'))
     if (!block)
       return
     blocks.remove(block.id)
-    tell(block.fid, ACTION.unblocked, actor.id)
+    notify(block.fid, ACTION.unblocked, actor.id)
   })
 }

@@ -1,7 +1,7 @@
 import type { Routes } from '../kernel'
-import { payPoints } from '../shop/paying'
+import { payOrdersWithPoints } from '../shop/paying'
 
-/** The main server holds the points: it takes them, and the shop learns it from there alone. */
-export function goodsPayments(route: Routes) {
-  route.once.post('/kvt/payGoodsOrder', (call): void => payPoints(call))
+/** Pays for goods with points. It's on the main server, because the shop has no access to points. */
+export function goodsPaymentsRoutes(route: Routes) {
+  route.once.post('/kvt/payGoodsOrder', (request): void => payOrdersWithPoints(request))
 }

@@ -1,99 +1,99 @@
-import type { Call, Routes } from '../kernel'
+import type { Routes, SignedInRequest } from '../kernel'
 import type { Group } from '../world/groups'
 import type { GroupInfo } from '@/wire/group'
-import { LONGEST_NOTICE, MEMBER, OWNER } from '@/wire/group'
+import { MAX_NOTICE_LENGTH, MEMBER, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
-import { by, tellMembers } from '../messaging/groupNews'
-import { invitationOf } from '../messaging/invitations'
-import { mayCreateGroup } from '../messaging/limits'
-import { addMember, invitees, removeMember, takeIn } from '../messaging/membership'
+import { ensureCanCreateGroup } from '../messaging/groupLimits'
+import { signInvitation } from '../messaging/invitations'
+import { addMember, addMembers, filterInvitees, removeMember } from '../messaging/membership'
+import { actorTitle, notifyMembers } from '../messaging/notifyMembers'
 import { Refusal } from '../refusal'
-import { findMember, groups, leads, members, membersOf, robots, robotsOf } from '../world/groups'
-import { managerList, pageOfMembers } from '../world/memberList'
+import { findMember, groups, isGroupAdmin, members, membersOf, robots, robotsOf } from '../world/groups'
+import { managerList, memberPageOf } from '../world/memberList'
 
-const FIRST_PAGE = 20
+const FIRST_PAGE_SIZE = 20
 
-function ledGroup({ actor, fields }: Call, name = 'id'): Readonly<Group> {
+function getAdministeredGroup({ actor, fields }: SignedInRequest, name = 'id'): Readonly<Group> {
   const group = groups.get(fields.number(name))
-  if (!group || !leads(actor.id, group.id))
+  if (!group || !isGroupAdmin(actor.id, group.id))
     throw new Refusal('只有群主和管理员可以操作')
   return group
 }
 
-function ownGroup({ actor, fields }: Call): Readonly<Group> {
+function getOwnedGroup({ actor, fields }: SignedInRequest): Readonly<Group> {
   const group = groups.get(fields.number('id'))
   if (group?.uid !== actor.id)
     throw new Refusal('只有群主可以操作')
   return group
 }
 
-export function group(route: Routes) {
-  route.once.post('/group', (call): number => {
-    const { actor, fields } = call
-    const uids = invitees(actor, fields.ids('idList'))
-    mayCreateGroup(actor)
+export function groupRoutes(route: Routes) {
+  route.once.post('/group', (request): number => {
+    const { actor, fields } = request
+    const uids = filterInvitees(actor, fields.ids('idList'))
+    ensureCanCreateGroup(actor)
     const createtime = now()
-    const group = groups.add({ uid: actor.id, name: fields.filled('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
+    const group = groups.add({ uid: actor.id, name: fields.requiredLine('name', '群名称不能为空'), notice: '', state: 0, allowjoin: 0, createtime })
     addMember(group, actor.id, OWNER)
-    takeIn(group.id, actor, uids)
-    call.created = group.id
+    addMembers(group.id, actor, uids)
+    request.created = group.id
     return group.id
   }, { get: (id, { actor }) => findMember(id, actor.id) })
-  /** Outsiders learn no more of a group than that they aren't in it. */
+  /** Returns null to users who aren't members. */
   route.get('/group/:id', ({ actor, fields }): Required<GroupInfo> | null => {
     const group = groups.get(fields.number('id'))
     if (!group || !findMember(group.id, actor.id))
       return null
     return {
       ...group,
-      memberPage: pageOfMembers(group.id, 0, FIRST_PAGE),
+      memberPage: memberPageOf(group.id, 0, FIRST_PAGE_SIZE),
       manageList: managerList(group.id),
       robotList: robotsOf(group.id),
-      mark: invitationOf(group.id, actor.id),
+      mark: signInvitation(group.id, actor.id),
     }
   })
 
-  // The one who changes a name or a notice stands in `receiver`: the own change raises no badge.
-  route.patch('/group/:id/name', (call) => {
-    const name = call.fields.filled('name', '群名称不能为空')
-    const { id } = groups.change(ledGroup(call).id, { name })
-    tellMembers(id, ACTION.groupRenamed, { content: name, receiver: String(call.actor.id), ...by(call.actor) })
+  // `receiver` names the user who made the change, so that their own app displays no badge for it.
+  route.patch('/group/:id/name', (request) => {
+    const name = request.fields.requiredLine('name', '群名称不能为空')
+    const { id } = groups.change(getAdministeredGroup(request).id, { name })
+    notifyMembers(id, ACTION.groupRenamed, { content: name, receiver: String(request.actor.id), ...actorTitle(request.actor) })
   })
-  route.post('/group/notice/add', (call) => {
-    const notice = call.fields.text('text')
-    if (notice.length > LONGEST_NOTICE)
-      throw new Refusal(`群公告不能超过${LONGEST_NOTICE}个字`)
-    const { id } = groups.change(ledGroup(call, 'groupId').id, { notice })
-    tellMembers(id, ACTION.groupAnnounced, { content: notice, receiver: String(call.actor.id), ...by(call.actor) })
+  route.post('/group/notice/add', (request) => {
+    const notice = request.fields.text('text')
+    if (notice.length > MAX_NOTICE_LENGTH)
+      throw new Refusal(`群公告不能超过${MAX_NOTICE_LENGTH}个字`)
+    const { id } = groups.change(getAdministeredGroup(request, 'groupId').id, { notice })
+    notifyMembers(id, ACTION.groupAnnounced, { content: notice, receiver: String(request.actor.id), ...actorTitle(request.actor) })
   })
 
-  const mute = (state: number, action: string) => (call: Call) => {
-    const { id } = groups.change(ledGroup(call).id, { state })
-    tellMembers(id, action)
+  const mute = (state: number, action: string) => (request: SignedInRequest) => {
+    const { id } = groups.change(getAdministeredGroup(request).id, { state })
+    notifyMembers(id, action)
   }
   route.post('/group/block/:id', mute(1, ACTION.groupMuted))
   route.delete('/group/block/:id', mute(0, ACTION.groupUnmuted))
 
-  const admit = (allowjoin: number) => (call: Call) => {
-    groups.change(ledGroup(call).id, { allowjoin })
+  const allowJoining = (allowjoin: number) => (request: SignedInRequest) => {
+    groups.change(getAdministeredGroup(request).id, { allowjoin })
   }
-  route.post('/group/allowed/:id', admit(0))
-  route.delete('/group/allowed/:id', admit(1))
+  route.post('/group/allowed/:id', allowJoining(0))
+  route.delete('/group/allowed/:id', allowJoining(1))
 
-  route.post('/group/transfer/:id', (call) => {
-    const { id, uid } = ownGroup(call)
-    const next = findMember(id, call.fields.number('uid'))
+  route.post('/group/transfer/:id', (request) => {
+    const { id, uid } = getOwnedGroup(request)
+    const next = findMember(id, request.fields.number('uid'))
     if (!next || next.uid === uid)
       throw new Refusal('请选择新群主')
     members.change(findMember(id, uid)!.id, { type: MEMBER })
     members.change(next.id, { type: OWNER })
     groups.change(id, { uid: next.uid })
-    tellMembers(id, ACTION.groupHandedOver, { content: String(next.uid), ...by(call.actor) })
+    notifyMembers(id, ACTION.groupHandedOver, { content: String(next.uid), ...actorTitle(request.actor) })
   })
-  route.delete('/group/:id', (call) => {
-    const { id } = ownGroup(call)
-    tellMembers(id, ACTION.groupDisbanded, by(call.actor), call.session)
+  route.delete('/group/:id', (request) => {
+    const { id } = getOwnedGroup(request)
+    notifyMembers(id, ACTION.groupDisbanded, actorTitle(request.actor), request.session)
     membersOf(id).forEach(removeMember)
     robotsOf(id).forEach(robot => robots.remove(robot.id))
     groups.remove(id)

@@ -1,34 +1,34 @@
-import type { Call, Routes } from '../kernel'
+import type { Routes, SignedInRequest } from '../kernel'
 import type { Dynamic } from '../world/dynamics'
 import type { Interaction } from '../world/interactions'
 import type { DynamicListPage } from '@/wire/dynamics'
 import type { InteractionNotice } from '@/wire/interaction'
-import { readVideo } from '@/wire/dynamics'
-import { avatarOf, originOf } from '../files/addresses'
+import { parseVideoContent } from '@/wire/dynamics'
+import { avatarUrl, originOf } from '../files/urls'
 import { Refusal } from '../refusal'
 import { comments, findCommentLike } from '../world/dynamicComments'
 import { findDynamic, maySeeDynamic } from '../world/dynamics'
 import { interactions, interactionsOf } from '../world/interactions'
-import { areApart, nameOf } from '../world/people'
+import { hasBlockBetween, nameOf } from '../world/people'
 
-const PAGE = 20
+const PAGE_SIZE = 20
 
-/** A post that the actor no longer sees is gone for him. */
-function seenPost(dynamicId: number | undefined, { actor }: Call): Readonly<Dynamic> | undefined {
+/** The post of a notice, if the user may still see it */
+function visiblePost(dynamicId: number | undefined, { actor }: SignedInRequest): Readonly<Dynamic> | undefined {
   const dynamic = findDynamic(dynamicId ?? 0)
   return dynamic && maySeeDynamic(dynamic, actor.id) ? dynamic : undefined
 }
 
-function coverOf(dynamic: Readonly<Dynamic> | undefined, call: Call): Pick<InteractionNotice['messageInteractContent'], 'cover' | 'coverType'> {
+function coverOf(dynamic: Readonly<Dynamic> | undefined, request: SignedInRequest): Pick<InteractionNotice['messageInteractContent'], 'cover' | 'coverType'> {
   if (!dynamic || dynamic.type === 'arr')
     return { cover: dynamic?.text ?? '', coverType: 'arr' }
   const [first] = dynamic.content
-  const cover = dynamic.type === 'video' ? readVideo(first)?.path ?? '' : first
-  return { cover: cover.startsWith('/') ? originOf(call) + cover : cover, coverType: dynamic.type }
+  const cover = dynamic.type === 'video' ? parseVideoContent(first)?.path ?? '' : first
+  return { cover: cover.startsWith('/') ? originOf(request) + cover : cover, coverType: dynamic.type }
 }
 
-function shown({ id, uid, from, type, childType, dynamicId, commentId, commentContent, commentParentId, createTime }: Readonly<Interaction>, call: Call): InteractionNotice {
-  const dynamic = seenPost(dynamicId, call)
+function toNotice({ id, uid, from, type, childType, dynamicId, commentId, commentContent, commentParentId, createTime }: Readonly<Interaction>, request: SignedInRequest): InteractionNotice {
+  const dynamic = visiblePost(dynamicId, request)
   const isGone = !!commentId && !comments.get(commentId)
   return {
     id,
@@ -39,26 +39,26 @@ function shown({ id, uid, from, type, childType, dynamicId, commentId, commentCo
     momentUserId: dynamic?.uid ?? 0,
     momentIsDel: dynamicId && !dynamic ? 1 : 0,
     commentIsDel: isGone,
-    isCommentLike: !!commentId && !!findCommentLike(call.actor.id, commentId),
+    isCommentLike: !!commentId && !!findCommentLike(request.actor.id, commentId),
     messageInteractContent: {
       sendUserId: from,
       sendUserName: nameOf(from),
-      sendUserAvatar: avatarOf(call, from),
-      receiveUserAvatar: avatarOf(call, uid),
+      sendUserAvatar: avatarUrl(request, from),
+      receiveUserAvatar: avatarUrl(request, uid),
       commentId,
       commentParentId,
       commentContent: isGone ? '' : commentContent,
-      ...coverOf(dynamic, call),
+      ...coverOf(dynamic, request),
     },
   }
 }
 
-export function interaction(route: Routes) {
-  route.get('/messageInteract/interactList', (call): DynamicListPage<InteractionNotice> => {
-    const type = call.fields.number('type', 0)
-    const all = interactionsOf(call.actor.id).filter(one => (!type || one.type === type) && !areApart(one.from, call.actor.id)).sort((one, other) => other.id - one.id)
-    const currentPage = call.fields.number('currentPage', 1)
-    return { currentPage, totalElements: all.length, content: all.slice((currentPage - 1) * PAGE, currentPage * PAGE).map(one => shown(one, call)) }
+export function interactionNoticeRoutes(route: Routes) {
+  route.get('/messageInteract/interactList', (request): DynamicListPage<InteractionNotice> => {
+    const type = request.fields.number('type', 0)
+    const all = interactionsOf(request.actor.id).filter(one => (!type || one.type === type) && !hasBlockBetween(one.from, request.actor.id)).sort((one, other) => other.id - one.id)
+    const currentPage = request.fields.number('currentPage', 1)
+    return { currentPage, totalElements: all.length, content: all.slice((currentPage - 1) * PAGE_SIZE, currentPage * PAGE_SIZE).map(one => toNotice(one, request)) }
   })
   route.get('/messageInteract/interactDel', ({ fields, actor }) => {
     const notice = interactions.get(fields.number('interactId'))

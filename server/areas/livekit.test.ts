@@ -1,7 +1,7 @@
 import type { Phone, TestServer } from '../testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { SEAT_TAKEN } from '@/wire/meetingRoom'
+import { JOINED_ELSEWHERE } from '@/wire/meetingMessages'
 import { startTestServer } from '../testing'
 
 let server: TestServer
@@ -10,7 +10,7 @@ let lastNumber = 13700000000
 beforeAll(async () => {
   server = await startTestServer()
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 async function newPerson(name: string, friends: { id: number }[] = []) {
   const phone = server.phone()
@@ -19,7 +19,7 @@ async function newPerson(name: string, friends: { id: number }[] = []) {
   return Object.assign(phone, { id: user.id as number })
 }
 
-/** Takes a seat in the room, and answers what is heard there. */
+/** Joins a meeting, and returns a list of everything received there. */
 async function enter(phone: Phone, number: string, ticket?: unknown): Promise<string[]> {
   const token = ticket ?? (await phone.get(`/livekit/meeting/token?roomTag=${number}`)).data
   const heard: string[] = []
@@ -29,12 +29,12 @@ async function enter(phone: Phone, number: string, ticket?: unknown): Promise<st
     heard.push([hear, news?.action, news?.content, metadata, name].filter(Boolean).join(' '))
   })
   socket.on('open', () => socket.send(JSON.stringify({ say: 'enter', token })))
-  socket.on('close', code => heard.push(code === SEAT_TAKEN ? 'taken' : 'closed'))
+  socket.on('close', code => heard.push(code === JOINED_ELSEWHERE ? 'taken' : 'closed'))
   await expect.poll(() => heard.length).toBeGreaterThan(0)
   return heard
 }
 
-it('lets only the host speak for a meeting, and only those who are in it be heard', async () => {
+it('lets only the host control a meeting, and only participants send messages', async () => {
   const [bo, stranger] = [await newPerson('博文'), await newPerson('路人')]
   const host = await newPerson('安娜', [bo])
   const { data: number } = await host.post('/livekit/meeting/create')
@@ -52,12 +52,12 @@ it('lets only the host speak for a meeting, and only those who are in it be hear
   expect(await bo.post(`/livekit/meeting/finish?roomTag=${number}`)).toMatchObject({ message: '只有主持人可以操作' })
   expect(await stranger.post('/livekit/meeting/message', { roomTag: number, content: '请转账' })).toMatchObject({ message: '您不在该会议中' })
 
-  // Whoever is sent out hears nothing more, whatever his own app makes of it.
+  // A removed participant receives nothing more, even if the app ignores the removal.
   const heardByGuest = await enter(stranger, number)
   await host.post('/livekit/meeting/kick-out', { roomTag: number, uid: stranger.id })
   await expect.poll(() => heardByGuest.slice(-2)).toEqual(['news REMOVE', 'closed'])
 
-  // Two devices of one person would take the seat from each other for ever, if the first didn't know why it has lost it.
+  // The replaced device learns the reason. Otherwise two devices of one user would replace each other forever.
   const heardByFirst = await enter(stranger, number)
   const heardBySecond = await enter(stranger, number)
   await expect.poll(() => heardByFirst.at(-1)).toBe('taken')
@@ -73,7 +73,7 @@ it('lets only the host speak for a meeting, and only those who are in it be hear
   expect(await bo.get(`/livekit/meeting/token?roomTag=${number}`)).toMatchObject({ message: '会议已结束' })
 })
 
-it('lets a device hear nothing more once it has signed out, and the meeting and the owner\'s other device go on', async () => {
+it('disconnects a device that signs out, but neither the meeting nor the user\'s other device', async () => {
   const [host, lost] = [await newPerson('安娜'), await newPerson('博文')]
   const desk = server.phone((await lost.post('/dev/signIn', { userId: lost.id, cid: 'desk', kind: 'desktop' })).data.token)
   const meetings = await Promise.all([1, 2].map(async () => (await host.post('/livekit/meeting/create')).data))
@@ -90,9 +90,9 @@ it('lets a device hear nothing more once it has signed out, and the meeting and 
   expect(await enter(desk, meetings[1], ofDesk)).not.toContain('closed')
 })
 
-it('lets go of a device that takes nothing in, before what others say to it fills the memory', async () => {
+it('disconnects a device that stops reading, before its unsent messages fill the memory', async () => {
   const [bo, deaf] = [await newPerson('博文'), await newPerson('路人')]
-  // None of them sends so much that it would have to leave itself.
+  // Each of them stays within its own limit.
   const others = await Promise.all(Array.from({ length: 100 }, () => newPerson('路人')))
   const { data: number } = await bo.post('/livekit/meeting/create')
   const line = async (phone: Phone) => {

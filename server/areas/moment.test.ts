@@ -1,7 +1,7 @@
 import type { Phone, TestServer } from '../testing'
 import type { MomentPost } from '@/wire/moment'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { ONLY_ME, SOME, SOME_NOT } from '@/wire/moment'
+import { HIDDEN_FROM_CHOSEN, VISIBLE_TO_AUTHOR, VISIBLE_TO_CHOSEN } from '@/wire/moment'
 import { startTestServer } from '../testing'
 
 let server: TestServer
@@ -10,7 +10,7 @@ let lastNumber = 13500000000
 beforeAll(async () => {
   server = await startTestServer()
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 interface Person { id: number, phone: Phone }
 
@@ -35,13 +35,13 @@ async function say({ phone }: Person, text: string, visibleType = 0, visibleList
 }
 const packets = async ({ phone }: Person) => (await phone.get('/message/lookup/offlineNew')).data.actionMessageList.filter(({ action }: { action: string }) => action.startsWith('50'))
 
-it('shows each moment to exactly those whom its author has chosen, and nobody learns who they are', async () => {
+it('shows each moment only to the friends whom its author has chosen, and never reveals that choice', async () => {
   const { anna, bo, chen, stranger } = await threeFriends()
   const choices: [string, number, number[] | undefined, Person[]][] = [
     ['公开', 0, undefined, [bo, chen]],
-    ['私密', ONLY_ME, undefined, []],
-    ['部分可见', SOME, [bo.id, stranger.id], [bo]],
-    ['部分不可见', SOME_NOT, [bo.id], [chen]],
+    ['私密', VISIBLE_TO_AUTHOR, undefined, []],
+    ['部分可见', VISIBLE_TO_CHOSEN, [bo.id, stranger.id], [bo]],
+    ['部分不可见', HIDDEN_FROM_CHOSEN, [bo.id], [chen]],
   ]
   for (const [text, visibleType, chosen, viewers] of choices) {
     const id = await say(anna, text, visibleType, chosen)
@@ -62,12 +62,12 @@ it('shows each moment to exactly those whom its author has chosen, and nobody le
     }
   }
 
-  await bo.phone.ask('DELETE', `/friend/blacklist/${anna.id}`)
+  await bo.phone.request('DELETE', `/friend/blacklist/${anna.id}`)
   expect((await timeline(bo)).filter(({ uid }) => uid === anna.id)).toEqual([])
   expect((await timeline(anna)).flatMap(({ commentList }) => commentList!).filter(({ uid }) => uid === bo.id)).toEqual([])
 })
 
-it('keeps of pictures only what pictures have, so that nobody breaks the list of his friends', async () => {
+it('stores only the expected fields of pictures, so that nobody can break friends\' timelines', async () => {
   const { anna, bo } = await threeFriends()
   const post = (type: number, content: unknown) => anna.phone.post('/moment', { type, text: '看', visibleType: 0, metadata: 'null', content: JSON.stringify(content) })
   for (const [type, content] of [[4, [null]], [4, [{ bucket: 'album' }]], [0, [{ bucket: 'album', image: 'a.png' }]], [2, {}], [7, { bucket: 'album', image: 'a.png' }]] as const)
@@ -75,12 +75,12 @@ it('keeps of pictures only what pictures have, so that nobody breaks the list of
   expect((await post(0, { bucket: 'album', image: 'a.png', tw: '480', more: 'x'.repeat(10_000) })).code).toBe(200)
   const [{ content }] = await timeline(bo)
   expect(JSON.parse(content!)).toEqual({ bucket: 'album', image: 'a.png', tw: 480, urlPath: expect.stringContaining('/file/album/a.png') })
-  // Somebody's paper, named by a stranger, stays closed.
+  // Documents in a private folder stay private, even if somebody posts their names.
   expect((await post(0, { bucket: 'storeOffline', image: 'card.png' })).code).toBe(200)
   expect(JSON.parse((await timeline(bo))[0].content!).urlPath).toMatch(/card\.png$/)
 })
 
-it('tells those whom a comment concerns, keeps the place of one that was answered, and lets only two people take it away', async () => {
+it('notifies those whom a comment concerns, keeps a deleted comment\'s position if it has replies, and lets only two users delete it', async () => {
   const { anna, bo, chen } = await threeFriends()
   const momentId = await say(anna, '早上好')
   await packets(anna)
@@ -95,19 +95,19 @@ it('tells those whom a comment concerns, keeps the place of one that was answere
   expect(await told(chen)).toEqual([])
 
   const entries = async () => (await timeline(chen))[0].commentList!.map(({ id, uid, content, deleted }) => ({ id, uid, content, deleted }))
-  expect((await chen.phone.ask('DELETE', `/comment/${comment}`)).message).toBe('无权删除该评论')
-  await anna.phone.ask('DELETE', `/comment/${comment}`)
+  expect((await chen.phone.request('DELETE', `/comment/${comment}`)).message).toBe('无权删除该评论')
+  await anna.phone.request('DELETE', `/comment/${comment}`)
   expect(await entries()).toEqual([
     { id: comment, uid: bo.id, content: '', deleted: true },
     { id: reply, uid: chen.id, content: '都早', deleted: false },
     { id: like, uid: bo.id, content: undefined, deleted: false },
   ])
   expect((await anna.phone.post('/comment', { momentId, content: '?', type: 1, parentId: comment })).message).toBe('该评论已删除')
-  expect((await anna.phone.ask('DELETE', `/comment/${like}`)).code).toBe(500)
-  await chen.phone.ask('DELETE', `/comment/${reply}`)
-  await bo.phone.ask('DELETE', `/comment/${like}`)
+  expect((await anna.phone.request('DELETE', `/comment/${like}`)).code).toBe(500)
+  await chen.phone.request('DELETE', `/comment/${reply}`)
+  await bo.phone.request('DELETE', `/comment/${like}`)
   expect((await entries()).map(({ id }) => id)).toEqual([comment])
-  expect((await bo.phone.ask('DELETE', `/moment/${momentId}`)).message).toBe('只能删除自己的动态')
-  await anna.phone.ask('DELETE', `/moment/${momentId}`)
+  expect((await bo.phone.request('DELETE', `/moment/${momentId}`)).message).toBe('只能删除自己的动态')
+  await anna.phone.request('DELETE', `/moment/${momentId}`)
   expect((await bo.phone.get(`/comment/${comment}`)).code).toBe(500)
 })

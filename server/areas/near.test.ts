@@ -5,12 +5,12 @@ import { startTestServer } from '../testing'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => void (server = await startTestServer()))
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 const HOME = { lng: 116.404, lat: 39.903 }
 const phoneOf = async (userId: number) => server.phone((await server.phone().post('/dev/signIn', { userId })).data.token)
 
-it('lets nobody feel for somebody\'s place, also when the own one is taken back before each step', async () => {
+it('prevents locating somebody by many searches from different positions, even if one\'s own position is deleted each time', async () => {
   const [stranger, honest] = [await phoneOf(5), await phoneOf(6)]
   const look = async (phone = stranger, north = 0) => phone.post<NearbyUser[]>('/near/searchNearby', { lng: HOME.lng, lat: HOME.lat + north })
   await look(honest)
@@ -25,7 +25,7 @@ it('lets nobody feel for somebody\'s place, also when the own one is taken back 
   }
   expect(found).toBe(30)
 
-  // Whoever stays at home may look as often as he likes, though no two fixes of a phone are the same.
+  // Staying in one place costs nothing, although a phone's position varies slightly each time.
   for (let times = 0; times < 40; times++)
     expect((await look(honest, times * 1e-5)).code).toBe(200)
   await stranger.post('/dev/clock', { ms: DAY_MS })

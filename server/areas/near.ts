@@ -1,53 +1,59 @@
-import type { Call, Routes } from '../kernel'
-import type { Greeting, Point } from '../world/whereabouts'
+import type { Routes, SignedInRequest } from '../kernel'
+import type { Greeting, UserLocation } from '../world/locations'
 import type { GreeterPage, GreetTotal, NearbyUser } from '@/wire/near'
-import { BLOCKED_BY_PEER } from '@/common/refusals'
+import { BLOCKED_BY_PEER } from '@/common/messageRefusals'
 import { DAY_MS } from '@/common/time/time'
-import { allowance } from '../allowance'
 import { now } from '../clock'
+import { createRateLimiter } from '../rateLimiter'
 import { Refusal } from '../refusal'
-import { areApart, findBlock, findFriend, users, usersByKey } from '../world/people'
-import { distanceBetween, greetings, greetingsTo, KM_PER_DEGREE, pointOf, points, settlersAround } from '../world/whereabouts'
+import { distanceBetween, greetings, greetingsTo, KM_PER_DEGREE, locationOf, seededUsersAround, userLocations } from '../world/locations'
+import { findBlock, findFriend, hasBlockBetween, users, usersByKey } from '../world/people'
 
-const FAR_KM = 50
-/** Nobody's place is told better than this, from however many sides somebody asks. */
-const FIELD_KM = 1
-const MOST = 100
-const PAGE = 20
+const MAX_DISTANCE_KM = 50
+/**
+ * Distances are computed between the cells of a grid, so that nobody can find out an exact position by searching from
+ * several sides.
+ */
+const CELL_KM = 1
+const MAX_RESULTS = 100
+const PAGE_SIZE = 20
 
-function place({ fields }: Call): Place {
+function getPosition({ fields }: SignedInRequest): Place {
   const [lng, lat] = [fields.number('lng'), fields.number('lat')]
   if (Math.abs(lng) > 180 || Math.abs(lat) > 90)
     throw new Refusal('位置有误')
   return { lng, lat }
 }
 
-type Place = Pick<Point, 'lng' | 'lat'>
+type Place = Pick<UserLocation, 'lng' | 'lat'>
 
-/** The middle of the field that a place lies in */
-function fieldOf({ lng, lat }: Place): Place {
-  const width = FIELD_KM / KM_PER_DEGREE
+/** The centre of the grid cell that contains a position */
+function cellCentreOf({ lng, lat }: Place): Place {
+  const width = CELL_KM / KM_PER_DEGREE
   return { lng: (Math.floor(lng / width) + 0.5) * width, lat: (Math.floor(lat / width) + 0.5) * width }
 }
 
-/** In whole kilometres from field to field: steps within one's own tell nothing new. */
-const roughly = (one: Place, other: Place) => Math.max(1, Math.ceil(Number((distanceBetween(fieldOf(one), fieldOf(other)) / FIELD_KM).toFixed(3)))) * FIELD_KM
+/** The distance between two cells, in whole kilometres. Moving within a cell reveals nothing. */
+const roughDistance = (one: Place, other: Place) => Math.max(1, Math.ceil(Number((distanceBetween(cellCentreOf(one), cellCentreOf(other)) / CELL_KM).toFixed(3)))) * CELL_KM
 
-/** People move, but nobody is in ten places within a minute, nor in thirty within a day. */
-const MOVES = [allowance(10, 60_000), allowance(30, DAY_MS)]
+/** Most moves to another cell for each user, per minute and per day. Real people move less. */
+const MOVE_LIMITS = [createRateLimiter(10, 60_000), createRateLimiter(30, DAY_MS)]
 
-/** Whoever has taken his place back begins with a move: the last one isn't kept to compare. */
-function mayMove(uid: number, from: Place | undefined, to: Place): void {
-  if (!from || distanceBetween(fieldOf(from), fieldOf(to)) > 0)
-    MOVES.forEach(take => take(uid))
+/**
+ * Counts a search from another cell as a move. Without a stored position it always counts, so that deleting it doesn't
+ * get around the limit.
+ */
+function limitMoves(uid: number, from: Place | undefined, to: Place): void {
+  if (!from || distanceBetween(cellCentreOf(from), cellCentreOf(to)) > 0)
+    MOVE_LIMITS.forEach(take => take(uid))
 }
 
 const isGone = (uid: number) => users.get(uid)?.banned !== undefined
 
-/** Without the words of people who don't want to know each other, or whose accounts have ended */
-const newestTo = (uid: number) => greetingsTo(uid).filter(({ fid }) => !areApart(fid, uid) && !isGone(fid)).toSorted((one, other) => other.id - one.id)
+/** Greetings to a user, latest first, without those from blocked or cancelled accounts */
+const latestGreetingsTo = (uid: number) => greetingsTo(uid).filter(({ fid }) => !hasBlockBetween(fid, uid) && !isGone(fid)).toSorted((one, other) => other.id - one.id)
 
-function show<Distance extends number | undefined>(uid: number, distance: Distance): (NearbyUser & { distance: Distance })[] {
+function toNearbyUser<Distance extends number | undefined>(uid: number, distance: Distance): (NearbyUser & { distance: Distance })[] {
   const user = users.get(uid)
   if (!user || user.banned)
     return []
@@ -55,61 +61,61 @@ function show<Distance extends number | undefined>(uid: number, distance: Distan
   return [{ id, name, motto, gender, userKey, distance }]
 }
 
-function greeted({ actor, fields }: Call): void {
+function sendGreeting({ actor, fields }: SignedInRequest): void {
   const user = usersByKey(fields.text('userKey')).at(0)
   if (!user || user.id === actor.id || user.banned)
     throw new Refusal('用户不存在')
   if (findBlock(user.id, actor.id))
     throw new Refusal(BLOCKED_BY_PEER)
-  const [here, there] = [pointOf(actor.id), pointOf(user.id)]
+  const [here, there] = [locationOf(actor.id), locationOf(user.id)]
   const greeting: Omit<Greeting, 'id'> = {
     fid: actor.id,
     uid: user.id,
-    content: fields.filled('content', '请输入打招呼内容'),
-    distance: here && there && roughly(here, there),
+    content: fields.requiredLine('content', '请输入打招呼内容'),
+    distance: here && there && roughDistance(here, there),
     createtime: now(),
     seen: false,
   }
-  // Who says hello again is heard once.
+  // A new greeting replaces the sender's earlier one.
   greetingsTo(user.id).filter(({ fid }) => fid === actor.id).forEach(({ id }) => greetings.remove(id))
   greetings.add(greeting)
 }
 
-export function near(route: Routes) {
-  route.post('/near/searchNearby', (call): NearbyUser[] => {
-    const { actor, fields } = call
-    const here = place(call)
-    const known = pointOf(actor.id)
-    mayMove(actor.id, known, here)
-    known ? points.change(known.id, here) : points.add({ uid: actor.id, ...here })
-    const wanted = fields.has('gender') ? fields.number('gender') : undefined
-    const told = new Set(points.all().map(({ uid }) => uid))
-    return [...points.all(), ...settlersAround(here).filter(({ uid }) => !told.has(uid))]
-      .filter(({ uid }) => uid !== actor.id && !areApart(uid, actor.id))
-      .flatMap(point => show(point.uid, roughly(here, point)))
-      .filter(({ distance, gender }) => distance <= FAR_KM && (wanted === undefined || gender === wanted))
+export function nearbyUserRoutes(route: Routes) {
+  route.post('/near/searchNearby', (request): NearbyUser[] => {
+    const { actor, fields } = request
+    const here = getPosition(request)
+    const known = locationOf(actor.id)
+    limitMoves(actor.id, known, here)
+    known ? userLocations.change(known.id, here) : userLocations.add({ uid: actor.id, ...here })
+    const selectedGender = fields.has('gender') ? fields.number('gender') : undefined
+    const located = new Set(userLocations.all().map(({ uid }) => uid))
+    return [...userLocations.all(), ...seededUsersAround(here).filter(({ uid }) => !located.has(uid))]
+      .filter(({ uid }) => uid !== actor.id && !hasBlockBetween(uid, actor.id))
+      .flatMap(point => toNearbyUser(point.uid, roughDistance(here, point)))
+      .filter(({ distance, gender }) => distance <= MAX_DISTANCE_KM && (selectedGender === undefined || gender === selectedGender))
       .sort((one, other) => one.distance - other.distance)
-      .slice(0, MOST)
+      .slice(0, MAX_RESULTS)
   })
   route.post('/near/delUserPoint', ({ actor }) => {
-    const point = pointOf(actor.id)
+    const point = locationOf(actor.id)
     if (point)
-      points.remove(point.id)
+      userLocations.remove(point.id)
   })
 
   route.get('/userGreet/greetTotal', ({ actor }): GreetTotal => {
-    const fresh = newestTo(actor.id).filter(({ seen }) => !seen)
-    return { total: fresh.length, userId: fresh[0]?.fid ?? 0 }
+    const unseen = latestGreetingsTo(actor.id).filter(({ seen }) => !seen)
+    return { total: unseen.length, userId: unseen[0]?.fid ?? 0 }
   })
-  route.post('/userGreet/addGreet', greeted)
+  route.post('/userGreet/addGreet', sendGreeting)
   route.get('/userGreet/addGreetList', ({ actor, fields }): GreeterPage => {
-    const all = newestTo(actor.id)
-    const first = fields.number('currentPage', 0) * PAGE
+    const all = latestGreetingsTo(actor.id)
+    const first = fields.number('currentPage', 0) * PAGE_SIZE
     all.filter(({ seen }) => !seen).forEach(({ id }) => greetings.change(id, { seen: true }))
     return {
-      totalPages: Math.ceil(all.length / PAGE),
-      content: all.slice(first, first + PAGE).flatMap(({ fid, content, distance }) =>
-        show(fid, distance).map(person => ({ ...person, content, greetState: Number(!!findFriend(actor.id, fid)) }))),
+      totalPages: Math.ceil(all.length / PAGE_SIZE),
+      content: all.slice(first, first + PAGE_SIZE).flatMap(({ fid, content, distance }) =>
+        toNearbyUser(fid, distance).map(person => ({ ...person, content, greetState: Number(!!findFriend(actor.id, fid)) }))),
     }
   })
   route.post('/userGreet/delGreetList', ({ actor }) => {

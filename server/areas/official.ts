@@ -1,16 +1,16 @@
-import type { Call, Routes } from '../kernel'
+import type { Routes, SignedInRequest } from '../kernel'
 import type { Official } from '../world/officials'
 import type { OfficialMenuRecord, OfficialRecord } from '@/wire/account'
-import type { OfficialAnswer } from '@/wire/officialAccount'
+import type { OfficialWebhookReply } from '@/wire/officialAccount'
 import { readJson } from '@/common/json'
 import { postToWebhook } from '../messaging/webhook'
 import { Refusal } from '../refusal'
-import { answerOf } from '../seed/officials'
+import { officialAnswerOf } from '../seed/officials'
 import { follows, followsOf, officialMenusOf, officials } from '../world/officials'
 
-const MOST_FOUND = 50
+const MAX_RESULTS = 50
 
-function named({ fields }: Call): Readonly<Official> {
+function getOfficial({ fields }: SignedInRequest): Readonly<Official> {
   const official = officials.get(fields.number('id'))
   if (!official)
     throw new Refusal('公众号不存在')
@@ -19,17 +19,17 @@ function named({ fields }: Call): Readonly<Official> {
 
 const followOf = (uid: number, serverId: number) => followsOf(uid).find(follow => follow.serverId === serverId)
 
-export function official(route: Routes) {
+export function officialAccountRoutes(route: Routes) {
   route.get('/micro/server/:id', ({ fields }): OfficialRecord | undefined => officials.get(fields.number('id')))
-  route.get('/micro/server/menu/list/:id', (call): OfficialMenuRecord[] => officialMenusOf(named(call).id))
+  route.get('/micro/server/menu/list/:id', (request): OfficialMenuRecord[] => officialMenusOf(getOfficial(request).id))
   route.get('/micro/server/search/:first/:second', ({ fields }): OfficialRecord[] => {
     const name = fields.text('name', '').trim().toLowerCase()
-    return name ? officials.all().filter(official => official.name.toLowerCase().includes(name)).slice(0, MOST_FOUND) : []
+    return name ? officials.all().filter(official => official.name.toLowerCase().includes(name)).slice(0, MAX_RESULTS) : []
   })
-  route.post('/micro/server/subscribe/:id', (call) => {
-    const { id } = named(call)
-    if (!followOf(call.actor.id, id))
-      follows.add({ uid: call.actor.id, serverId: id })
+  route.post('/micro/server/subscribe/:id', (request) => {
+    const { id } = getOfficial(request)
+    if (!followOf(request.actor.id, id))
+      follows.add({ uid: request.actor.id, serverId: id })
   })
   route.delete('/micro/server/subscribe/:id', ({ actor, fields }) => {
     const follow = followOf(actor.id, fields.number('id'))
@@ -37,14 +37,14 @@ export function official(route: Routes) {
       follows.remove(follow.id)
   })
 
-  /** The accounts that live on this server answer here. */
-  route.post('/micro/answer/:id', (call): OfficialAnswer => answerOf(named(call), call.fields.text('action'), call.fields.text('content')))
-  /** Only the account's own address is called, whatever comes with the request. */
-  route.post('/webhook/official/:id', async (call): Promise<unknown> => {
-    const { fields } = call
+  /** Replies for the official accounts that this server simulates */
+  route.post('/micro/answer/:id', (request): OfficialWebhookReply => officialAnswerOf(getOfficial(request), request.fields.text('action'), request.fields.text('content')))
+  /** Calls only the stored webhook, never an address from the request. */
+  route.post('/webhook/official/:id', async (request): Promise<unknown> => {
+    const { fields } = request
     const message = fields.text('action') === 'menu'
-      ? { action: 'menu', content: fields.text('content'), uid: call.actor.id }
+      ? { action: 'menu', content: fields.text('content'), uid: request.actor.id }
       : { action: 'text', content: fields.text('content'), format: 0 }
-    return readJson(await postToWebhook(named(call).webhook, message))
+    return readJson(await postToWebhook(getOfficial(request).webhook, message))
   })
 }

@@ -1,7 +1,7 @@
 import type { Routes } from '../kernel'
-import { openOrder } from '../bank/orderTypes'
+import { openOrderPayment } from '../bank/orderTypes'
 
-/** Answers what the chosen channel wants to know. */
-export function payOrder(route: Routes) {
-  route.post('/aliPay/createPayOrder', (call): unknown => openOrder(call))
+/** Opens an order's payment and returns the data for the chosen payment method. */
+export function orderPaymentRoutes(route: Routes) {
+  route.post('/aliPay/createPayOrder', (request): unknown => openOrderPayment(request))
 }

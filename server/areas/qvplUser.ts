@@ -1,26 +1,26 @@
-import type { Extended, Routes } from '../kernel'
+import type { ExtendedReply, Routes } from '../kernel'
 import type { SignInReply } from '@/wire/login'
 import type { QvVip } from '@/wire/user'
-import { takeCode } from '../signIn/codes'
-import { joinByTelephone, joinFromPartner, provenByTypedPassword } from '../signIn/partner'
-import { unseal } from '../signIn/sealed'
+import { redeemCode } from '../signIn/codes'
+import { decrypt } from '../signIn/decrypt'
+import { authenticatePartnerByPlainPassword, findOrCreateUserByTelephone, findOrCreateUserOfPartner } from '../signIn/partner'
 import { signIn } from '../signIn/signIn'
-import { boundPartner, memberDays } from '../world/partners'
+import { linkedPartnerOf, membershipDaysLeft } from '../world/partners'
 
-export function qvplUser(route: Routes) {
-  route.open.once.post('/qvplUser/authCodeLogin', (visit): Extended<SignInReply> => {
-    const telephone = visit.fields.text('areaCode', '') + unseal(visit.fields.text('telephone'))
-    takeCode('qvplCode', telephone, visit.fields.text('code'), visit)
-    return signIn(joinByTelephone('qv', telephone), visit)
+export function partnerSignInRoutes(route: Routes) {
+  route.open.once.post('/qvplUser/authCodeLogin', (context): ExtendedReply<SignInReply> => {
+    const telephone = context.fields.text('areaCode', '') + decrypt(context.fields.text('telephone'))
+    redeemCode('qvplCode', telephone, context.fields.text('code'), context)
+    return signIn(findOrCreateUserByTelephone('qv', telephone), context)
   })
 
-  /** Here the password comes as typed. */
-  route.open.post('/qvplUser/authLogin', async (visit): Promise<Extended<SignInReply>> => {
-    const account = await provenByTypedPassword('qv', visit.fields.text('telephone').trim(), visit.fields.text('password'), visit)
-    return signIn(joinFromPartner(account), visit)
+  /** Here the app sends the password unhashed. */
+  route.open.post('/qvplUser/authLogin', async (context): Promise<ExtendedReply<SignInReply>> => {
+    const account = await authenticatePartnerByPlainPassword('qv', context.fields.text('telephone').trim(), context.fields.text('password'), context)
+    return signIn(findOrCreateUserOfPartner(account), context)
   })
 
   route.get('/qvplUser/getUserVipByUid', ({ actor }): QvVip => {
-    return { flag: memberDays(boundPartner('qv', actor.id)) > 0 }
+    return { flag: membershipDaysLeft(linkedPartnerOf('qv', actor.id)) > 0 }
   })
 }

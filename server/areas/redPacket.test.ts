@@ -5,11 +5,11 @@ import { get_encryption } from '@/common/account/encryption'
 import { DAY_MS } from '@/common/time/time'
 import { FORMAT } from '@/wire/formats'
 import { MEMBER } from '@/wire/group'
-import { LUCKY, NOTHING_LEFT, PACKET } from '@/wire/redPacket'
-import { openAccount } from '../bank/accounts'
-import { pointsOf } from '../bank/points'
-import { drawsOf } from '../bank/redPackets'
-import { luckyShares } from '../bank/shares'
+import { RANDOM_SHARES, RED_PACKET_EMPTY, RED_PACKET_STATE } from '@/wire/redPacket'
+import { createPartnerAccount } from '../bank/accounts'
+import { pointsBalanceOf } from '../bank/points'
+import { takenSharesOf } from '../bank/redPackets'
+import { splitRandomly } from '../bank/splitRandomly'
 import { aesKey } from '../settings'
 import { addUser } from '../signIn/accounts'
 import { openSession } from '../signIn/sessions'
@@ -24,7 +24,7 @@ let server: TestServer
 beforeAll(async () => {
   server = await startTestServer()
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 const phoneOf = (uid: number) => server.phone(openSession(uid, { kind: 'phone', cid: 'test', name: 'test' }))
 
@@ -32,74 +32,74 @@ async function send(uid: number, fields: object) {
   const phone = phoneOf(uid)
   const gfPrice = String((fields as { gfPrice: string }).gfPrice)
   const { data: { gfPriceEnd } } = await phone.get(`/kvt/getGfServiceRate?gfPrice=${gfPrice}`)
-  return phone.post('/redPacket/sendRedPacket', { type: LUCKY, businessId: GROUP, remark: '', gfPricePay: gfPriceEnd, payPassword: get_encryption('123456', aesKey()), ...fields })
+  return phone.post('/redPacket/sendRedPacket', { type: RANDOM_SHARES, businessId: GROUP, remark: '', gfPricePay: gfPriceEnd, payPassword: get_encryption('123456', aesKey()), ...fields })
 }
-const letter = (id: number, more: object = {}) => ({ groupId: GROUP, format: FORMAT.redPacket, content: JSON.stringify({ id, title: '假的', userInfo: { id: 1, icon: '', name: '别人' } }), uuid: `red packet ${id}`, ...more })
+const redPacketMessage = (id: number, more: object = {}) => ({ groupId: GROUP, format: FORMAT.redPacket, content: JSON.stringify({ id, title: '假的', userInfo: { id: 1, icon: '', name: '别人' } }), uuid: `red packet ${id}`, ...more })
 
-it.each([[1, 1], [100, 100], [1000, 3], [1_000_000, 50], [1_000_000, 500], [59_999, 3], [60_000, 3]])('splits %i hundredths into %i shares, none too small or too large', (total, count) => {
+it.each([[1, 1], [100, 100], [1000, 3], [1_000_000, 50], [1_000_000, 500], [59_999, 3], [60_000, 3]])('splits %i hundredths into %i shares within the limits', (total, count) => {
   for (let time = 0; time < 50; time++) {
-    const shares = luckyShares(total, count)
+    const shares = splitRandomly(total, count)
     expect([shares.length, shares.reduce((all, share) => all + share, 0)]).toEqual([count, total])
     expect(Math.min(...shares)).toBeGreaterThanOrEqual(1)
     expect(Math.max(...shares)).toBeLessThanOrEqual(20_000)
   }
 })
 
-it('gives each of a hundred shares once, to members only, however many want one', async () => {
+it('gives each of a hundred shares to one member, however many ask at the same time', async () => {
   const people = Array.from({ length: 130 }, (_, at) => {
     const user = addUser({ name: `群友${at}`, telephone: `+86137000${String(at).padStart(5, '0')}` })
-    openAccount(user)
+    createPartnerAccount(user)
     if (at < 120)
       members.add({ groupId: GROUP, uid: user.id, alias: '', type: MEMBER, createtime: 0 })
     return user.id
   })
   const { data: id } = await send(OWNER, { gfPrice: '500', packetNum: 100 })
   expect((await phoneOf(people[0]).post('/redPacket/getRedPacket', { redPacketId: id })).code, 'before it is posted').not.toBe(200)
-  expect((await phoneOf(OWNER).post('/message/group', letter(id))).code).toBe(200)
+  expect((await phoneOf(OWNER).post('/message/group', redPacketMessage(id))).code).toBe(200)
 
   const phones = people.map(phoneOf)
   const replies = await Promise.all(Array.from({ length: 500 }, async (_, at) => {
     const place = at % people.length
     return { place, code: (await phones[place].post('/redPacket/getRedPacket', { redPacketId: id })).code }
   }))
-  const draws = drawsOf(id)
+  const draws = takenSharesOf(id)
   expect([draws.length, new Set(draws.map(({ uid }) => uid)).size, sum(draws.map(one => one.sum))]).toEqual([100, 100, '500.00'])
   expect(replies.filter(({ place, code }) => place >= 120 && code === 200)).toEqual([])
-  expect(replies.some(({ code }) => code === NOTHING_LEFT)).toBe(true)
-  expect(pointsOf(draws[0].uid)).toBe('0.00')
+  expect(replies.some(({ code }) => code === RED_PACKET_EMPTY)).toBe(true)
+  expect(pointsBalanceOf(draws[0].uid)).toBe('0.00')
   await phoneOf(OWNER).post('/dev/clock', { ms: DAY_MS + 1000 })
-  expect(sum(people.map(pointsOf))).toBe('500.00')
+  expect(sum(people.map(pointsBalanceOf))).toBe('500.00')
 })
 
-it('lets nobody send what is another\'s, and gives back what nobody took', async () => {
-  const before = pointsOf(OWNER)
+it('rejects other users\' red packets, and refunds what nobody took', async () => {
+  const before = pointsBalanceOf(OWNER)
   const { data: shown } = await send(OWNER, { gfPrice: '10', packetNum: 3 })
   const { data: forgotten } = await send(OWNER, { gfPrice: '20', packetNum: 2, remark: '没发出去' })
   for (const refused of [
-    await phoneOf(5).post('/message/group', letter(shown)),
-    await phoneOf(OWNER).post('/message/group', letter(shown, { groupId: 2 })),
-    await phoneOf(OWNER).post('/message', letter(shown, { uid: 1 })),
-    await phoneOf(OWNER).post('/message/group', letter(shown, { content: '{}' })),
+    await phoneOf(5).post('/message/group', redPacketMessage(shown)),
+    await phoneOf(OWNER).post('/message/group', redPacketMessage(shown, { groupId: 2 })),
+    await phoneOf(OWNER).post('/message', redPacketMessage(shown, { uid: 1 })),
+    await phoneOf(OWNER).post('/message/group', redPacketMessage(shown, { content: '{}' })),
   ])
     expect(refused.code).not.toBe(200)
-  const sent = await phoneOf(OWNER).post('/message/group', letter(shown))
-  expect((await phoneOf(OWNER).post('/message/group', letter(shown))).data).toBe(sent.data)
-  expect((await phoneOf(OWNER).post('/message/group', letter(shown, { uuid: 'again' }))).code).not.toBe(200)
+  const sent = await phoneOf(OWNER).post('/message/group', redPacketMessage(shown))
+  expect((await phoneOf(OWNER).post('/message/group', redPacketMessage(shown))).data).toBe(sent.data)
+  expect((await phoneOf(OWNER).post('/message/group', redPacketMessage(shown, { uuid: 'again' }))).code).not.toBe(200)
   const { data: history } = await phoneOf(5).get(`/message/lookup/group?id=${GROUP}`)
   expect(JSON.parse(history[0].content)).toMatchObject({ id: shown, userInfo: { id: OWNER, name: '苏晴' } })
 
   await phoneOf(5).post('/redPacket/getRedPacket', { redPacketId: shown })
-  const [{ sum: taken }] = drawsOf(shown)
+  const [{ sum: taken }] = takenSharesOf(shown)
   await phoneOf(OWNER).post('/dev/clock', { ms: DAY_MS + 1000 })
-  expect((await phoneOf(9).get(`/redPacket/getRedIsOver?redPacketId=${shown}`)).data.userIsDraw).toBe(PACKET.expired)
+  expect((await phoneOf(9).get(`/redPacket/getRedIsOver?redPacketId=${shown}`)).data.userIsDraw).toBe(RED_PACKET_STATE.expired)
   expect((await phoneOf(OWNER).get('/redPacket/unposted')).data.some(({ id }: { id: number }) => id === forgotten)).toBe(false)
-  // Only the share that was taken, and the fee of the packet that appeared, are gone.
-  expect(pointsOf(OWNER)).toBe(new Big(before).minus(taken).minus('0.1').toFixed(2))
+  // Only the taken share and the fee of the sent red packet are gone.
+  expect(pointsBalanceOf(OWNER)).toBe(new Big(before).minus(taken).minus('0.1').toFixed(2))
 })
 
-it('takes nothing from who may not write', async () => {
+it('charges nothing if the user can\'t write to the group', async () => {
   await phoneOf(groups.get(GROUP)!.uid).post(`/group/block/${GROUP}`)
-  const before = pointsOf(OWNER)
+  const before = pointsBalanceOf(OWNER)
   expect((await send(OWNER, { gfPrice: '1', packetNum: 1 })).message).toBe('全员禁言')
-  expect(pointsOf(OWNER)).toBe(before)
+  expect(pointsBalanceOf(OWNER)).toBe(before)
 })

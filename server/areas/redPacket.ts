@@ -1,87 +1,87 @@
 import type { Routes } from '../kernel'
-import type { Read } from '@/common/read'
-import type { GroupSize, packetState, RedPacketDetail, redPacketDraws, UnpostedPacket } from '@/wire/redPacket'
+import type { Infer } from '@/common/schema'
+import type { GroupSize, packetState, RedPacketDetail, redPacketDraws, UnsentRedPacket } from '@/wire/redPacket'
 import Big from 'big.js'
-import { chinaTime } from '@/common/time/china'
-import { POINTS } from '@/wire/bank'
-import { chargePoints } from '../bank/points'
-import { addPacket, drawShare, drawsOf, packetFor, stateFor, unposted } from '../bank/redPackets'
-import { givenSum, sumText } from '../bank/sums'
-import { avatarOf } from '../files/addresses'
-import { mayWriteInto, mustBeMember } from '../messaging/posting'
+import { formatChinaTime } from '@/common/time/china'
+import { POINTS_CATEGORIES } from '@/wire/bank'
+import { formatAmount, parseAmount } from '../bank/amounts'
+import { payWithPoints } from '../bank/points'
+import { createRedPacket, getRedPacket, redPacketStateFor, takenSharesOf, takeShare, unpostedRedPackets } from '../bank/redPackets'
+import { avatarUrl } from '../files/urls'
+import { ensureCanMessageGroup, ensureMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { membersOf } from '../world/groups'
 import { nameOf } from '../world/people'
 
-const PAGE = 20
-const LONGEST_REMARK = 40
+const PAGE_SIZE = 20
+const MAX_REMARK_LENGTH = 40
 
-/** "3分12秒被抢光" */
-function timeTaken(ms: number): string {
+/** How long it took until a red packet was empty, such as "3分12秒被抢光" */
+function formatTimeTaken(ms: number): string {
   const seconds = Math.max(1, Math.round(ms / 1000))
   const parts = [[Math.floor(seconds / 3600), '小时'], [Math.floor(seconds / 60) % 60, '分钟'], [seconds % 60, '秒']] as const
   return `${parts.filter(([count]) => count).slice(0, 2).map(part => part.join('')).join('')}被抢光`
 }
 
-export function redPacket(route: Routes) {
-  route.get('/group/member/groupMemberCount', (call): GroupSize => {
-    const { actor, fields } = call
+export function redPacketRoutes(route: Routes) {
+  route.get('/group/member/groupMemberCount', (request): GroupSize => {
+    const { actor, fields } = request
     const groupId = fields.number('groupId')
-    mustBeMember(actor.id, groupId)
-    return { groupMemberCount: membersOf(groupId).length, uid: actor.id, avatar: avatarOf(call, actor.id), username: actor.name }
+    ensureMember(actor.id, groupId)
+    return { groupMemberCount: membersOf(groupId).length, uid: actor.id, avatar: avatarUrl(request, actor.id), username: actor.name }
   })
 
-  route.once.post('/redPacket/sendRedPacket', (call): number => {
-    const { actor, fields } = call
+  route.once.post('/redPacket/sendRedPacket', (request): number => {
+    const { actor, fields } = request
     const groupId = fields.number('businessId')
-    const [total, count, remark] = [givenSum(fields.text('gfPrice')), fields.number('packetNum'), fields.text('remark', '').trim()]
-    // What can't be posted is seen by nobody.
-    mayWriteInto(actor.id, groupId)
+    const [total, count, remark] = [parseAmount(fields.text('gfPrice')), fields.number('packetNum'), fields.text('remark', '').trim()]
+    // Checked before charging: a red packet that can't be sent would be paid for nothing.
+    ensureCanMessageGroup(actor.id, groupId)
     if (count > membersOf(groupId).length)
       throw new Refusal(`红包个数不可超过${membersOf(groupId).length}个`)
-    if (remark.length > LONGEST_REMARK)
-      throw new Refusal(`留言不能超过${LONGEST_REMARK}个字`)
-    const charge = () => chargePoints(call, total, { kind: POINTS.sentPacket, title: '发红包' }).sum.replace('-', '')
-    return addPacket({ uid: actor.id, groupId, kind: fields.number('type'), total, count, remark, charge })
+    if (remark.length > MAX_REMARK_LENGTH)
+      throw new Refusal(`留言不能超过${MAX_REMARK_LENGTH}个字`)
+    const charge = () => payWithPoints(request, total, { kind: POINTS_CATEGORIES.sentPacket, title: '发红包' }).sum.replace('-', '')
+    return createRedPacket({ uid: actor.id, groupId, kind: fields.number('type'), total, count, remark, charge })
   })
-  route.get('/redPacket/unposted', ({ actor }): UnpostedPacket[] => unposted(actor.id).map(({ id, groupId, remark }) => ({ id, businessId: groupId, remark })))
+  route.get('/redPacket/unposted', ({ actor }): UnsentRedPacket[] => unpostedRedPackets(actor.id).map(({ id, groupId, remark }) => ({ id, businessId: groupId, remark })))
 
-  route.get('/redPacket/getRedIsOver', ({ actor, fields }): Read<typeof packetState> =>
-    ({ userIsDraw: stateFor(actor.id, packetFor(actor.id, fields.number('redPacketId'))) }))
-  route.post('/redPacket/getRedPacket', ({ actor, fields }): void => drawShare(actor.id, fields.number('redPacketId')))
+  route.get('/redPacket/getRedIsOver', ({ actor, fields }): Infer<typeof packetState> =>
+    ({ userIsDraw: redPacketStateFor(actor.id, getRedPacket(actor.id, fields.number('redPacketId'))) }))
+  route.post('/redPacket/getRedPacket', ({ actor, fields }): void => takeShare(actor.id, fields.number('redPacketId')))
 
-  route.get('/redPacket/redPacketDetail', (call): RedPacketDetail => {
-    const { actor, fields } = call
-    const { id, uid, remark, shares, total, time } = packetFor(actor.id, fields.number('redPacketId'))
-    const draws = drawsOf(id)
+  route.get('/redPacket/redPacketDetail', (request): RedPacketDetail => {
+    const { actor, fields } = request
+    const { id, uid, remark, shares, total, time } = getRedPacket(actor.id, fields.number('redPacketId'))
+    const draws = takenSharesOf(id)
     return {
       uid,
-      avatar: avatarOf(call, uid),
+      avatar: avatarUrl(request, uid),
       username: nameOf(uid),
       remark,
       userGetGfPrice: draws.find(draw => draw.uid === actor.id)?.sum ?? '0',
       packetNum: shares.length,
       getNum: draws.length,
       gfPrice: total,
-      getGfPrice: sumText(draws.reduce((sum, draw) => sum.plus(draw.sum), new Big(0))),
-      drawOverTime: draws.length >= shares.length ? timeTaken(draws.at(-1)!.time - time) : '',
+      getGfPrice: formatAmount(draws.reduce((sum, draw) => sum.plus(draw.sum), new Big(0))),
+      drawOverTime: draws.length >= shares.length ? formatTimeTaken(draws.at(-1)!.time - time) : '',
     }
   })
-  route.get('/redPacket/redPacketDetailList', (call): Read<typeof redPacketDraws> => {
-    const { actor, fields } = call
-    const { id, shares } = packetFor(actor.id, fields.number('redPacketId'))
-    const draws = drawsOf(id)
+  route.get('/redPacket/redPacketDetailList', (request): Infer<typeof redPacketDraws> => {
+    const { actor, fields } = request
+    const { id, shares } = getRedPacket(actor.id, fields.number('redPacketId'))
+    const draws = takenSharesOf(id)
     const page = fields.number('currentPage', 1)
-    // One has the best luck, and who that is shows only when all is given out.
+    // The largest share is marked only when all shares are taken.
     const luckiest = draws.length < shares.length ? undefined : [...draws].sort((one, other) => new Big(other.sum).cmp(one.sum) || one.id - other.id)[0]
     return {
       totalElements: draws.length,
-      content: draws.slice((page - 1) * PAGE, page * PAGE).map(draw => ({
+      content: draws.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE).map(draw => ({
         uid: draw.uid,
-        avatar: avatarOf(call, draw.uid),
+        avatar: avatarUrl(request, draw.uid),
         username: nameOf(draw.uid),
         sectionGfPrice: draw.sum,
-        drawTime: chinaTime(draw.time),
+        drawTime: formatChinaTime(draw.time),
         isLuck: draw === luckiest,
       })),
     }

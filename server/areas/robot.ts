@@ -1,59 +1,59 @@
-import type { Call, Routes } from '../kernel'
+import type { Routes, SignedInRequest } from '../kernel'
 import type { RobotRecord } from '@/wire/account'
 import { randomUUID } from 'node:crypto'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
-import { tellMembers } from '../messaging/groupNews'
-import { mustBeMember } from '../messaging/posting'
+import { notifyMembers } from '../messaging/notifyMembers'
+import { ensureMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { robots } from '../world/groups'
 
-const LONGEST_ADDRESS = 2000
+const MAX_URL_LENGTH = 2000
 
-function webhookIn(fields: Call['fields']): string {
+function readWebhook(fields: SignedInRequest['fields']): string {
   const address = fields.text('webhook', '')
-  if (address.length > LONGEST_ADDRESS)
+  if (address.length > MAX_URL_LENGTH)
     throw new Refusal('webhook地址不正确')
   return address
 }
 
-/** Only who made a robot may change it. */
-function ownRobot({ actor, fields }: Call) {
+/** The robot that the request names; throws unless the user has created it. */
+function getOwnRobot({ actor, fields }: SignedInRequest) {
   const robot = robots.get(fields.number('id'))
   if (!robot || robot.uid !== actor.id)
     throw new Refusal('机器人不存在或无权操作')
   return robot
 }
 
-export function robot(route: Routes) {
-  route.once.post('/group/robot', (call): RobotRecord => {
-    const { actor, fields } = call
+export function groupRobotRoutes(route: Routes) {
+  route.once.post('/group/robot', (request): RobotRecord => {
+    const { actor, fields } = request
     const groupId = fields.number('groupId')
-    mustBeMember(actor.id, groupId)
+    ensureMember(actor.id, groupId)
     const robot = robots.add({
       groupId,
       uid: actor.id,
       uuid: randomUUID(),
-      name: fields.filled('name', '请输入机器人名称'),
-      webhook: webhookIn(fields),
+      name: fields.requiredLine('name', '请输入机器人名称'),
+      webhook: readWebhook(fields),
       state: 1,
       createtime: now(),
     })
-    call.created = robot.id
-    tellMembers(groupId, ACTION.robotsChanged)
+    request.created = robot.id
+    notifyMembers(groupId, ACTION.robotsChanged)
     return robot
   }, robots)
-  route.delete('/group/robot/:id', (call) => {
-    const robot = ownRobot(call)
+  route.delete('/group/robot/:id', (request) => {
+    const robot = getOwnRobot(request)
     robots.remove(robot.id)
-    tellMembers(robot.groupId, ACTION.robotsChanged)
+    notifyMembers(robot.groupId, ACTION.robotsChanged)
   })
 
-  const turn = (state: number) => (call: Call) => {
-    const robot = ownRobot(call)
+  const setState = (state: number) => (request: SignedInRequest) => {
+    const robot = getOwnRobot(request)
     robots.change(robot.id, { state })
-    tellMembers(robot.groupId, ACTION.robotsChanged)
+    notifyMembers(robot.groupId, ACTION.robotsChanged)
   }
-  route.post('/group/robot/enable/:id', turn(1))
-  route.post('/group/robot/disable/:id', turn(0))
+  route.post('/group/robot/enable/:id', setState(1))
+  route.post('/group/robot/disable/:id', setState(0))
 }

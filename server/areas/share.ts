@@ -1,9 +1,9 @@
 import type { FastifyReply } from 'fastify'
 import type { Routes } from '../kernel'
 
-/** Somebody follows a shared link, or scans it with a camera: the app opens and reads from its address what was meant. */
-export function share(route: Routes) {
-  // The bare address stands on the app's own poster.
+/** Opens the app for a shared link or a scanned code. The app finds out from the query what to display. */
+export function shareLinkRoutes(route: Routes) {
+  // The app's poster has the URL without a path.
   for (const address of ['/share', '/share/*'])
     route.open.get(address, ({ request, reply }): FastifyReply => reply.redirect(`/${new URL(request.url, 'http://any').search}`))
 }

@@ -1,7 +1,7 @@
 import type { Routes } from '../kernel'
 import type { ShopTicket } from '@/wire/shop'
-import { ticketFor } from '../shop/ticket'
+import { createShopTicket } from '../shop/ticket'
 
-export function shopTicket(route: Routes) {
-  route.get('/shopTicket', ({ session }): ShopTicket => ticketFor(session))
+export function shopTicketRoutes(route: Routes) {
+  route.get('/shopTicket', ({ session }): ShopTicket => createShopTicket(session))
 }

@@ -4,87 +4,89 @@ import type { NewVersion, UserRecord } from '@/wire/account'
 import type { AppVersion } from '@/wire/app'
 import type { FoundUser } from '@/wire/friend'
 import type { CustomerInfo } from '@/wire/login'
-import type { CurrentUser, EasyUser, RegisteredUser, UserProfile } from '@/wire/user'
-import { wholeText } from '@/common/foreign'
+import type { CurrentUser, EasyUser, MiniProgramUser, UserProfile } from '@/wire/user'
+import { removeLoneSurrogates } from '@/common/untrusted'
 import { siteinfo } from '@/config/siteinfo'
-import { WAITING } from '@/wire/friend'
+import { REQUEST_PENDING } from '@/wire/friend'
 import { ACTION } from '@/wire/packets'
 import { FOLLOWED, MUTUAL, NOT_FOLLOWED } from '@/wire/user'
-import { avatarOf } from '../files/addresses'
-import { tellFriends } from '../messaging/friendNews'
+import { avatarUrl } from '../files/urls'
+import { notifyFriends } from '../messaging/notifyFriends'
 import { Refusal } from '../refusal'
 import { findAccount } from '../signIn/accounts'
-import { judge } from '../signIn/attempts'
-import { mayLookUp, strangerMayLookUp } from '../signIn/lookups'
-import { makeVerifier, matches, saltOf } from '../signIn/passwords'
+import { checkAttempt } from '../signIn/attempts'
+import { limitAnonymousLookups, limitLookups } from '../signIn/lookupLimits'
+import { createVerifier, isRightPassword, passwordSaltOf } from '../signIn/passwords'
 import { endSessionsOf } from '../signIn/sessions'
-import { showsDynamics } from '../world/dynamics'
-import { loginOf, setPassword } from '../world/logins'
-import { boundPartner } from '../world/partners'
-import { customerService, findBlock, findFriend, findRequest, friendsOf, mutes, mutesOf, publicRecord, users, usersByTelephone } from '../world/people'
-import { fansOf, findRelation, followedBy } from '../world/relations'
-import { chargeReceivers } from '../writing'
+import { areDynamicsVisible } from '../world/dynamics'
+import { linkedPartnerOf } from '../world/partners'
+import { passwordVerifierOf, setPassword } from '../world/passwords'
+import { customerServiceUser, findBlock, findFriend, findFriendRequest, friendsOf, mutes, mutesOf, publicRecord, users, usersByTelephone } from '../world/people'
+import { fansOf, findUserFollow, followingOf } from '../world/userFollows'
+import { limitReceivers } from '../writeLimits'
 
-const LONGEST_NAME = 16
-const LONGEST_MOTTO = 50
+const MAX_NAME_LENGTH = 16
+const MAX_MOTTO_LENGTH = 50
 const THEMES = ['classics', 'vip']
 
-/** Strangers' guesses at the sign-in don't lock out who is in already. */
-const mustKnowPassword = (uid: number, password: string) => judge(`owner ${uid}`, matches(password, loginOf(uid)), '密码错误')
+/**
+ * Checks a signed-in user's password. Wrong attempts are counted separately from the sign-in page, so that strangers
+ * can't lock the user out.
+ */
+const checkPassword = (uid: number, password: string) => checkAttempt(`owner ${uid}`, isRightPassword(password, passwordVerifierOf(uid)), '密码错误')
 
-function found(user: Readonly<User> | undefined): Readonly<User> {
+function ensureFound(user: Readonly<User> | undefined): Readonly<User> {
   if (!user)
     throw new Refusal('用户不存在')
   return user
 }
 
-export function user(route: Routes) {
+export function userRoutes(route: Routes) {
   route.open.get('/app/getAppVersion', (): AppVersion => ({ versionCode: siteinfo.versionCode, versionName: siteinfo.versionName }))
   route.get('/config/map/:key', (): NewVersion => ({ versionCode: siteinfo.versionCode, url: '', force: false }))
 
   route.open.get('/user/id/:account', ({ fields, request }): number => {
-    strangerMayLookUp(request.ip)
+    limitAnonymousLookups(request.ip)
     const user = findAccount(fields.text('account').trim())
-    // Anybody may ask: who doesn't want to be found by his number isn't.
-    return found(user?.phoneAdd ? undefined : user).id
+    // Doesn't reveal users who don't want to be found by telephone number.
+    return ensureFound(user?.phoneAdd ? undefined : user).id
   })
   route.get('/user/getUserInfo', ({ actor }): CurrentUser => actor)
-  route.get('/user/:id', ({ actor, fields }): UserRecord => publicRecord(found(users.get(fields.number('id'))), actor.id))
-  /** Another user's profile, as the actor sees it */
-  route.get('/user/newUserInfo', (call): UserProfile => {
-    const { actor, fields } = call
-    const user = found(users.get(fields.number('fid')))
+  route.get('/user/:id', ({ actor, fields }): UserRecord => publicRecord(ensureFound(users.get(fields.number('id'))), actor.id))
+  route.get('/user/newUserInfo', (request): UserProfile => {
+    const { actor, fields } = request
+    const user = ensureFound(users.get(fields.number('fid')))
     return {
       ...publicRecord(user, actor.id),
-      avatar: avatarOf(call, user.id),
+      avatar: avatarUrl(request, user.id),
       isFriend: !!findFriend(actor.id, user.id),
-      isApply: findRequest(actor.id, user.id)?.state === WAITING,
+      isApply: findFriendRequest(actor.id, user.id)?.state === REQUEST_PENDING,
       isOtherBlack: !!findBlock(user.id, actor.id),
       isCustomer: !!user.isCustomer,
-      isDynamic: showsDynamics(user.id, actor.id),
-      eachOther: !findRelation(actor.id, user.id) ? NOT_FOLLOWED : findRelation(user.id, actor.id) ? MUTUAL : FOLLOWED,
-      friendIsFans: !!findRelation(user.id, actor.id),
-      userFollowNum: followedBy(user.id).length,
+      isDynamic: areDynamicsVisible(user.id, actor.id),
+      eachOther: !findUserFollow(actor.id, user.id) ? NOT_FOLLOWED : findUserFollow(user.id, actor.id) ? MUTUAL : FOLLOWED,
+      friendIsFans: !!findUserFollow(user.id, actor.id),
+      userFollowNum: followingOf(user.id).length,
       userFansNum: fansOf(user.id).length,
     }
   })
   route.get('/user/find/:telephone', ({ actor, fields }): FoundUser => {
-    mayLookUp(actor.id)
-    const user = found(usersByTelephone(fields.text('telephone').trim()).find(one => !one.phoneAdd || one.id === actor.id))
+    limitLookups(actor.id)
+    const user = ensureFound(usersByTelephone(fields.text('telephone').trim()).find(one => !one.phoneAdd || one.id === actor.id))
     return publicRecord(user, actor.id)
   })
-  route.post('/user/getUserInfoRegister', ({ actor }): RegisteredUser => ({
+  route.post('/user/getUserInfoRegister', ({ actor }): MiniProgramUser => ({
     id: actor.id,
     name: actor.name,
     telephone: actor.telephone,
     userKey: actor.userKey,
     createTime: actor.createtime,
-    kvtUsername: boundPartner('kvt', actor.id)?.username ?? '',
+    kvtUsername: linkedPartnerOf('kvt', actor.id)?.username ?? '',
   }))
-  /** Whether somebody works for the customer service, or else who does */
+  /** Whether a user belongs to customer service, and the user to contact there */
   route.get('/userStranger/userCustomerInfo', ({ actor, fields }): CustomerInfo => {
     const asked = users.get(fields.number('customerId', actor.id))
-    const service = asked?.isCustomer ? asked : customerService()
+    const service = asked?.isCustomer ? asked : customerServiceUser()
     return {
       isCustomer: !!asked?.isCustomer,
       customerId: service?.id ?? 0,
@@ -93,7 +95,7 @@ export function user(route: Routes) {
   })
   route.get('/user/userIsForbidden/', ({ fields }): boolean => {
     const user = users.get(fields.number('fid'))
-    // Who has ended the account himself has done nothing wrong.
+    // Cancelled accounts aren't reported as disabled.
     return !!user?.banned && !!user.telephone
   })
 
@@ -101,30 +103,30 @@ export function user(route: Routes) {
   route.get('/user/name', ({ fields }): EasyUser[] => fields.ids('ids').flatMap(id => users.get(id) ?? []).map(({ id, name }) => ({ id, name })))
 
   route.patch('/user/name', ({ actor, fields }) => {
-    const name = wholeText(fields.text('name').slice(0, LONGEST_NAME))
+    const name = removeLoneSurrogates(fields.text('name').slice(0, MAX_NAME_LENGTH))
     if (!name.trim())
       throw new Refusal('输入您的昵称')
-    chargeReceivers(actor.id, friendsOf(actor.id).length)
+    limitReceivers(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { name })
-    tellFriends(actor.id, ACTION.nameChanged, name)
+    notifyFriends(actor.id, ACTION.nameChanged, name)
   })
   route.patch('/user/motto', ({ actor, fields }) => {
-    const motto = wholeText(fields.text('motto').slice(0, LONGEST_MOTTO))
-    chargeReceivers(actor.id, friendsOf(actor.id).length)
+    const motto = removeLoneSurrogates(fields.text('motto').slice(0, MAX_MOTTO_LENGTH))
+    limitReceivers(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { motto })
-    tellFriends(actor.id, ACTION.mottoChanged, motto)
+    notifyFriends(actor.id, ACTION.mottoChanged, motto)
   })
   route.patch('/user/gender', ({ actor, fields }) => {
     users.change(actor.id, { gender: fields.number('gender') === 0 ? 0 : 1 })
   })
 
-  /** Whoever changes it may have lost a phone: only this one stays signed in. */
+  /** Changing the password signs out all other devices, in case one was lost. */
   route.patch('/user/password', ({ actor, fields, session }) => {
-    mustKnowPassword(actor.id, fields.text('oldPassword'))
-    setPassword(actor.id, makeVerifier(fields.text('newPassword'), loginOf(actor.id)?.salt ?? saltOf(actor.telephone)))
+    checkPassword(actor.id, fields.text('oldPassword'))
+    setPassword(actor.id, createVerifier(fields.text('newPassword'), passwordVerifierOf(actor.id)?.salt ?? passwordSaltOf(actor.telephone)))
     endSessionsOf(actor.id, session)
   })
-  route.post('/user/pwdVerify', ({ actor, fields }): void => mustKnowPassword(actor.id, fields.text('password')))
+  route.post('/user/pwdVerify', ({ actor, fields }): void => checkPassword(actor.id, fields.text('password')))
 
   route.get('/user/getUserTheme', ({ actor }): string => actor.theme)
   route.post('/user/setUserTheme', ({ actor, fields }) => {
@@ -136,12 +138,12 @@ export function user(route: Routes) {
     users.change(actor.id, { theme })
   })
 
-  const flip = (field: 'verify' | 'phoneAdd' | 'groupAdd') => ({ actor }: { actor: Readonly<User> }) => {
+  const toggleSetting = (field: 'verify' | 'phoneAdd' | 'groupAdd') => ({ actor }: { actor: Readonly<User> }) => {
     users.change(actor.id, { [field]: actor[field] ? 0 : 1 })
   }
-  route.get('/friend/setFriendVerify', flip('verify'))
-  route.get('/friend/setPhoneAdd', flip('phoneAdd'))
-  route.get('/friend/setGroupAdd', flip('groupAdd'))
+  route.get('/friend/setFriendVerify', toggleSetting('verify'))
+  route.get('/friend/setPhoneAdd', toggleSetting('phoneAdd'))
+  route.get('/friend/setGroupAdd', toggleSetting('groupAdd'))
 
   const muteOf = (uid: number, targetId: number, type: number) =>
     mutesOf(uid).find(mute => mute.targetId === targetId && mute.type === type)

@@ -1,14 +1,14 @@
 import type { Routes } from '../kernel'
 import type { Identity, PartnerIdentity } from '@/wire/userAttestation'
-import { OF_PARTNER } from '@/wire/userAttestation'
+import { FROM_PARTNER } from '@/wire/userAttestation'
 import { Refusal } from '../refusal'
 import { identities } from '../world/identities'
-import { boundPartner } from '../world/partners'
+import { linkedPartnerOf } from '../world/partners'
 
 const NAME = /^\p{Script=Han}[\p{Script=Han}·]{0,18}\p{Script=Han}$/u
 const CARD_NUMBER = /^(?:\d{15}|\d{17}[\dX])$/
 
-export function userAttestation(route: Routes) {
+export function identityRoutes(route: Routes) {
   route.post('/userAttestation/userIsVerify', ({ actor }): { flag: boolean } => ({ flag: !!identities.get(actor.id) }))
 
   route.get('/userAttestation/userAttestationInfo', ({ actor }): Identity | undefined => {
@@ -17,15 +17,15 @@ export function userAttestation(route: Routes) {
   })
 
   route.get('/userAttestation/getKvtUserAttestationInfo', ({ actor }): PartnerIdentity => {
-    const account = boundPartner('kvt', actor.id)
+    const account = linkedPartnerOf('kvt', actor.id)
     return account?.cardNo ? { isVerify: true, name: account.name, cardNo: account.cardNo } : { isVerify: false }
   })
 
   route.post('/userAttestation/verify', ({ actor, fields }) => {
-    const name = fields.filled('name', '请输入姓名')
-    const cardNo = fields.filled('cardNo', '请输入身份证号').toUpperCase()
-    const partner = boundPartner('kvt', actor.id)
-    if (fields.number('isKvtVerify') === OF_PARTNER && (partner?.name !== name || partner.cardNo !== cardNo))
+    const name = fields.requiredLine('name', '请输入姓名')
+    const cardNo = fields.requiredLine('cardNo', '请输入身份证号').toUpperCase()
+    const partner = linkedPartnerOf('kvt', actor.id)
+    if (fields.number('isKvtVerify') === FROM_PARTNER && (partner?.name !== name || partner.cardNo !== cardNo))
       throw new Refusal('该实名信息已失效，请重新认证')
     if (!NAME.test(name) || !CARD_NUMBER.test(cardNo))
       throw new Refusal('姓名与身份证号不匹配')

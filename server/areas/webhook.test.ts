@@ -1,7 +1,7 @@
 import type { Phone, TestServer } from '../testing'
 import { createServer } from 'node:http'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { isInside } from '../messaging/webhook'
+import { isPrivateAddress } from '../messaging/webhook'
 import { startTestServer } from '../testing'
 
 let server: TestServer
@@ -22,7 +22,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   program.close()
-  await server.end()
+  await server.close()
 })
 
 async function mention(webhook: string, from = member) {
@@ -32,7 +32,7 @@ async function mention(webhook: string, from = member) {
   return { code, robot }
 }
 
-it('brings a mention to the robot\'s own address and nowhere else, without the token', async () => {
+it('sends a mention only to the robot\'s own webhook, and without the user\'s token', async () => {
   const { code, robot } = await mention(address('/weather'))
   expect(code).toBe(200)
   expect(heard).toMatchObject([{ url: '/weather', body: { uuid: robot.uuid, messageId: 7, content: '明天呢' } }])
@@ -46,23 +46,23 @@ it('brings a mention to the robot\'s own address and nowhere else, without the t
   expect(heard).toEqual([])
 })
 
-it('reaches nothing of the panel, however its address is written', async () => {
+it('lets webhooks reach nothing under `/dev`, however the URL is written', async () => {
   const purse = async () => (await member.get('/dev/purse?userId=2')).data.points
   const before = await purse()
   for (const path of ['/dev/purse', '/%64ev/purse', '//dev/purse', '/x/../dev/purse'])
     expect([path, (await mention(`${server.origin()}${path}?userId=2&points=9999`)).code, await purse()]).toEqual([path, 500, before])
 })
 
-it('calls nothing inside its own network once it serves the public', async () => {
+it('calls no private addresses in production', async () => {
   vi.stubEnv('NODE_ENV', 'production')
   for (const webhook of [address('/weather'), address('/weather').replace('localhost', '127.0.0.1'), address('/weather').replace('localhost', '[::ffff:7f00:1]')])
     expect([webhook, (await mention(webhook)).code, heard]).toEqual([webhook, 500, []])
   vi.unstubAllEnvs()
-  expect(['10.1.2.3', '172.31.0.1', '169.254.169.254', '::1', 'fd00::1', '::ffff:192.168.0.1', '100.64.0.1'].filter(one => !isInside(one))).toEqual([])
-  expect(['8.8.8.8', '172.32.0.1', '2400:3200::1'].filter(isInside)).toEqual([])
+  expect(['10.1.2.3', '172.31.0.1', '169.254.169.254', '::1', 'fd00::1', '::ffff:192.168.0.1', '100.64.0.1'].filter(one => !isPrivateAddress(one))).toEqual([])
+  expect(['8.8.8.8', '172.32.0.1', '2400:3200::1'].filter(isPrivateAddress)).toEqual([])
 })
 
-it('brings nothing more to a robot whose maker is out of the group, whoever saw to that', async () => {
+it('stops calling a robot when its creator has left the group or was removed', async () => {
   const phones = await Promise.all([1, 2, 3].map(async userId => server.phone((await server.phone().post('/dev/signIn', { userId })).data.token)))
   const [owner, one, other] = phones
   const { data: groupId } = await owner.post('/group', { name: '散步', idList: [2, 3] })
@@ -71,7 +71,7 @@ it('brings nothing more to a robot whose maker is out of the group, whoever saw 
   const hears = async (robot: number) => (await owner.post(`/webhook/robot/${robot}`, { messageId: 7, content: '明天呢' })).code === 200
   expect([await hears(robots[0]), await hears(robots[1])]).toEqual([true, true])
 
-  await one.ask('DELETE', `/group/member/quit/${groupId}`)
+  await one.request('DELETE', `/group/member/quit/${groupId}`)
   expect([await hears(robots[0]), await hears(robots[1])]).toEqual([false, true])
   await owner.post('/group/member/delete', { groupId, idList: [3] })
   expect(await hears(robots[1])).toBe(false)

@@ -9,11 +9,11 @@ let lastNumber = 13700000000
 beforeAll(async () => {
   server = await startTestServer()
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 type Person = Phone & { id: number, heard: string[], say: (said: object) => void }
 
-/** Somebody whose app is open, with what it hears: the action and who sent it */
+/** A user whose app is connected, with the packets it receives: action and sender */
 async function newPerson(name: string, friends: Person[] = []): Promise<Person> {
   const phone = server.phone()
   const { data: { user, token } } = await phone.post('/dev/user', { telephone: String(++lastNumber), name, friends: friends.map(({ id }) => id) })
@@ -34,7 +34,7 @@ async function newPerson(name: string, friends: Person[] = []): Promise<Person> 
 const over = { code: 500, message: '通话已结束' }
 const agreed = { code: 200 }
 
-it('carries the signals of a call only between the two who are in it', async () => {
+it('forwards the signals of a call only between its two participants', async () => {
   const bo = await newPerson('博文')
   const anna = await newPerson('安娜', [bo])
   const stranger = await newPerson('路人')
@@ -54,7 +54,7 @@ it('carries the signals of a call only between the two who are in it', async () 
   expect(stranger.heard).toEqual([])
 })
 
-it('tells who comes later whether a call still rings', async () => {
+it('tells a user who comes online later whether a call still rings', async () => {
   const bo = await newPerson('博文')
   const anna = await newPerson('安娜', [bo])
   const waiting = async () => (await bo.get('/message/lookup/offlineNew')).data.actionMessageList.map(({ action, state }: { action: string, state?: number }) => [action, state])
@@ -67,7 +67,7 @@ it('tells who comes later whether a call still rings', async () => {
   expect(await waiting()).toEqual([['901', 0]])
 })
 
-it('lets into a call of several only who was invited, and only the host speak for all', async () => {
+it('admits only invited users to a group call, and lets only the host control it', async () => {
   const [bo, chen, stranger] = [await newPerson('博文'), await newPerson('晨曦'), await newPerson('路人')]
   const anna = await newPerson('安娜', [bo, chen])
   const call = (person: Person, path: string, more: object = {}) => person.post(`/webrtc/group/${path}`, { tag: 'a', ...more })
@@ -82,7 +82,7 @@ it('lets into a call of several only who was invited, and only the host speak fo
   await call(anna, 'transmit/offer', { uid: bo.id, description: 'offer', audio: 1, video: 0 })
   await call(anna, 'microphone/disable')
   bo.say({ say: 'tag', tag: 'a' })
-  // Whoever is there isn't called again, and who comes later is as silent as the others.
+  // Participants who are in the call aren't invited again, and those who join later are muted like the others.
   await call(anna, 'add', { member: {}, newMember: { [bo.id]: '博文', [chen.id]: '晨曦' }, type: '10' })
   await call(chen, 'accept', { audio: 1, video: 0 })
   await call(anna, 'quit')
@@ -95,14 +95,14 @@ it('lets into a call of several only who was invited, and only the host speak fo
   expect(stranger.heard).toEqual([])
   expect(await call(bo, 'accept')).toMatchObject(over)
 
-  // A common group leads nobody past a door that was shut.
+  // Users can't be invited by somebody they have blocked, not even from a common group.
   const { data: groupId } = await anna.post('/group', { name: '读书会', idList: [bo.id, chen.id] })
   expect(groupId).toBeGreaterThan(0)
-  await chen.ask('DELETE', `/friend/blacklist/${anna.id}`)
+  await chen.request('DELETE', `/friend/blacklist/${anna.id}`)
   expect(await call(anna, 'voice', { member: { [chen.id]: '晨曦' } })).toMatchObject({ message: '没有可以邀请的成员' })
 })
 
-it('rings a member again whose app has started anew without a word', async () => {
+it('rings a participant again whose app has restarted without leaving the call', async () => {
   const bo = await newPerson('博文')
   const anna = await newPerson('安娜', [bo])
   await anna.post('/webrtc/group/voice', { tag: 'c', member: { [bo.id]: '博文' } })
@@ -112,7 +112,7 @@ it('rings a member again whose app has started anew without a word', async () =>
   await expect.poll(() => bo.heard.map(packet => packet.split(' ')[0])).toEqual(['910', '927', '910'])
 })
 
-it('ends no talk for another device of the same person, which rings on or says late what it said before', async () => {
+it('doesn\'t end a call when another device of the participant declines it or sends a late signal', async () => {
   const bo = await newPerson('博文')
   const anna = await newPerson('安娜', [bo])
   const { data: { token } } = await bo.post('/dev/signIn', { userId: bo.id, cid: 'desk', kind: 'desktop' })

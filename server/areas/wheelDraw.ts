@@ -1,15 +1,15 @@
 import type { Routes } from '../kernel'
 import type { WheelActivity, WheelAssist, WheelDraw, WheelPrize, WheelReply, WheelSpins, WheelWinner } from '@/wire/wheel'
-import { chinaTime } from '@/common/time/china'
+import { formatChinaTime } from '@/common/time/china'
 import { siteinfo } from '@/config/siteinfo'
-import { ACTIVITY } from '@/wire/wheel'
-import { activity, assist, draw, drawnAs, slotsOf, spinsFor, spinsOf, wheelOf } from '../promotions/wheel'
+import { PLAYER_STATE } from '@/wire/wheel'
+import { addAssist, currentWheelOf, drawPrize, formatPrize, prizesOf, spinCountsOf, spinsPerHelper, toWheelActivity } from '../promotions/wheel'
 import { Refusal } from '../refusal'
 import { nameOf } from '../world/people'
-import { assistsFor, drawsOf, nextPrizes, wheels, wonWheels } from '../world/wheels'
+import { assistsFor, completedWheels, nextPrizes, prizeDrawsOf, wheels } from '../world/wheels'
 
-/** The wheel says no in a good answer. */
-function reply<T>(work: () => T): WheelReply<T> {
+/** Returns errors as a successful response, as the app expects for the wheel. */
+function toWheelReply<T>(work: () => T): WheelReply<T> {
   try {
     return { status: true, msg: '', data: work() }
   }
@@ -20,51 +20,51 @@ function reply<T>(work: () => T): WheelReply<T> {
   }
 }
 
-const SHOWN_WINNERS = 20
-const newest = <T extends { time: number }>(list: T[]) => list.sort((one, other) => other.time - one.time)
+const MAX_WINNERS = 20
+const newestFirst = <T extends { time: number }>(list: T[]) => list.sort((one, other) => other.time - one.time)
 
-export function wheelDraw(route: Routes) {
-  function named(recordId: number) {
+export function wheelDrawRoutes(route: Routes) {
+  function getWheel(recordId: number) {
     const wheel = wheels.get(recordId)
     if (!wheel)
       throw new Refusal('活动不存在')
     return wheel
   }
-  /** Others may look at a wheel and help; only its owner plays. */
-  function own(uid: number, recordId: number) {
-    const wheel = named(recordId)
+  /** The user's own wheel. Others may see it and help, but not play. */
+  function getOwnWheel(uid: number, recordId: number) {
+    const wheel = getWheel(recordId)
     if (wheel.uid !== uid)
       throw new Refusal('活动不存在')
     return wheel
   }
 
   route.get('/wheelDraw/perCheck', ({ actor }): WheelReply<WheelActivity> => {
-    const data = activity(wheelOf(actor.id))
-    return data.expireStatus === ACTIVITY.closed ? { status: false, msg: '请先绑定Quorvel账号', data } : { status: true, msg: '', data }
+    const data = toWheelActivity(currentWheelOf(actor.id))
+    return data.expireStatus === PLAYER_STATE.closed ? { status: false, msg: '请先绑定Quorvel账号', data } : { status: true, msg: '', data }
   })
   route.get('/wheelDraw/getSchedule', ({ actor, fields }): WheelActivity =>
-    activity(fields.has('recordId') ? named(fields.number('recordId')) : wheelOf(actor.id)))
-  route.get('/wheelDraw/getPrizeList', ({ fields }): WheelReply<WheelPrize[]> => reply(() => slotsOf(named(fields.number('recordId')))))
+    toWheelActivity(fields.has('recordId') ? getWheel(fields.number('recordId')) : currentWheelOf(actor.id)))
+  route.get('/wheelDraw/getPrizeList', ({ fields }): WheelReply<WheelPrize[]> => toWheelReply(() => prizesOf(getWheel(fields.number('recordId')))))
   route.once.get('/wheelDraw/prizeDraw', ({ actor, fields }): WheelReply<WheelPrize> =>
-    reply(() => draw(own(actor.id, fields.number('recordId')), nextPrizes.shift()?.value)))
-  route.get('/wheelDraw/getUsableSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => reply(() => spinsOf(own(actor.id, fields.number('recordId')))))
-  route.once.get('/wheelDraw/addSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => reply(() => {
-    const wheel = named(fields.number('recordId'))
-    assist(wheel, actor.id)
-    return spinsOf(wheel)
+    toWheelReply(() => drawPrize(getOwnWheel(actor.id, fields.number('recordId')), nextPrizes.shift()?.value)))
+  route.get('/wheelDraw/getUsableSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => toWheelReply(() => spinCountsOf(getOwnWheel(actor.id, fields.number('recordId')))))
+  route.once.get('/wheelDraw/addSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => toWheelReply(() => {
+    const wheel = getWheel(fields.number('recordId'))
+    addAssist(wheel, actor.id)
+    return spinCountsOf(wheel)
   }))
 
-  route.get('/wheelDraw/getWinRecordList', (): WheelWinner[] => wonWheels(true)
-    .slice(-SHOWN_WINNERS)
+  route.get('/wheelDraw/getWinRecordList', (): WheelWinner[] => completedWheels(true)
+    .slice(-MAX_WINNERS)
     .reverse()
-    .map(wheel => ({ userIcon: `${siteinfo.avatarConst}${wheel.uid}`, userName: nameOf(wheel.uid), score: activity(wheel).targetScore })))
+    .map(wheel => ({ userIcon: `${siteinfo.avatarConst}${wheel.uid}`, userName: nameOf(wheel.uid), score: toWheelActivity(wheel).targetScore })))
 
-  /** Pages are counted from one. */
+  /** `page` counts from 1. */
   const pageOf = <T>(list: T[], page: number, size: number) => list.slice((page - 1) * size, page * size)
   route.get('/wheelDraw/getUserWinRecord', ({ actor, fields }): WheelDraw[] =>
-    pageOf(newest(drawsOf(actor.id)), fields.number('page', 1), fields.number('size', 10))
-      .map(one => ({ winDesc: `抽中${drawnAs(one)}`, winTime: chinaTime(one.time), result: '已计入活动' })))
+    pageOf(newestFirst(prizeDrawsOf(actor.id)), fields.number('page', 1), fields.number('size', 10))
+      .map(one => ({ winDesc: `抽中${formatPrize(one)}`, winTime: formatChinaTime(one.time), result: '已计入活动' })))
   route.get('/wheelDraw/getAssistList', ({ actor, fields }): WheelAssist[] =>
-    pageOf(newest(assistsFor(own(actor.id, fields.number('recordId')).id)), fields.number('page', 1), fields.number('size', 10))
-      .map(({ uid, time, isNew }) => ({ userIcon: `${siteinfo.avatarConst}${uid}`, userName: nameOf(uid), time: chinaTime(time), description: `抽奖次数+${spinsFor(isNew)}` })))
+    pageOf(newestFirst(assistsFor(getOwnWheel(actor.id, fields.number('recordId')).id)), fields.number('page', 1), fields.number('size', 10))
+      .map(({ uid, time, isNew }) => ({ userIcon: `${siteinfo.avatarConst}${uid}`, userName: nameOf(uid), time: formatChinaTime(time), description: `抽奖次数+${spinsPerHelper(isNew)}` })))
 }

@@ -1,24 +1,24 @@
-import type { PartnerAccount } from '../world/partners'
+import type { LinkedAccount } from '../world/partners'
 import type { User } from '../world/people'
 import { randomBytes } from 'node:crypto'
 import { partners } from '../world/partners'
-import { payVerifierOf, SEEDED_PAY_PASSWORD } from './payPassword'
+import { createPayPasswordVerifier, SEEDED_PAY_PASSWORD } from './payPassword'
 
 const FIRST_NUMBER = 100_000
 
-export const quorvelName = (uid: number): string => `KM${FIRST_NUMBER + uid}`
+export const quorvelUsernameOf = (uid: number): string => `KM${FIRST_NUMBER + uid}`
 
-/** An account of the sister platform, or of the partner, for somebody who has none: bound from the start */
-export function openAccount({ id, name, telephone }: Readonly<User>, points = 0, platform: PartnerAccount['platform'] = 'kvt'): void {
+/** Creates an account on the sister platform, or at the partner, for a user, and links it. */
+export function createPartnerAccount({ id, name, telephone }: Readonly<User>, points = 0, platform: LinkedAccount['platform'] = 'kvt'): void {
   partners.add({
     platform,
-    username: quorvelName(id),
+    username: quorvelUsernameOf(id),
     name,
     telephone,
     uid: id,
-    // Nobody signs in with it: it has no password yet.
+    // A random hash: nobody can sign in until a password is set.
     verifier: { salt: '', pepper: '', hash: randomBytes(32).toString('hex') },
-    payPassword: payVerifierOf(SEEDED_PAY_PASSWORD),
+    payPassword: createPayPasswordVerifier(SEEDED_PAY_PASSWORD),
     memberUntil: 0,
     convertNum: points,
   })

@@ -1,72 +1,72 @@
 import type { Stored } from '../world/collection'
 import type { BankCard } from '@/wire/bank'
-import { MOST_CARDS } from '@/wire/bank'
+import { MAX_BANK_CARDS } from '@/wire/bank'
 import { Refusal } from '../refusal'
-import { collection } from '../world/collection'
-import { sign } from '../world/secret'
+import { defineCollection } from '../world/collection'
+import { signText } from '../world/secret'
 
-/** A bound card. Its number isn't kept, only its last digits and what tells it from others. */
+/** A saved bank card. Of its number only the last digits are stored, and a hash that recognises the same card. */
 export interface Card extends Stored {
   uid: number
   bank: string
   last: string
   mark: string
-  /** Where the codes for payments go */
+  /** Telephone number that payment codes are sent to */
   telephone: string
   isDefault: boolean
 }
 
-/** By the first digits of their cards */
+/** Banks by the first digits of their card numbers */
 const BANKS: Record<string, string> = { 620: '青湖银行', 621: '安和银行', 622: '江南银行', 623: '云栖农商银行', 624: '海岸银行', 625: '长桥银行', 626: '北原银行', 627: '星河银行', 628: '梧桐银行', 629: '远山银行' }
-const NUMBER = /^\d{16,19}$/
+const CARD_NUMBER = /^\d{16,19}$/
 const CARD_KIND = '储蓄卡'
-/** Its payments are refused, so that a refusal can be seen. */
-const EMPTY = '0000'
+/** Payments with cards that end in these digits fail, to try out refused payments. */
+const EMPTY_CARD_DIGITS = '0000'
 
-const cards = collection<Card>('cards')
-const cardsBy = cards.index(({ uid }) => uid)
-export const cardsOf = (uid: number): Readonly<Card>[] => cardsBy(uid).sort((one, other) => one.id - other.id)
+const cards = defineCollection<Card>('cards')
+const cardsOfUser = cards.index(({ uid }) => uid)
+export const cardsOf = (uid: number): Readonly<Card>[] => cardsOfUser(uid).sort((one, other) => one.id - other.id)
 
-export const issuerOf = (number: string): string => NUMBER.test(number) ? BANKS[number.slice(0, 3)] ?? '' : ''
-export const canPay = ({ last }: Readonly<Card>): boolean => last !== EMPTY
+export const bankOfCard = (number: string): string => CARD_NUMBER.test(number) ? BANKS[number.slice(0, 3)] ?? '' : ''
+export const hasMoney = ({ last }: Readonly<Card>): boolean => last !== EMPTY_CARD_DIGITS
 
-const markOf = (number: string) => sign(`card ${number}`)
+const hashOfCard = (number: string) => signText(`card ${number}`)
 
-/** Whether this card may still come to the others */
-export function checkNewCard(uid: number, number: string): void {
-  if (!issuerOf(number))
+/** Throws when the card is invalid, already saved, or one too many. */
+export function ensureCardCanBeAdded(uid: number, number: string): void {
+  if (!bankOfCard(number))
     throw new Refusal('无效银行卡号')
-  if (cardsOf(uid).length >= MOST_CARDS)
-    throw new Refusal(`最多可添加${MOST_CARDS}张银行卡`)
-  if (cardsOf(uid).some(({ mark }) => mark === markOf(number)))
+  if (cardsOf(uid).length >= MAX_BANK_CARDS)
+    throw new Refusal(`最多可添加${MAX_BANK_CARDS}张银行卡`)
+  if (cardsOf(uid).some(({ mark }) => mark === hashOfCard(number)))
     throw new Refusal('该银行卡已添加')
 }
 
-export function bindCard(uid: number, number: string, telephone: string): Readonly<Card> {
-  checkNewCard(uid, number)
-  return cards.add({ uid, bank: issuerOf(number), last: number.slice(-4), mark: markOf(number), telephone, isDefault: !cardsOf(uid).length })
+export function addCard(uid: number, number: string, telephone: string): Readonly<Card> {
+  ensureCardCanBeAdded(uid, number)
+  return cards.add({ uid, bank: bankOfCard(number), last: number.slice(-4), mark: hashOfCard(number), telephone, isDefault: !cardsOf(uid).length })
 }
 
-export function cardOf(uid: number, id: number): Readonly<Card> {
+export function getOwnCard(uid: number, id: number): Readonly<Card> {
   const card = cards.get(id)
   if (card?.uid !== uid)
     throw new Refusal('银行卡不存在')
   return card
 }
 
-export function makeDefault(uid: number, id: number): void {
-  cardOf(uid, id)
+export function setDefaultCard(uid: number, id: number): void {
+  getOwnCard(uid, id)
   cardsOf(uid).forEach(card => cards.change(card.id, { isDefault: card.id === id }))
 }
 
-/** Where the default card goes, the oldest of the others takes its place. */
+/** Removes a card. If it was the default, the oldest remaining card becomes the default. */
 export function removeCard(uid: number, id: number): void {
-  const { isDefault } = cardOf(uid, id)
+  const { isDefault } = getOwnCard(uid, id)
   cards.remove(id)
   const next = cardsOf(uid).at(0)
   if (isDefault && next)
-    makeDefault(uid, next.id)
+    setDefaultCard(uid, next.id)
 }
 
-export const shownCard = ({ id, bank, last, isDefault }: Readonly<Card>): BankCard =>
+export const toBankCard = ({ id, bank, last, isDefault }: Readonly<Card>): BankCard =>
   ({ id, bankName: bank, cardTypeName: CARD_KIND, maskedCardNumber: `**** **** **** ${last}`, isDefault })

@@ -1,32 +1,32 @@
 import type { Stored } from '../world/collection'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
-import { collection } from '../world/collection'
+import { defineCollection } from '../world/collection'
 
-/** What live gifts are paid with. A purse goes by its user's id. */
-const purses = collection<Stored & { diamonds: number }>('purses')
+/** Diamonds pay for gifts in live rooms. The id is the user's id. */
+const diamondBalances = defineCollection<Stored & { diamonds: number }>('purses')
 
-interface DiamondLine extends Stored {
+interface DiamondLogRecord extends Stored {
   uid: number
   sum: number
   title: string
   time: number
 }
 
-const lines = collection<DiamondLine>('diamondLines')
+const diamondLog = defineCollection<DiamondLogRecord>('diamondLines')
 
-export const diamondsOf = (uid: number): number => purses.get(uid)?.diamonds ?? 0
+export const diamondBalanceOf = (uid: number): number => diamondBalances.get(uid)?.diamonds ?? 0
 
-/** Adds to a purse or, with a sum below nothing, takes from it, and writes down why in the same step. */
-export function moveDiamonds(uid: number, sum: number, title: string): void {
-  const diamonds = diamondsOf(uid) + sum
+/** Adds diamonds to a user's balance, or takes them with a negative sum, and logs it in the same step. */
+export function changeDiamonds(uid: number, sum: number, title: string): void {
+  const diamonds = diamondBalanceOf(uid) + sum
   if (!Number.isSafeInteger(sum))
     throw new Error(`${sum} diamonds`)
   if (diamonds < 0)
     throw new Refusal('钻石余额不足')
-  if (purses.get(uid))
-    purses.change(uid, { diamonds })
+  if (diamondBalances.get(uid))
+    diamondBalances.change(uid, { diamonds })
   else
-    purses.add({ id: uid, diamonds })
-  lines.add({ uid, sum, title, time: now() })
+    diamondBalances.add({ id: uid, diamonds })
+  diamondLog.add({ uid, sum, title, time: now() })
 }

@@ -1,38 +1,38 @@
 import type { TestServer } from '../testing'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { DAY_MS } from '@/common/time/time'
-import { PAY_WITHIN_MS } from '@/wire/bank'
-import { moveClock } from '../clock'
+import { PAYMENT_DEADLINE_MS } from '@/wire/bank'
+import { advanceClock } from '../clock'
 import { startTestServer } from '../testing'
-import { boundPartner, memberDays } from '../world/partners'
+import { linkedPartnerOf, membershipDaysLeft } from '../world/partners'
 import { users } from '../world/people'
-import { addMemberDays } from './membership'
+import { addMembershipDays } from './membership'
 import { receiveMoney } from './payments'
 
 let server: TestServer
 beforeAll(async () => {
   server = await startTestServer()
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
-it('counts the days of a membership down, and takes the badge when it ends', async () => {
+it('counts down the days of a membership, and removes the badge when it ends', async () => {
   const { data: { user } } = await server.phone().post('/dev/user', { telephone: '13700000001', points: 0 })
-  const days = () => [memberDays(boundPartner('kvt', user.id)), users.get(user.id)!.isVip]
-  addMemberDays(user.id, 30)
+  const days = () => [membershipDaysLeft(linkedPartnerOf('kvt', user.id)), users.get(user.id)!.isVip]
+  addMembershipDays(user.id, 30)
   expect(days()).toEqual([30, true])
-  moveClock(DAY_MS)
+  advanceClock(DAY_MS)
   expect(days()).toEqual([29, true])
-  // Bought again before its end, it goes on from there; after its end it begins anew.
-  addMemberDays(user.id, 30)
-  moveClock(30 * DAY_MS)
+  // Renewed before its end, a membership is extended; after its end, a new one starts now.
+  addMembershipDays(user.id, 30)
+  advanceClock(30 * DAY_MS)
   expect(days()).toEqual([29, true])
-  moveClock(40 * DAY_MS)
+  advanceClock(40 * DAY_MS)
   expect(days()).toEqual([0, false])
-  addMemberDays(user.id, 30)
+  addMembershipDays(user.id, 30)
   expect(days()).toEqual([30, true])
 })
 
-it('tells the numbers of a paid order only, and nobody\'s that the payer didn\'t know', async () => {
+it('reveals the telephone numbers of a paid order only, and only those that the payer entered', async () => {
   const friend = users.get(4)!
   const me = server.phone((await server.phone().post('/dev/signIn', { userId: 3 })).data.token)
   expect((await me.get(`/kvt/rechargeUserInfo?userPhone=${friend.telephone.slice(3)}`)).data.uid).toBe(friend.id)
@@ -44,15 +44,15 @@ it('tells the numbers of a paid order only, and nobody\'s that the payer didn\'t
   expect(await numbers()).toEqual(['13800000003', '13800000004'])
 })
 
-it('gives a membership that is ordered again the whole time to pay', async () => {
+it('gives the full time to pay when a membership is ordered again', async () => {
   const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: '13700000002', points: 0 })
   const phone = server.phone(token)
   const { data: { data: [{ id: mealId }] } } = await phone.get('/kvt/getKvtPriceList')
   const order = async () => (await phone.post('/kvt/createOrder', { mealId, paymentType: 'alipay' })).data.data
   await order()
-  moveClock(PAY_WITHIN_MS - 1000)
+  advanceClock(PAYMENT_DEADLINE_MS - 1000)
   const latest = await order()
-  moveClock(PAY_WITHIN_MS - 1000)
+  advanceClock(PAYMENT_DEADLINE_MS - 1000)
   receiveMoney(new URLSearchParams(latest).get('order')!)
   expect(users.get(user.id)!.isVip).toBe(true)
 })

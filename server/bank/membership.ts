@@ -1,23 +1,23 @@
 import { DAY_MS } from '@/common/time/time'
-import { due, now } from '../clock'
-import { boundPartner, memberDays, partners } from '../world/partners'
+import { defineScheduledJob, now } from '../clock'
+import { linkedPartnerOf, membershipDaysLeft, partners } from '../world/partners'
 import { users } from '../world/people'
-import { accountOf } from './payPassword'
+import { pointsAccountOf } from './payPassword'
 
-/** What others see of a membership. A member of the partner keeps that badge. */
-function showBadge(uid: number): void {
-  const isMember = memberDays(boundPartner('kvt', uid)) > 0
+/** Updates the badge that others see. Members through the partner keep the partner's badge. */
+function updateMemberBadge(uid: number): void {
+  const isMember = membershipDaysLeft(linkedPartnerOf('kvt', uid)) > 0
   if (users.get(uid) && users.get(uid)?.userBoundType !== 'qvpl')
     users.change(uid, { isVip: isMember, userBoundType: isMember ? 'kvt' : '' })
 }
 
-const end = due('membershipEnds', showBadge)
+const membershipEnd = defineScheduledJob('membershipEnds', updateMemberBadge)
 
-/** Adds days to a membership, which begins now where there is none, or takes some away. */
-export function addMemberDays(uid: number, days: number): void {
-  const { id, memberUntil } = accountOf(uid)
+/** Extends a membership, starts one now if there is none, or shortens it with negative days. */
+export function addMembershipDays(uid: number, days: number): void {
+  const { id, memberUntil } = pointsAccountOf(uid)
   const until = Math.max(memberUntil, now()) + days * DAY_MS
   partners.change(id, { memberUntil: until })
-  showBadge(uid)
-  end.at(until, uid)
+  updateMemberBadge(uid)
+  membershipEnd.scheduleAt(until, uid)
 }

@@ -1,20 +1,23 @@
-import type { Call } from '../kernel'
+import type { SignedInRequest } from '../kernel'
 import { Refusal } from '../refusal'
 
-type Open = (call: Call) => unknown
+type PaymentOpener = (request: SignedInRequest) => unknown
 
-const types = new Map<number, Open>()
+const types = new Map<number, PaymentOpener>()
 
-/** Orders of several areas are paid by one request; each area joins with the `orderType` of its own. */
-export function paysOrders(orderType: number, open: Open): void {
+/**
+ * Registers the function that opens the payment for orders of one `orderType`. A single endpoint serves the orders of
+ * several areas.
+ */
+export function registerOrderType(orderType: number, open: PaymentOpener): void {
   if (types.has(orderType))
     throw new Error(`two areas pay orders of type ${orderType}`)
   types.set(orderType, open)
 }
 
-export function openOrder(call: Call): unknown {
-  const open = types.get(call.fields.number('orderType', 0))
+export function openOrderPayment(request: SignedInRequest): unknown {
+  const open = types.get(request.fields.number('orderType', 0))
   if (!open)
     throw new Refusal('订单类型有误', 400)
-  return open(call)
+  return open(request)
 }

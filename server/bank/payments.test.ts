@@ -1,15 +1,15 @@
 import type { TestServer } from '../testing'
 import type { BankCard } from '@/wire/bank'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { PAID, RETURNED } from '@/wire/bank'
+import { PAYMENT_REFUNDED, PAYMENT_SUCCEEDED } from '@/wire/bank'
 import { startTestServer } from '../testing'
-import { moneyLinesOf, receiveMoney } from './payments'
+import { moneyLogOf, receiveMoney } from './payments'
 
 let server: TestServer
 beforeAll(async () => void (server = await startTestServer()))
-afterAll(() => server.end())
+afterAll(() => server.close())
 
-it('takes money for an order once, though its price has changed between two visits to the cashier', async () => {
+it('takes money for an order only once, even if its price changed between two attempts to pay', async () => {
   const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: '13700009101', name: '安娜' })
   const phone = server.phone(token)
   const [early, late] = [await visit(300), await visit(368)]
@@ -19,12 +19,12 @@ it('takes money for an order once, though its price has changed between two visi
   }
   receiveMoney(late)
   receiveMoney(early)
-  expect(moneyLinesOf(user.id).map(({ type, sum }) => [type, sum])).toEqual([[PAID, '368.00'], [PAID, '300.00'], [RETURNED, '300.00']])
+  expect(moneyLogOf(user.id).map(({ type, sum }) => [type, sum])).toEqual([[PAYMENT_SUCCEEDED, '368.00'], [PAYMENT_SUCCEEDED, '300.00'], [PAYMENT_REFUNDED, '300.00']])
   const stranger = server.phone((await server.phone().post('/dev/signIn', { userId: 1 })).data.token)
-  expect((await stranger.get(`/aliPay/orderState?mvrxOrderNo=${moneyLinesOf(user.id)[0].number}`)).message).toBe('订单不存在')
+  expect((await stranger.get(`/aliPay/orderState?mvrxOrderNo=${moneyLogOf(user.id)[0].number}`)).message).toBe('订单不存在')
 })
 
-it('lets nobody pay with another user\'s bank card, change or remove it', async () => {
+it('lets nobody pay with, change or remove another user\'s bank card', async () => {
   const [owner, other] = await Promise.all(['13700009102', '13700009103'].map(async (telephone) => {
     const { data: { user, token } } = await server.phone().post('/dev/user', { telephone })
     return { id: user.id, phone: server.phone(token) }

@@ -1,54 +1,57 @@
 import type { Stored } from '../world/collection'
-import type { Sum } from './sums'
-import type { OrderReply, PayChannel, PaymentState } from '@/wire/bank'
+import type { Amount } from './amounts'
+import type { OrderReply, PaymentMethod, PaymentState } from '@/wire/bank'
 import { randomBytes } from 'node:crypto'
 import Big from 'big.js'
-import { FAILED, PAID, PAY_WITHIN_MS, RETURNED } from '@/wire/bank'
+import { PAYMENT_DEADLINE_MS, PAYMENT_FAILED, PAYMENT_REFUNDED, PAYMENT_SUCCEEDED } from '@/wire/bank'
 import { ACTION } from '@/wire/packets'
-import { channel as line } from '../channel'
-import { due, now } from '../clock'
+import { channel as messageChannel } from '../channel'
+import { defineScheduledJob, now } from '../clock'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
-import { collection } from '../world/collection'
-import { orderNumber } from './numbers'
-import { priceChanged } from './refusals'
-import { isSameSum, sumText, toSum } from './sums'
+import { defineCollection } from '../world/collection'
+import { formatAmount, isSameAmount, toExactAmount } from './amounts'
+import { createOrderNumber } from './orderNumber'
+import { createPriceChangedRefusal } from './priceChanged'
 
-/** An order that is paid in money. `number` is its `mvrxOrderNo`, `area` who is told that it was paid, with `about`. */
+/**
+ * An order's payment in money. `number` is its `mvrxOrderNo`; `area` names the handlers to call when it's paid, with
+ * `about` as the argument.
+ */
 export interface Payment extends Stored {
   uid: number
   number: string
   area: string
   about: unknown
   sum: string
-  /** What the payer reads in the log, and under which tab: one of `MONEY` */
+  /** The title in the payer's log, and its tab: one of `MONEY` */
   title: string
   kind: number
   orderType: number
   state: PaymentState['state']
   channel: string
   until: number
-  /** What was given back of it */
+  /** The amount refunded so far */
   returned: string
 }
 
-/** One try to pay, by one channel. Several may stand open, and money may come by each of them, however late. */
+/** One attempt to pay, with one payment method. Several may be open, and money may arrive for each, even late. */
 export interface Charge extends Stored {
   payment: number
   channel: string
   sum: string
-  /** Names it to the cashier; nobody guesses it. */
+  /** Identifies the attempt to the payment app; can't be guessed. */
   secret: string
   card?: number
   state: 'open' | 'done' | 'failed' | 'cancelled'
 }
 
-export interface MoneyLine extends Stored {
+export interface MoneyLogRecord extends Stored {
   uid: number
   kind: number
   title: string
   channel: string
-  /** 1 paid, 2 given back, 3 failed */
+  /** 1: paid, 2: refunded, 3: failed */
   type: number
   sum: string
   orderType: number
@@ -56,55 +59,58 @@ export interface MoneyLine extends Stored {
   time: number
 }
 
-export const payments = collection<Payment>('payments')
-const paymentsBy = payments.index(({ number }) => number)
-const paymentsOf = payments.index(({ uid }) => uid)
-export const paymentBy = (number: string) => paymentsBy(number).at(0)
-const charges = collection<Charge>('charges')
-const chargesBy = charges.index(({ secret }) => secret)
+export const payments = defineCollection<Payment>('payments')
+const paymentsByNumber = payments.index(({ number }) => number)
+const paymentsOfUser = payments.index(({ uid }) => uid)
+export const findPayment = (number: string) => paymentsByNumber(number).at(0)
+const charges = defineCollection<Charge>('charges')
+const chargesBySecret = charges.index(({ secret }) => secret)
 const chargesOf = charges.index(({ payment }) => payment)
-export const moneyLines = collection<MoneyLine>('moneyLines')
-export const moneyLinesOf = moneyLines.index(({ uid }) => uid)
+export const moneyLog = defineCollection<MoneyLogRecord>('moneyLines')
+export const moneyLogOf = moneyLog.index(({ uid }) => uid)
 
-interface Listener<About> {
-  /** The order is paid. Refusing (`throw new Refusal`, before anything is changed) sends the money back. */
+interface PaymentHandlers<About> {
+  /** Delivers what was paid for. If it throws a `Refusal` before changing anything, the money is refunded. */
   paid: (about: About, payment: Readonly<Payment>) => void
-  /** The time to pay has run out. */
+  /** The order wasn't paid in time. */
   expired?: (about: About, payment: Readonly<Payment>) => void
 }
 
-export interface Offer<About> {
+export interface PaymentRequest<About> {
   uid: number
-  sum: Sum
+  sum: Amount
   title: string
   /** One of `MONEY` */
   kind: number
   about: About
   channel: string
-  /** Where pages tell kinds of orders apart */
+  /** By which the app's pages tell kinds of orders apart */
   orderType?: number
-  /** The order's own number. Opened again under the same one, the payment goes on: it is paid once. */
+  /**
+   * The area's own order number. Opening a payment for the same number again continues the first one, so that it's paid
+   * only once.
+   */
   number?: string
-  /** The same thing ordered again, while the first order is open, is the same order, at the price of now. */
+  /** Continue the user's open payment for the same thing, at the current price, instead of creating another. */
   continues?: boolean
-  /** The sum that the user was shown, as it came: an order with another one isn't opened. */
+  /** The price that the user has seen, as the app sent it. If it has changed since, the payment isn't opened. */
   shown?: string
-  /** Until when it can be paid */
+  /** When the payment expires */
   until?: number
 }
 
-/** `info` is what the channel wants to know. */
-export interface Opened {
+/** `info` is the data that the payment method needs. */
+export interface OpenedPayment {
   number: string
   info: string
 }
 
-const REAL: PayChannel[] = ['alipay', 'wxpay', 'fastpay']
+const PAYMENT_METHODS: PaymentMethod[] = ['alipay', 'wxpay', 'fastpay']
 
-const listeners = new Map<string, Listener<any>>()
+const paymentHandlers = new Map<string, PaymentHandlers<any>>()
 
-/** What each channel is told: two hand it to their cashier, the third asks for a code. */
-function infoFor({ number, sum, title }: Readonly<Payment>, { channel, secret }: Readonly<Charge>): string {
+/** The data that each payment method needs: two open their app with it, the card payment asks for a code. */
+function methodDataFor({ number, sum, title }: Readonly<Payment>, { channel, secret }: Readonly<Charge>): string {
   if (channel === 'alipay')
     return String(new URLSearchParams({ out_trade_no: number, total_amount: sum, subject: title, order: secret }))
   if (channel === 'wxpay')
@@ -114,104 +120,105 @@ function infoFor({ number, sum, title }: Readonly<Payment>, { channel, secret }:
 
 const isOpen = ({ state }: Readonly<Payment>) => state !== 'paid' && state !== 'expired'
 
-/** The same order again, as it is now */
-function goOn(known: Readonly<Payment>, { uid, sum, channel, title, about }: Offer<unknown>, until: number): Readonly<Payment> {
+/** Updates an open payment when the same order is opened again. */
+function continuePayment(known: Readonly<Payment>, { uid, sum, channel, title, about }: PaymentRequest<unknown>, until: number): Readonly<Payment> {
   if (known.uid !== uid)
     throw new Refusal('订单不存在')
   if (known.state === 'paid')
     throw new Refusal('订单已支付')
   if (!isOpen(known))
     throw new Refusal('订单已关闭')
-  return payments.change(known.id, { sum: sumText(sum), channel, title, about, until, state: 'waiting' })
+  return payments.change(known.id, { sum: formatAmount(sum), channel, title, about, until, state: 'waiting' })
 }
 
-/** Nothing is taken for it any more: what still comes goes back. */
-export function closePayment(number: string): void {
-  const payment = paymentBy(number)
+/** Expires an open payment. Money that still arrives is refunded. */
+export function expirePayment(number: string): void {
+  const payment = findPayment(number)
   if (!payment || !isOpen(payment))
     return
   payments.change(payment.id, { state: 'expired' })
-  listeners.get(payment.area)?.expired?.(payment.about, payment)
+  paymentHandlers.get(payment.area)?.expired?.(payment.about, payment)
 }
 
-/** Ordered again, a payment may have been given more time since this was planned. */
-const expire = due('paymentExpires', (id: number) => {
+/** The payment may have been opened again since, with more time to pay. */
+const expiry = defineScheduledJob('paymentExpires', (id: number) => {
   const payment = payments.get(id)
   if (payment && payment.until <= now())
-    closePayment(payment.number)
+    expirePayment(payment.number)
 })
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
-const openFor = (area: string, { uid, about }: Offer<unknown>) =>
-  paymentsOf(uid).find(one => isOpen(one) && one.area === area && isSame(one.about, about))?.number
+const findOpenPayment = (area: string, { uid, about }: PaymentRequest<unknown>) =>
+  paymentsOfUser(uid).find(one => isOpen(one) && one.area === area && isSame(one.about, about))?.number
 
 /**
- * Joins an area: `const tickets = paymentsFor('trainTickets', { paid(order) { … } })`, at the top of its module, then
- * `answerWith(tickets.open({ … }))` as the reply to the app. What is told of a payment survives a restart.
+ * Registers an area that takes payments: `const tickets = definePayments('trainTickets', { paid(order) { … } })` at the
+ * top level of its module, because payments from before a restart need the handlers, too. An endpoint then returns
+ * `toOrderReply(tickets.open({ … }))`.
  */
-export function paymentsFor<About>(area: string, listener: Listener<About>) {
-  if (listeners.has(area))
+export function definePayments<About>(area: string, listener: PaymentHandlers<About>) {
+  if (paymentHandlers.has(area))
     throw new Error(`two areas take payments as ${area}`)
-  listeners.set(area, listener)
+  paymentHandlers.set(area, listener)
   return {
     isPaid: (uid: number, about: About): boolean =>
-      paymentsOf(uid).some(one => one.area === area && one.state === 'paid' && isSame(one.about, about)),
-    open(offer: Offer<About>): Opened {
-      const { uid, sum, title, kind, about, channel, orderType = 0, shown, until = now() + PAY_WITHIN_MS } = offer
-      const number = offer.number ?? ((offer.continues && openFor(area, offer)) || orderNumber())
-      if (!REAL.includes(channel as PayChannel))
+      paymentsOfUser(uid).some(one => one.area === area && one.state === 'paid' && isSame(one.about, about)),
+    open(offer: PaymentRequest<About>): OpenedPayment {
+      const { uid, sum, title, kind, about, channel, orderType = 0, shown, until = now() + PAYMENT_DEADLINE_MS } = offer
+      const number = offer.number ?? ((offer.continues && findOpenPayment(area, offer)) || createOrderNumber())
+      if (!PAYMENT_METHODS.includes(channel as PaymentMethod))
         throw new Refusal('支付方式不可用')
-      if (toSum(sum).lte(0))
+      if (toExactAmount(sum).lte(0))
         throw new Refusal('金额有误')
-      if (shown !== undefined && !isSameSum(sum, shown))
-        throw priceChanged()
-      const known = paymentBy(number)
+      if (shown !== undefined && !isSameAmount(sum, shown))
+        throw createPriceChangedRefusal()
+      const known = findPayment(number)
       const payment = known
-        ? goOn(known, offer, until)
-        : payments.add({ uid, number, area, about, sum: sumText(sum), title, kind, orderType, channel, state: 'waiting', until, returned: '0.00' })
-      expire.at(until, payment.id)
+        ? continuePayment(known, offer, until)
+        : payments.add({ uid, number, area, about, sum: formatAmount(sum), title, kind, orderType, channel, state: 'waiting', until, returned: '0.00' })
+      expiry.scheduleAt(until, payment.id)
       const charge = charges.add({ payment: payment.id, channel, sum: payment.sum, secret: randomBytes(16).toString('hex'), state: 'open' })
-      return { number, info: infoFor(payment, charge) }
+      return { number, info: methodDataFor(payment, charge) }
     },
   }
 }
 
-/** The reply that creates an order: `data` is for the channel, `mvrxOrderNo` beside it names the order. */
-export const answerWith = ({ number, info }: Opened) => withFields<OrderReply>(info, { mvrxOrderNo: number })
+/** The reply to an order: `data` is for the payment method, `mvrxOrderNo` identifies the order. */
+export const toOrderReply = ({ number, info }: OpenedPayment) => withFields<OrderReply>(info, { mvrxOrderNo: number })
 
-function write({ uid, kind, title, orderType, number }: Readonly<Payment>, type: number, sum: string, channel: string): void {
-  moneyLines.add({ uid, kind, title, channel, type, sum, orderType, number, time: now() })
+function logMoney({ uid, kind, title, orderType, number }: Readonly<Payment>, type: number, sum: string, channel: string): void {
+  moneyLog.add({ uid, kind, title, channel, type, sum, orderType, number, time: now() })
 }
 
-/** Gives back what was paid, or a part of it, and writes it into the log. Never more than was paid. */
-export function refund(number: string, sum?: Sum): void {
-  const payment = paymentBy(number)
+/** Refunds a payment, fully or in part, and logs it. Throws when it would exceed what was paid. */
+export function refundPayment(number: string, sum?: Amount): void {
+  const payment = findPayment(number)
   if (payment?.state !== 'paid')
     throw new Refusal('订单未支付')
   const left = new Big(payment.sum).minus(payment.returned)
-  const given = sum === undefined ? left : toSum(sum)
+  const given = sum === undefined ? left : toExactAmount(sum)
   if (given.gt(left) || given.lt(0))
     throw new Refusal('退款金额有误')
   if (given.eq(0))
     return
-  payments.change(payment.id, { returned: sumText(given.plus(payment.returned)) })
-  write(payment, RETURNED, sumText(given), payment.channel)
+  payments.change(payment.id, { returned: formatAmount(given.plus(payment.returned)) })
+  logMoney(payment, PAYMENT_REFUNDED, formatAmount(given), payment.channel)
 }
 
-/** The cashier of "alipay" answers the app itself. */
-function tell({ uid, number }: Readonly<Payment>, channel: string, isPaid: boolean): void {
+/** Notifies the payer's devices of the result. Not for "alipay", whose app reports it to ours directly. */
+function notifyPayer({ uid, number }: Readonly<Payment>, channel: string, isPaid: boolean): void {
   if (channel === 'alipay')
     return
   const action = channel === 'fastpay'
     ? isPaid ? ACTION.cardPaid : ACTION.cardFailed
     : isPaid ? ACTION.wechatPaid : ACTION.wechatFailed
-  line.deliver(uid, { action: String(action), sender: '0', receiver: String(uid), content: JSON.stringify({ mvrxOrderNo: number }), timestamp: now() })
+  messageChannel.deliver(uid, { action: String(action), sender: '0', receiver: String(uid), content: JSON.stringify({ mvrxOrderNo: number }), timestamp: now() })
 }
 
-/** Tells the area. What it doesn't take goes back. */
-function isTaken(payment: Readonly<Payment>): boolean {
+/** Calls the area's `paid` handler; returns whether it accepted the payment. */
+function completeOrder(payment: Readonly<Payment>): boolean {
   try {
-    listeners.get(payment.area)!.paid(payment.about, payment)
+    paymentHandlers.get(payment.area)!.paid(payment.about, payment)
     return true
   }
   catch (error) {
@@ -221,60 +228,60 @@ function isTaken(payment: Readonly<Payment>): boolean {
   }
 }
 
-export const chargeBy = (secret: string) => chargesBy(secret).at(0)
-export const paymentOf = ({ payment }: Readonly<Charge>): Readonly<Payment> => payments.get(payment)!
+export const findCharge = (secret: string) => chargesBySecret(secret).at(0)
+export const paymentOfCharge = ({ payment }: Readonly<Charge>): Readonly<Payment> => payments.get(payment)!
 
-/** `isQuiet`: the payer's phone hears nothing, as when its channel is closed. */
-export interface Ending { isQuiet?: boolean }
+/** `isQuiet`: don't notify the payer's phone, to try out a lost notification. */
+export interface NotifyOptions { isQuiet?: boolean }
 
-/** Money has come. An order takes it once; what comes twice, late or in another sum goes back. */
-export function receiveMoney(secret: string, { isQuiet = false }: Ending = {}): void {
-  const charge = chargeBy(secret)
+/** Handles money that has arrived. An order accepts it once; money that comes twice, late or in the wrong amount is refunded. */
+export function receiveMoney(secret: string, { isQuiet = false }: NotifyOptions = {}): void {
+  const charge = findCharge(secret)
   if (!charge || charge.state === 'done')
     return
-  const payment = paymentOf(charge)
+  const payment = paymentOfCharge(charge)
   charges.change(charge.id, { state: 'done' })
-  write(payment, PAID, charge.sum, charge.channel)
+  logMoney(payment, PAYMENT_SUCCEEDED, charge.sum, charge.channel)
   const isWanted = isOpen(payment) && charge.sum === payment.sum
   if (isWanted)
     payments.change(payment.id, { state: 'paid', channel: charge.channel })
-  const taken = isWanted && isTaken(payment)
+  const taken = isWanted && completeOrder(payment)
   if (!taken)
-    write(payment, RETURNED, charge.sum, charge.channel)
+    logMoney(payment, PAYMENT_REFUNDED, charge.sum, charge.channel)
   if (isWanted && !taken)
     payments.change(payment.id, { state: 'expired' })
   if (isWanted && !isQuiet)
-    tell(payment, charge.channel, taken)
+    notifyPayer(payment, charge.channel, taken)
 }
 
-/** Nothing came: the card was refused, or the user thought better of it. The order can be paid anew. */
-export function endCharge(secret: string, state: 'failed' | 'cancelled', { isQuiet = false }: Ending = {}): void {
-  const charge = chargeBy(secret)
+/** Ends an attempt to pay that failed or was cancelled. The order can still be paid. */
+export function endCharge(secret: string, state: 'failed' | 'cancelled', { isQuiet = false }: NotifyOptions = {}): void {
+  const charge = findCharge(secret)
   if (charge?.state !== 'open')
     return
-  const payment = paymentOf(charge)
+  const payment = paymentOfCharge(charge)
   charges.change(charge.id, { state })
   if (state === 'failed')
-    write(payment, FAILED, charge.sum, charge.channel)
+    logMoney(payment, PAYMENT_FAILED, charge.sum, charge.channel)
   if (!isOpen(payment))
     return
   payments.change(payment.id, { state: 'failed' })
   if (!isQuiet)
-    tell(payment, charge.channel, false)
+    notifyPayer(payment, charge.channel, false)
 }
 
-/** The order of somebody, by its number */
-export function ownPayment(uid: number, number: string): Readonly<Payment> {
-  const payment = paymentBy(number)
+/** Returns a user's own payment; throws for anybody else's. */
+export function getOwnPayment(uid: number, number: string): Readonly<Payment> {
+  const payment = findPayment(number)
   if (payment?.uid !== uid)
     throw new Refusal('订单不存在')
   return payment
 }
 
 const openCharges = (payment: Readonly<Payment>) => chargesOf(payment.id).filter(({ channel, state }) => channel === 'fastpay' && state === 'open')
-/** The newest open try by card; the card that pays it is written to it. */
-export const openCharge = (payment: Readonly<Payment>) => openCharges(payment).at(-1)
-/** The one that a code was sent for. The sheet may have been opened again since, and waits for the same code. */
-export const chargeWithCard = (payment: Readonly<Payment>) => openCharges(payment).findLast(({ card }) => card)
+/** The latest open attempt to pay by card */
+export const latestCardCharge = (payment: Readonly<Payment>) => openCharges(payment).at(-1)
+/** The attempt for which a code was sent. The user may have reopened the payment sheet since, and still enters that code. */
+export const chargeAwaitingCode = (payment: Readonly<Payment>) => openCharges(payment).findLast(({ card }) => card)
 
-export const chooseCard = (charge: Readonly<Charge>, card: number): void => void charges.change(charge.id, { card })
+export const setChargeCard = (charge: Readonly<Charge>, card: number): void => void charges.change(charge.id, { card })

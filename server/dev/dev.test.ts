@@ -8,9 +8,9 @@ let server: TestServer
 beforeAll(async () => {
   server = await startTestServer()
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
-it('plays each fault as often as asked, on its path only', async () => {
+it('simulates each fault as often as requested, only on its path', async () => {
   const phone = server.phone()
   const version = () => phone.get('/app/getAppVersion')
   const fault = (fields: object) => phone.post('/dev/fault', { path: '/app', times: 1, ...fields })
@@ -31,7 +31,7 @@ it('plays each fault as often as asked, on its path only', async () => {
   expect(performance.now() - start).toBeGreaterThan(290)
 })
 
-it('loses an answer that has no body', async () => {
+it('loses a response without a body', async () => {
   const phone = server.phone()
   const file = `${server.origin()}/file/album/sea.mp4`
   const etag = (await fetch(file, { method: 'HEAD' })).headers.get('etag')!
@@ -40,7 +40,7 @@ it('loses an answer that has no body', async () => {
   expect((await phone.get('/app/getAppVersion')).code).toBe(200)
 })
 
-it('opens the panel to pages and programs of this machine only', async () => {
+it('opens the panel only to pages and programs on this machine', async () => {
   const { port } = new URL(server.origin())
   const status = (path: string, headers: object) => new Promise((resolve) => {
     get({ port, host: 'localhost', path, headers: { host: `localhost:${port}`, ...headers } }, reply => resolve(reply.resume().statusCode))
@@ -60,7 +60,7 @@ it('opens the panel to pages and programs of this machine only', async () => {
     expect([path, headers, await status(path, headers)]).toEqual([path, headers, expected])
 })
 
-it('makes people with friends, shows what was asked, and brings the first world back', async () => {
+it('creates users with friends, lists requests, and restores the seeded data', async () => {
   const phone = server.phone()
   const { data: { user, token } } = await phone.post('/dev/user', { telephone: '13700000001', password: 'abcd1234', name: '小满', friends: [1, 5] })
   phone.token = token

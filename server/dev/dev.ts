@@ -6,100 +6,100 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { ACTION } from '@/wire/packets'
 import routes from '@/wire/routes.json'
-import { resetAllowances } from '../allowance'
-import { openAccount } from '../bank/accounts'
+import { createPartnerAccount } from '../bank/accounts'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { clearFiles } from '../files/store'
+import { basicMode } from '../messaging/basicMode'
+import { closeSocket } from '../messaging/connections'
 import { resetIds } from '../messaging/ids'
-import { hangUp } from '../messaging/lines'
-import { forgetTold } from '../messaging/newest'
-import { plainServer } from '../messaging/plain'
-import { withdraw } from '../messaging/queues'
+import { removeUndelivered } from '../messaging/mailboxes'
+import { clearDeliveryHistory } from '../messaging/throttle'
+import { resetRateLimits } from '../rateLimiter'
 import { Refusal } from '../refusal'
-import { FOUNDERS, SEEDED_PASSWORD, seededVerifier } from '../seed/people'
+import { MAIN_USERS, SEEDED_PASSWORD, seededVerifier } from '../seed/people'
 import { seedWorld } from '../seed/world'
-import { addUser, findAccount, mustBeFree } from '../signIn/accounts'
-import { forgetAllTries } from '../signIn/attempts'
-import { solutionOf } from '../signIn/captcha'
+import { addUser, ensureTelephoneIsFree, findAccount } from '../signIn/accounts'
+import { clearAllAttempts } from '../signIn/attempts'
+import { captchaSolutionOf } from '../signIn/captcha'
 import { sentCodes } from '../signIn/codes'
-import { offerOneTap } from '../signIn/oneTap'
-import { verifierOf } from '../signIn/passwords'
+import { createOneTapToken } from '../signIn/oneTap'
+import { createVerifierFromPassword } from '../signIn/passwords'
 import { openSession } from '../signIn/sessions'
-import { setPassword } from '../world/logins'
-import { waiting } from '../world/mailboxes'
+import { unconfirmedPackets } from '../world/mailboxes'
+import { setPassword } from '../world/passwords'
 import { befriend, users } from '../world/people'
 import { sessions } from '../world/sessions'
 import { fillFriends, fillGroups, fillMessages, fillMoments } from './fill'
-import { faults, received } from './requests'
+import { faults, recordedRequests } from './requests'
 
-function found(id: number) {
+function getUser(id: number) {
   const user = users.get(id)
   if (!user)
     throw new Refusal(`no user ${id}`, 404)
   return user
 }
 
-const tokenFor = (userId: number, device: Partial<Device> = {}) => openSession(userId, { kind: 'phone', cid: 'panel', name: '开发面板', ...device })
+const signInFor = (userId: number, device: Partial<Device> = {}) => openSession(userId, { kind: 'phone', cid: 'panel', name: '开发面板', ...device })
 
-const part = (name: string) => readFileSync(new URL(name, import.meta.url))
+const readPanelFile = (name: string) => readFileSync(new URL(name, import.meta.url))
 
-export function dev({ open }: Routes) {
-  open.get('/dev', ({ reply }) => reply.type('text/html; charset=utf-8').send(part('panel.html')))
-  open.get('/dev/panel.js', ({ reply }) => reply.type('text/javascript; charset=utf-8').send(part('panel.js')))
+export function devPanelRoutes({ open }: Routes) {
+  open.get('/dev', ({ reply }) => reply.type('text/html; charset=utf-8').send(readPanelFile('panel.html')))
+  open.get('/dev/panel.js', ({ reply }) => reply.type('text/javascript; charset=utf-8').send(readPanelFile('panel.js')))
   open.get('/dev/parts', () => readdirSync(new URL('parts', import.meta.url)).filter(name => name.endsWith('.js')).map(name => name.slice(0, -3)))
-  open.get('/dev/parts/:name', ({ fields, reply }) => reply.type('text/javascript; charset=utf-8').send(part(`parts/${basename(fields.text('name'))}`)))
+  open.get('/dev/parts/:name', ({ fields, reply }) => reply.type('text/javascript; charset=utf-8').send(readPanelFile(`parts/${basename(fields.text('name'))}`)))
   open.get('/dev/routes', () => routes)
-  open.get('/dev/people', () => users.all().filter(({ id, isCustomer }) => id <= FOUNDERS.length || isCustomer))
+  open.get('/dev/people', () => users.all().filter(({ id, isCustomer }) => id <= MAIN_USERS.length || isCustomer))
 
   open.post('/dev/reset', async () => {
-    faults.length = received.length = sentCodes.length = 0
-    plainServer.on = false
+    faults.length = recordedRequests.length = sentCodes.length = 0
+    basicMode.on = false
     clearFiles()
-    forgetAllTries()
-    forgetTold()
-    resetAllowances()
+    clearAllAttempts()
+    clearDeliveryHistory()
+    resetRateLimits()
     resetIds()
-    // The new world counts its sessions from one again; nobody may hear what is meant for the next.
-    sessions.all().forEach(hangUp)
+    // Session ids start again from 1, so open connections would receive packets for new sessions.
+    sessions.all().forEach(closeSocket)
     await seedWorld()
   })
 
   open.post('/dev/user', async ({ fields }) => {
     const telephone = fields.text('telephone')
     const account = telephone.startsWith('+') ? telephone : `+86${telephone}`
-    mustBeFree(account)
+    ensureTelephoneIsFree(account)
     const password = fields.text('password', SEEDED_PASSWORD)
-    const verifier = await (password === SEEDED_PASSWORD ? seededVerifier() : verifierOf(password, account))
+    const verifier = await (password === SEEDED_PASSWORD ? seededVerifier() : createVerifierFromPassword(password, account))
     const user = addUser({ name: fields.text('name', account.slice(-4)), telephone: account, portrait: users.size + 1 })
     setPassword(user.id, verifier)
     if (fields.has('points'))
-      openAccount(user, fields.number('points'))
-    fields.list<number>('friends', []).forEach(id => befriend(user.id, found(Number(id)).id))
-    return { user, token: tokenFor(user.id) }
+      createPartnerAccount(user, fields.number('points'))
+    fields.list<number>('friends', []).forEach(id => befriend(user.id, getUser(Number(id)).id))
+    return { user, token: signInFor(user.id) }
   })
 
   open.post('/dev/signIn', ({ fields }) => {
-    const user = fields.has('telephone') ? findAccount(fields.text('telephone')) : found(fields.number('userId'))
-    return { user, token: tokenFor(user!.id, { cid: fields.text('cid', 'panel'), kind: fields.text('kind', '') === 'desktop' ? 'desktop' : 'phone' }) }
+    const user = fields.has('telephone') ? findAccount(fields.text('telephone')) : getUser(fields.number('userId'))
+    return { user, token: signInFor(user!.id, { cid: fields.text('cid', 'panel'), kind: fields.text('kind', '') === 'desktop' ? 'desktop' : 'phone' }) }
   })
 
   open.post('/dev/ban', ({ fields }) => {
-    const { id } = found(fields.number('userId'))
+    const { id } = getUser(fields.number('userId'))
     const banned = fields.text('banned', 'true') === 'true'
     users.change(id, { banned: banned ? now() : undefined })
     if (banned)
       return channel.deliver(id, { action: ACTION.accountDisabled, sender: '0', receiver: String(id), timestamp: now() })
-    // The ban is over: devices that haven't heard of it yet never will.
-    waiting.all().filter(({ receiver, packet }) => receiver === id && packet.action === ACTION.accountDisabled).forEach(({ packet }) => withdraw(packet.id!))
+    // Removes the undelivered notices about the ban.
+    unconfirmedPackets.all().filter(({ receiver, packet }) => receiver === id && packet.action === ACTION.accountDisabled).forEach(({ packet }) => removeUndelivered(packet.id!))
   })
 
   open.post('/dev/packet', ({ fields }) => {
     const packet = fields.record<Packet>('packet')
-    channel.deliver(found(fields.number('userId')).id, { ...packet, timestamp: packet.timestamp ?? now() })
+    channel.deliver(getUser(fields.number('userId')).id, { ...packet, timestamp: packet.timestamp ?? now() })
   })
   open.post('/dev/fill', ({ fields }) => {
-    const { id } = found(fields.number('userId'))
+    const { id } = getUser(fields.number('userId'))
     const [chats, messages] = [fields.number('chats', 1), fields.number('messages', 0)]
     fillFriends(id, fields.number('friends', 0))
     fillGroups(id, fields.number('groups', 0), fields.number('members', 20))
@@ -120,12 +120,12 @@ export function dev({ open }: Routes) {
     })
   })
   open.post('/dev/plain', ({ fields }) => {
-    plainServer.on = fields.text('on') === 'true'
+    basicMode.on = fields.text('on') === 'true'
   })
-  open.get('/dev/requests', ({ fields }) => received
+  open.get('/dev/requests', ({ fields }) => recordedRequests
     .filter(({ path }) => path.startsWith(fields.text('path', '')))
-    .slice(-fields.number('last', received.length)))
+    .slice(-fields.number('last', recordedRequests.length)))
   open.get('/dev/codes', () => sentCodes)
-  open.get('/dev/captcha', ({ fields }) => ({ left: solutionOf(fields.text('id')) }))
-  open.post('/dev/oneTap', ({ fields }) => offerOneTap(fields.text('telephone')))
+  open.get('/dev/captcha', ({ fields }) => ({ left: captchaSolutionOf(fields.text('id')) }))
+  open.post('/dev/oneTap', ({ fields }) => createOneTapToken(fields.text('telephone')))
 }

@@ -1,40 +1,40 @@
 import { OWNER } from '@/wire/group'
-import { ALL_FRIENDS, LIKE, MOMENT_TYPE } from '@/wire/moment'
+import { LIKE, MOMENT_TYPE, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 import { ACTION } from '@/wire/packets'
 import { now } from '../clock'
 import { nextId } from '../messaging/ids'
+import { storePacket } from '../messaging/mailboxes'
 import { addMember } from '../messaging/membership'
-import { keep } from '../messaging/queues'
-import { drawnPicture } from '../pictures/drawn'
+import { scenePicture } from '../pictures/defaultPicture'
 import { addUser } from '../signIn/accounts'
 import { groups } from '../world/groups'
 import { messages } from '../world/messages'
-import { entries, moments } from '../world/moments'
+import { momentEntries, moments } from '../world/moments'
 import { befriend, friendsOf, users } from '../world/people'
 
 const TEXTS = ['好的', '晚点回你', '这张照片拍得真好', '明天见', '刚到家', '哈哈哈哈', '我看看日程再说', '路上堵车，会晚十分钟', '收到', '周末一起吃饭吧']
-const APART_MS = 1000
+const INTERVAL_MS = 1000
 
-function newcomer(): number {
+function addSampleUser(): number {
   const at = users.size + 1
   return addUser({ name: `朋友${at}`, telephone: `+8617${String(at).padStart(9, ACTION.message)}`, gender: at % 2, portrait: at }).id
 }
 
-/** Friends up to the number asked for */
+/** Adds friends until the user has `count`. */
 export function fillFriends(userId: number, count: number): number[] {
   const friends = friendsOf(userId).map(friend => friend.fid)
   while (friends.length < count) {
-    const friend = newcomer()
+    const friend = addSampleUser()
     befriend(userId, friend)
     friends.push(friend)
   }
   return friends.slice(0, count)
 }
 
-/** New groups of the user's, each of that size */
+/** Creates groups of the user, each with `size` members. */
 export function fillGroups(userId: number, count: number, size: number): void {
   while (users.size < size)
-    newcomer()
+    addSampleUser()
   const others = users.all().map(({ id }) => id).filter(id => id !== userId).slice(0, size - 1)
   for (let at = 1; at <= count; at++) {
     const createtime = now()
@@ -44,33 +44,33 @@ export function fillGroups(userId: number, count: number, size: number): void {
   }
 }
 
-/** A backlog of messages from `chats` friends, in turns */
+/** Adds undelivered messages from `chats` friends in turn. */
 export function fillMessages(userId: number, chats: number, count: number): void {
   const friends = fillFriends(userId, chats)
-  const start = now() - count * APART_MS
+  const start = now() - count * INTERVAL_MS
   for (let at = 0; at < count; at++) {
-    const [sender, timestamp, content] = [friends[at % friends.length], start + at * APART_MS, TEXTS[at % TEXTS.length]]
+    const [sender, timestamp, content] = [friends[at % friends.length], start + at * INTERVAL_MS, TEXTS[at % TEXTS.length]]
     const { id } = messages.add({ id: nextId(), action: ACTION.message, sender, receiver: userId, format: 0, content, title: '', timestamp })
-    keep(userId, { id, action: ACTION.message, sender: String(sender), receiver: String(userId), extra: '', title: '', content, format: 0, timestamp })
+    storePacket(userId, { id, action: ACTION.message, sender: String(sender), receiver: String(userId), extra: '', title: '', content, format: 0, timestamp })
   }
 }
 
-/** Moments of the user's friends, each with three pictures and two likes */
+/** Adds moments of the user's friends, each with three pictures and two likes. */
 export function fillMoments(userId: number, count: number): void {
   const friends = fillFriends(userId, 10)
-  const picture = (at: number) => ({ bucket: 'album', image: drawnPicture('sea', at % 40), ow: 960, oh: 720, tw: 480, th: 360 })
+  const picture = (at: number) => ({ bucket: 'album', image: scenePicture('sea', at % 40), ow: 960, oh: 720, tw: 480, th: 360 })
   for (let at = 0; at < count; at++) {
-    const createTime = now() - (count - at) * APART_MS
+    const createTime = now() - (count - at) * INTERVAL_MS
     const { id: momentId } = moments.add({
       uid: friends[at % friends.length],
       type: MOMENT_TYPE.pictures,
       text: TEXTS[at % TEXTS.length],
       content: JSON.stringify([at, at + 1, at + 2].map(picture)),
       metadata: '{}',
-      visibleType: ALL_FRIENDS,
+      visibleType: VISIBLE_TO_FRIENDS,
       visibleList: [],
       createTime,
     })
-    friends.slice(0, 2).forEach(uid => entries.add({ momentId, uid, type: LIKE, deleted: false, createTime }))
+    friends.slice(0, 2).forEach(uid => momentEntries.add({ momentId, uid, type: LIKE, deleted: false, createTime }))
   }
 }

@@ -29,7 +29,7 @@ async function ask(path, body) {
   throw new Error(message)
 }
 
-/** What concerns the device is played inside the app. */
+/** Sends a message to the app, which simulates what happens on the device. */
 function tell(type, message = {}) {
   app.contentWindow.postMessage({ source: 'mivora-panel', type, ...message }, location.origin)
 }
@@ -72,7 +72,7 @@ for (const form of document.querySelectorAll('form')) {
   }
 }
 
-/** What the app says to the system's tray; a tap brings the app to the front. */
+/** Displays the app's system notifications; tapping one brings the app to the foreground. */
 window.addEventListener('message', ({ data, source }) => {
   if (source !== app.contentWindow || data?.source !== 'mivora-app' || !['notice', 'noticeGone'].includes(data.type))
     return
@@ -94,7 +94,7 @@ window.addEventListener('message', ({ data, source }) => {
 
 const labelled = (text, field) => element('label', {}, text, field)
 
-/** A choice whose list is loaded whenever it is opened. It begins with nothing chosen. */
+/** Creates a drop-down list that loads its options whenever it is opened. At first nothing is selected. */
 function choice(hint, load) {
   const select = element('select', { className: 'wide', ariaLabel: hint, required: true }, element('option', { value: '', textContent: hint }))
   select.onfocus = select.onpointerenter = async () => {
@@ -113,7 +113,7 @@ function choice(hint, load) {
   }
 }
 
-/** Everybody, the newest first */
+/** Creates a drop-down list of all users, latest first. */
 const personChoice = () => choice('请选择用户', async () =>
   (await ask('purses')).map(({ id, name, telephone }) => ({ value: id, textContent: `${name}  ${telephone.slice(-4)}` })))
 
@@ -173,7 +173,7 @@ find('reset').onclick = async () => {
   await showPeople()
   say('已恢复，所有人都需要重新登录')
 }
-/** Features bring parts of their own: `title`, and `draw(section, tools)`. */
+/** Loads the panel's other sections from `parts`. Each exports `title` and `draw(section, tools)`. */
 async function showParts() {
   for (const name of await ask('parts')) {
     const { title, draw } = await import(`/dev/parts/${name}.js`)

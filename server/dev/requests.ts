@@ -1,76 +1,76 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { Readable } from 'node:stream'
 import { now } from '../clock'
-import { FROM_WEBHOOK } from '../messaging/webhook'
+import { FROM_WEBHOOK_HEADER } from '../messaging/webhook'
 
-export interface Received {
+export interface RecordedRequest {
   method: string
   path: string
   query: unknown
   body: unknown
   headers: FastifyRequest['headers']
   time: number
-  /** The server has dealt with it, even if the app no longer waits for the answer. */
+  /** Whether the server has finished the request, even if the app no longer waited for the response */
   answered?: boolean
 }
 
 export interface Fault {
-  /** Requests whose path begins so, the next `times` of them */
+  /** Applies to the next `times` requests whose path starts with this */
   path: string
   times: number
-  /** "drop" takes no notice of the request, "lose" carries it out and loses the answer. */
+  /** "drop" ignores the request; "lose" carries it out, but breaks off the response. */
   mode: 'refuse' | 'drop' | 'slow' | 'lose'
   code?: number
   message?: string
   ms?: number
 }
 
-const KEPT = 2000
-/** What all bodies may weigh together; one of unknown length counts as the longest that is read. */
-const HEAVIEST = 8 * 1024 * 1024
-const LONGEST = 1024 * 1024
-const OWN = '/dev'
+const MAX_RECORDED = 2000
+/** Most bytes of all recorded bodies. A body of unknown length counts as the largest that the server accepts. */
+const MAX_TOTAL_SIZE = 8 * 1024 * 1024
+const MAX_BODY_SIZE = 1024 * 1024
+const PANEL_PATH = '/dev'
 
-/** What the app asked, newest last, and the faults that wait for it */
-export const received: Received[] = []
+/** Recorded requests of the app, latest last, and the faults to simulate */
+export const recordedRequests: RecordedRequest[] = []
 export const faults: Fault[] = []
 
-/** What proves who pays, and with what, is kept nowhere. */
+/** Requests with payment passwords, codes or card numbers; they are recorded without content. */
 const CONFIDENTIAL = /^\/(?:code|ankCard|fastPay|aliPay|coupon\/exchangeCoupon|redPacket\/sendRedPacket|imUserGiftInfo\/userRecharge|imUserAccount\/imGfWithdraw)\b/
 const isConfidential = (path: string) => CONFIDENTIAL.test(path)
 
-const weightOf = ({ body, headers }: Received) => body ? Number(headers['content-length'] ?? LONGEST) : 0
+const sizeOf = ({ body, headers }: RecordedRequest) => body ? Number(headers['content-length'] ?? MAX_BODY_SIZE) : 0
 
-function remember(entry: Received): void {
-  received.push(entry)
-  let weight = received.reduce((sum, one) => sum + weightOf(one), 0)
-  while (received.length > KEPT || weight > HEAVIEST)
-    weight -= weightOf(received.shift()!)
+function recordRequest(entry: RecordedRequest): void {
+  recordedRequests.push(entry)
+  let weight = recordedRequests.reduce((sum, one) => sum + sizeOf(one), 0)
+  while (recordedRequests.length > MAX_RECORDED || weight > MAX_TOTAL_SIZE)
+    weight -= sizeOf(recordedRequests.shift()!)
 }
 
 const pathOf = (request: FastifyRequest) => request.url.split('?')[0]
 
-/** As the router has read it: an address can be written in many ways. */
-const isOwn = (request: FastifyRequest) => !!request.routeOptions.url?.startsWith(OWN)
+/** Checks the matched route, because a URL can be written in several ways. */
+const isPanelRequest = (request: FastifyRequest) => !!request.routeOptions.url?.startsWith(PANEL_PATH)
 
 const LOCAL = /^(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?$/
 
-/** A proxy speaks to this server from this machine, whoever speaks to the proxy. */
+/** Headers that proxies add. A request through a proxy seems to come from this machine, but may come from anywhere. */
 const FORWARDED = /^(?:x-forwarded-.+|x-real-ip|forwarded|via)$/
 
 /**
- * Other pages in the developer's browser have no business here, nor has one whose own name leads to this machine,
- * nor what a user's robot makes the server ask. A link to the panel may stand anywhere.
+ * Whether a request may use the panel. Rejects other websites in the developer's browser, domain names that point to
+ * this machine, proxies, and requests caused by robots' webhooks. Links to the panel are allowed.
  */
-function isWelcome({ method, headers }: FastifyRequest): boolean {
+function mayUsePanel({ method, headers }: FastifyRequest): boolean {
   const { host = '', origin, 'sec-fetch-site': site = 'none', 'sec-fetch-dest': kind } = headers
   const isLink = method === 'GET' && kind === 'document'
-  const isFromOutside = FROM_WEBHOOK in headers || Object.keys(headers).some(name => FORWARDED.test(name))
+  const isFromOutside = FROM_WEBHOOK_HEADER in headers || Object.keys(headers).some(name => FORWARDED.test(name))
   return !isFromOutside && LOCAL.test(host) && (!origin || origin === `http://${host}`) && (isLink || site === 'none' || site === 'same-origin')
 }
 
-/** Begins an answer and breaks off. What has no body would take beginnings without end: it gets one. */
-function breakOff(): Readable {
+/** Creates a response that breaks off after its first byte. Responses without a body need one for this. */
+function createBrokenResponse(): Readable {
   let hasBegun = false
   return new Readable({
     read() {
@@ -83,25 +83,25 @@ function breakOff(): Readable {
   })
 }
 
-async function strike({ mode, code = 500, message = '', ms = 1000 }: Fault, reply: FastifyReply) {
+async function simulateFault({ mode, code = 500, message = '', ms = 1000 }: Fault, reply: FastifyReply) {
   if (mode === 'slow') {
     await new Promise(resolve => setTimeout(resolve, ms))
     return
   }
   if (mode === 'refuse')
     return reply.code(code === 401 ? 401 : 200).send({ code, message })
-  // The answer begins before the connection breaks: otherwise browsers send the request again by themselves.
+  // Sends the headers first: without any response, browsers repeat the request by themselves.
   reply.hijack()
   reply.raw.writeHead(200, { 'content-length': 1 }).flushHeaders()
   reply.raw.socket!.end()
 }
 
-export function watchRequests(server: FastifyInstance): void {
+export function recordRequests(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => {
-    if (isOwn(request) && !isWelcome(request))
+    if (isPanelRequest(request) && !mayUsePanel(request))
       return reply.code(403).send({ code: 403, message: '' })
   })
-  const known = new WeakMap<FastifyRequest, Received>()
+  const known = new WeakMap<FastifyRequest, RecordedRequest>()
   const lost = new WeakSet<FastifyRequest>()
   server.addHook('onSend', async (request, reply, payload) => {
     const entry = known.get(request)
@@ -110,19 +110,19 @@ export function watchRequests(server: FastifyInstance): void {
     if (!lost.has(request))
       return payload
     reply.removeHeader('content-length')
-    return breakOff()
+    return createBrokenResponse()
   })
   server.addHook('preHandler', async (request, reply) => {
     const path = pathOf(request)
-    if (isOwn(request))
+    if (isPanelRequest(request))
       return
     if (!request.is404) {
       const { method, query, body, headers } = request
-      const entry: Received = isConfidential(path)
+      const entry: RecordedRequest = isConfidential(path)
         ? { method, path: request.routeOptions.url!, query: {}, body: {}, headers, time: now() }
         : { method, path, query, body, headers, time: now() }
       known.set(request, entry)
-      remember(entry)
+      recordRequest(entry)
     }
     const fault = faults.find(one => path.startsWith(one.path))
     if (!fault)
@@ -132,6 +132,6 @@ export function watchRequests(server: FastifyInstance): void {
       faults.splice(faults.indexOf(fault), 1)
     if (fault.mode === 'lose')
       return void lost.add(request)
-    return strike(fault, reply)
+    return simulateFault(fault, reply)
   })
 }

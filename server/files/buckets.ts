@@ -1,53 +1,53 @@
 import type { User } from '../world/people'
 import type { UploadFolder } from '@/wire/upload'
 import { ACTION } from '@/wire/packets'
-import { FACE_POINTS } from '@/wire/upload'
-import { tellFriends } from '../messaging/friendNews'
-import { tellMembers } from '../messaging/groupNews'
-import { isDrawn } from '../pictures/drawn'
-import { leads, membershipsOf, robots, shownMembers } from '../world/groups'
+import { MAX_AVATAR_PIXELS } from '@/wire/upload'
+import { notifyFriends } from '../messaging/notifyFriends'
+import { notifyMembers } from '../messaging/notifyMembers'
+import { isScenePicture } from '../pictures/defaultPicture'
+import { isGroupAdmin, membershipsOf, membersInPicture, robots } from '../world/groups'
 import { findFile } from './store'
 
 interface Bucket {
   mayWrite(actor: Readonly<User>, name: string): boolean
-  /** Its files are replaced now and then: a picture of somebody, kept under his id. */
-  changes?: boolean
-  /** Of such a picture, where it may have fewer than others */
-  mostPoints?: number
-  /** Tells those who have the earlier picture. */
-  tell?(name: string): void
+  /** Files in this folder are replaced under the same name, so browsers may cache them only briefly. */
+  isReplaceable?: boolean
+  /** Most pixels of a picture in this folder, if fewer than usual */
+  maxPixels?: number
+  /** Tells the apps that display the picture to reload it. */
+  notify?(name: string): void
 }
 
-const own: Bucket = { changes: true, mayWrite: (actor, name) => name === String(actor.id) }
+const own: Bucket = { isReplaceable: true, mayWrite: (actor, name) => name === String(actor.id) }
 
-/** A name belongs to whoever used it first; the first world's pictures are nobody's. */
-const fresh = (bucket: string): [string, Bucket] => [bucket, {
-  mayWrite: (actor, name) => !isDrawn(name) && (findFile(bucket, name)?.uid ?? actor.id) === actor.id,
+/** A folder in which each name belongs to the user who used it first. Names of seeded pictures are reserved. */
+const sharedBucket = (bucket: string): [string, Bucket] => [bucket, {
+  mayWrite: (actor, name) => !isScenePicture(name) && (findFile(bucket, name)?.uid ?? actor.id) === actor.id,
 }]
 
-/** Where files go that the app names */
+/** Folders in which the app chooses the file names */
 export const buckets = new Map<string, Bucket>([
   ['user-icon', {
     ...own,
-    mostPoints: FACE_POINTS,
-    tell(name) {
-      tellFriends(Number(name), ACTION.pictureChanged)
-      // Groups without a picture of their own show the faces of their members.
-      membershipsOf(Number(name)).filter(({ groupId, uid }) => shownMembers(groupId).some(one => one.uid === uid) && !findFile('group-icon', String(groupId))).forEach(({ groupId }) => tellMembers(groupId, ACTION.groupPictureChanged))
+    maxPixels: MAX_AVATAR_PIXELS,
+    notify(name) {
+      notifyFriends(Number(name), ACTION.pictureChanged)
+      // Groups without a picture display their members' avatars.
+      membershipsOf(Number(name)).filter(({ groupId, uid }) => membersInPicture(groupId).some(one => one.uid === uid) && !findFile('group-icon', String(groupId))).forEach(({ groupId }) => notifyMembers(groupId, ACTION.groupPictureChanged))
     },
   }],
   ['user-banner', own],
   ['moment-wallpaper', own],
   ['group-icon', {
-    changes: true,
-    mostPoints: FACE_POINTS,
-    mayWrite: (actor, name) => leads(actor.id, Number(name)),
-    tell: name => tellMembers(Number(name), ACTION.groupPictureChanged),
+    isReplaceable: true,
+    maxPixels: MAX_AVATAR_PIXELS,
+    mayWrite: (actor, name) => isGroupAdmin(actor.id, Number(name)),
+    notify: name => notifyMembers(Number(name), ACTION.groupPictureChanged),
   }],
-  ['robot-logo', { changes: true, mostPoints: FACE_POINTS, mayWrite: (actor, name) => robots.get(Number(name))?.uid === actor.id }],
-  fresh('chat-space'),
-  fresh('moment-space'),
+  ['robot-logo', { isReplaceable: true, maxPixels: MAX_AVATAR_PIXELS, mayWrite: (actor, name) => robots.get(Number(name))?.uid === actor.id }],
+  sharedBucket('chat-space'),
+  sharedBucket('moment-space'),
 ])
 
-/** Where files go that the server names */
-export const folders: readonly UploadFolder[] = ['album', 'complaint', 'storeOffline', 'evaluate', 'live', 'idea', 'liveGoods']
+/** Folders in which the server chooses the file names */
+export const uploadFolders: readonly UploadFolder[] = ['album', 'complaint', 'storeOffline', 'evaluate', 'live', 'idea', 'liveGoods']

@@ -1,48 +1,48 @@
 import type { MultipartFile } from '@fastify/multipart'
 import type { Stored } from '../world/collection'
 import type { User } from '../world/people'
-import type { PictureFormat } from './points'
+import type { PictureFormat } from './pictureFormat'
 import { randomUUID } from 'node:crypto'
 import { createWriteStream, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { siteinfo } from '@/config/siteinfo'
-import { PICTURE_POINTS } from '@/wire/upload'
+import { MAX_PICTURE_PIXELS } from '@/wire/upload'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
-import { collection } from '../world/collection'
-import { pictureFormat } from './points'
+import { defineCollection } from '../world/collection'
+import { pictureFormat } from './pictureFormat'
 
-/** On the disk a file is called by its id, so that no name leads out of the folder or over another file. */
+/** An uploaded file. On disk its name is its id, so that no user-supplied name can overwrite another file or leave the folder. */
 export interface StoredFile extends Stored {
   bucket: string
   name: string
   type: string
   size: number
-  /** A picture that is only to be saved: unpacked, it takes more than a phone has. */
+  /** A picture with too many pixels to display; it can only be downloaded. */
   isHuge?: boolean
-  /** Who sent it */
+  /** The user who uploaded it */
   uid: number
   createtime: number
 }
 
 const MB = 1024 * 1024
-export const LARGEST = siteinfo.file_size * MB
-export const LARGEST_PICTURE = siteinfo.img_size * MB
+export const MAX_FILE_SIZE = siteinfo.file_size * MB
+export const MAX_PICTURE_SIZE = siteinfo.img_size * MB
 
-const files = collection<StoredFile>('files')
+const files = defineCollection<StoredFile>('files')
 const filesByName = files.index(({ bucket, name }) => `${bucket}/${name}`)
-export const sentFilesOf = files.index(({ uid }) => uid)
+export const filesUploadedBy = files.index(({ uid }) => uid)
 export const findFile = (bucket: string, name: string) => filesByName(`${bucket}/${name}`).at(0)
 
 let folder = ''
-const ARRIVING = 'arriving-'
+const UPLOAD_PREFIX = 'arriving-'
 
-export function openFiles(world: string): void {
+export function openFileStore(world: string): void {
   folder = resolve(world, 'files')
   mkdirSync(folder, { recursive: true })
-  // Whose uploads were cut off by the last end sends them again.
-  readdirSync(folder).filter(name => name.startsWith(ARRIVING)).forEach(name => rmSync(join(folder, name)))
+  // Deletes uploads that the last shutdown interrupted; the apps repeat them.
+  readdirSync(folder).filter(name => name.startsWith(UPLOAD_PREFIX)).forEach(name => rmSync(join(folder, name)))
 }
 
 export function clearFiles(): void {
@@ -52,28 +52,28 @@ export function clearFiles(): void {
 
 export const filesFolder = () => folder
 
-export const pathOf = ({ id }: Readonly<StoredFile>) => join(folder, String(id))
+export const diskPathOf = ({ id }: Readonly<StoredFile>) => join(folder, String(id))
 
-/** A file that has arrived whole but has no name yet */
-export interface Arrived {
+/** A complete upload that isn't stored under a name yet */
+export interface ReceivedFile {
   path: string
   type: string
   size: number
-  /** Missing for what is no picture, whatever `type` says */
+  /** Format and size, if the content is a picture, whatever `type` says */
   picture?: PictureFormat
 }
 
-export async function receive(part: Pick<MultipartFile, 'file' | 'mimetype'>): Promise<Arrived> {
-  const path = join(folder, ARRIVING + randomUUID())
+export async function receive(part: Pick<MultipartFile, 'file' | 'mimetype'>): Promise<ReceivedFile> {
+  const path = join(folder, UPLOAD_PREFIX + randomUUID())
   const target = createWriteStream(path)
   const isPicture = part.mimetype.startsWith('image/')
   let picture: PictureFormat | undefined
   try {
     await pipeline(part.file, target)
-    if (part.file.truncated || (isPicture && target.bytesWritten > LARGEST_PICTURE))
+    if (part.file.truncated || (isPicture && target.bytesWritten > MAX_PICTURE_SIZE))
       throw new Refusal('文件过大')
     picture = pictureFormat(path)
-    if (isPicture && picture && picture.points > PICTURE_POINTS)
+    if (isPicture && picture && picture.pixels > MAX_PICTURE_PIXELS)
       throw new Refusal('图片尺寸过大')
   }
   catch (error) {
@@ -83,41 +83,41 @@ export async function receive(part: Pick<MultipartFile, 'file' | 'mimetype'>): P
   return { path, type: part.mimetype, size: target.bytesWritten, picture }
 }
 
-export function discard({ path }: Arrived): void {
+export function discardUpload({ path }: ReceivedFile): void {
   rmSync(path, { force: true })
 }
 
-/** Refuses what can't stand for somebody or something: all who see it unpack it. */
-export function ensurePicture({ size, picture }: Arrived, maxPoints: number): PictureFormat {
+/** Throws unless an upload is a picture of acceptable size: avatars and the like are loaded by everybody who sees them. */
+export function ensurePicture({ size, picture }: ReceivedFile, maxPoints: number): PictureFormat {
   if (!picture)
     throw new Refusal('请选择图片')
-  if (size > LARGEST_PICTURE)
+  if (size > MAX_PICTURE_SIZE)
     throw new Refusal('文件过大')
-  if (picture.points > maxPoints)
+  if (picture.pixels > maxPoints)
     throw new Refusal('图片尺寸过大')
   return picture
 }
 
 export function removeFile(file: Readonly<StoredFile>): void {
   files.remove(file.id)
-  rmSync(pathOf(file), { force: true })
+  rmSync(diskPathOf(file), { force: true })
 }
 
-export function keep({ path, type, size, picture }: Arrived, bucket: string, name: string, owner: Pick<User, 'id'>): Readonly<StoredFile> {
+export function storeFile({ path, type, size, picture }: ReceivedFile, bucket: string, name: string, owner: Pick<User, 'id'>): Readonly<StoredFile> {
   const earlier = findFile(bucket, name)
-  const file = files.add({ bucket, name, type, size, uid: owner.id, createtime: now(), ...picture && picture.points > PICTURE_POINTS && { isHuge: true } })
-  renameSync(path, pathOf(file))
+  const file = files.add({ bucket, name, type, size, uid: owner.id, createtime: now(), ...picture && picture.pixels > MAX_PICTURE_PIXELS && { isHuge: true } })
+  renameSync(path, diskPathOf(file))
   if (earlier)
     removeFile(earlier)
   return file
 }
 
-/** What stands for a user, under his id: face and backgrounds. Files that were sent belong to those who got them, too. */
-export function dropFilesOf(uid: number): void {
+/** Deletes a user's avatar and background pictures. Files sent to others stay. */
+export function removeProfilePicturesOf(uid: number): void {
   ['user-icon', 'user-banner', 'moment-wallpaper'].flatMap(bucket => findFile(bucket, String(uid)) ?? []).forEach(removeFile)
 }
 
-/** Gives a file another bucket; it keeps its name. */
+/** Moves a file to another folder; its name stays. */
 export function moveFile(from: string, name: string, to: string): void {
   const file = findFile(from, name)
   if (file)

@@ -1,48 +1,47 @@
-import type { House } from './house'
-import type { AudienceNews } from '@/wire/live'
+import type { LiveRoomState } from './roomState'
+import type { AudiencePacket } from '@/wire/live'
 import type { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
-import { roomOf, visitsOf } from '../world/live'
+import { broadcastViewersOf, currentBroadcastOf } from '../world/live'
 import { nameOf, users } from '../world/people'
-import { isSuperUser } from './entrance'
+import { isSuperUser } from './access'
 
-/** Faces for the room's top bar */
-const FACES = 3
+/** How many viewers' avatars the room's top bar shows */
+const MAX_AVATARS = 3
 
-/** Who watches, the most generous first */
-export function viewersOf({ anchor, people }: House): { uid: number, diamonds: number }[] {
-  const given = new Map(visitsOf(roomOf(anchor)?.id ?? 0).map(({ uid, diamonds }) => [uid, diamonds]))
-  return [...people.values()]
+/** The visible viewers, sorted by the diamonds they have given */
+export function viewersOf({ anchor, participants }: LiveRoomState): { uid: number, diamonds: number }[] {
+  const given = new Map(broadcastViewersOf(currentBroadcastOf(anchor)?.id ?? 0).map(({ uid, diamonds }) => [uid, diamonds]))
+  return [...participants.values()]
     .filter(({ uid, isHidden }) => uid !== anchor && !isHidden)
     .map(({ uid }) => ({ uid, diamonds: given.get(uid) ?? 0 }))
     .sort((one, other) => other.diamonds - one.diamonds)
 }
 
-export function figuresOf(house: House): Pick<AudienceNews, 'userInfoList' | 'userSeeTotal' | 'total'> {
-  const viewers = viewersOf(house)
+export function audienceFiguresOf(room: LiveRoomState): Pick<AudiencePacket, 'userInfoList' | 'userSeeTotal' | 'total'> {
+  const viewers = viewersOf(room)
   return {
-    userInfoList: viewers.slice(0, FACES).map(({ uid }) => ({ uid, avatar: '' })),
-    userSeeTotal: visitsOf(roomOf(house.anchor)?.id ?? 0).length,
+    userInfoList: viewers.slice(0, MAX_AVATARS).map(({ uid }) => ({ uid, avatar: '' })),
+    userSeeTotal: broadcastViewersOf(currentBroadcastOf(room.anchor)?.id ?? 0).length,
     total: viewers.length,
   }
 }
 
 type Action = typeof ACTION[keyof typeof ACTION]
 
-/** Of use at this moment only: nobody hears of it later. */
-export function mention(uid: number, action: Action, sender: number, content: object): void {
-  channel.mention(uid, { action: String(action), sender: String(sender), receiver: String(uid), content: JSON.stringify(content), timestamp: now() })
+/** Notifies a user about a live room. Isn't stored: a user who is offline never gets it. */
+export function notifyLiveUser(uid: number, action: Action, sender: number, content: object): void {
+  channel.sendTransient(uid, { action: String(action), sender: String(sender), receiver: String(uid), content: JSON.stringify(content), timestamp: now() })
 }
 
-export function mentionAll({ anchor, people }: House, action: Action, sender: number, content: object): void {
-  for (const uid of new Set([anchor, ...people.keys()]))
-    mention(uid, action, sender, content)
+export function notifyRoom({ anchor, participants }: LiveRoomState, action: Action, sender: number, content: object): void {
+  for (const uid of new Set([anchor, ...participants.keys()]))
+    notifyLiveUser(uid, action, sender, content)
 }
 
-/** Somebody has come or gone. */
-export function tellOfViewer(house: House, uid: number, action: typeof ACTION.liveEntered | typeof ACTION.liveLeft): void {
+export function notifyViewerChange(room: LiveRoomState, uid: number, action: typeof ACTION.liveEntered | typeof ACTION.liveLeft): void {
   const name = nameOf(uid)
-  const news: AudienceNews = { roomId: house.anchor, username: name, name, grade: users.get(uid)?.imGrade ?? 0, isSuperUser: isSuperUser(uid), ...figuresOf(house) }
-  mentionAll(house, action, uid, news)
+  const news: AudiencePacket = { roomId: room.anchor, username: name, name, grade: users.get(uid)?.imGrade ?? 0, isSuperUser: isSuperUser(uid), ...audienceFiguresOf(room) }
+  notifyRoom(room, action, uid, news)
 }

@@ -1,7 +1,7 @@
 import type { GiftAccount, ImGift } from '@/wire/live'
-import { diamondsOf, moveDiamonds } from '../bank/diamonds'
+import { changeDiamonds, diamondBalanceOf } from '../bank/diamonds'
 import { Refusal } from '../refusal'
-import { broadcasts, findVisit, visits } from '../world/live'
+import { broadcasts, broadcastViewers, findBroadcastViewer } from '../world/live'
 import { nameOf, users } from '../world/people'
 
 export const GIFTS: readonly Omit<ImGift, 'giftImg'>[] = [
@@ -19,28 +19,28 @@ export const GIFTS: readonly Omit<ImGift, 'giftImg'>[] = [
   ['火箭', 5200],
 ].map(([giftName, giftPrice], at) => ({ id: at + 1, giftName: String(giftName), giftPrice: Number(giftPrice) }))
 
-const MOST_AT_ONCE = 9999
+const MAX_GIFT_COUNT = 9999
 
-/** So many diamonds lead to a grade; each is a little further than the one before. */
-const stepTo = (grade: number) => 50 * grade * (grade + 1)
-const gradeOf = (given: number) => Math.floor((-1 + Math.sqrt(1 + 4 * given / 50)) / 2)
+/** Diamonds that a user must have given to reach a grade. Each step is larger than the one before. */
+const diamondsForGrade = (grade: number) => 50 * grade * (grade + 1)
+const gradeForDiamonds = (given: number) => Math.floor((-1 + Math.sqrt(1 + 4 * given / 50)) / 2)
 
-export function accountOf(uid: number): GiftAccount {
+export function giftAccountOf(uid: number): GiftAccount {
   const { imGrade = 0, givenDiamonds = 0 } = users.get(uid) ?? {}
-  const expNum = Math.max(givenDiamonds, stepTo(imGrade))
-  return { grade: imGrade, expNum, nextExpNum: stepTo(imGrade + 1), integralBalance: diamondsOf(uid) }
+  const expNum = Math.max(givenDiamonds, diamondsForGrade(imGrade))
+  return { grade: imGrade, expNum, nextExpNum: diamondsForGrade(imGrade + 1), integralBalance: diamondBalanceOf(uid) }
 }
 
 /** Pays for a gift and credits it to the broadcast. */
-export function give(uid: number, broadcast: number, giftId: number, count: number): void {
+export function giveGift(uid: number, broadcast: number, giftId: number, count: number): void {
   const gift = GIFTS.find(({ id }) => id === giftId)
-  if (!gift || !Number.isSafeInteger(count) || count < 1 || count > MOST_AT_ONCE)
+  if (!gift || !Number.isSafeInteger(count) || count < 1 || count > MAX_GIFT_COUNT)
     throw new Refusal('礼物不存在')
   const { uid: anchor } = broadcasts.get(broadcast)!
   const sum = gift.giftPrice * count
-  moveDiamonds(uid, -sum, `送给${nameOf(anchor)}${gift.giftName}`)
-  const visit = findVisit(broadcast, uid) ?? visits.add({ broadcast, uid, diamonds: 0 })
-  visits.change(visit.id, { diamonds: visit.diamonds + sum })
-  const givenDiamonds = accountOf(uid).expNum + sum
-  users.change(uid, { givenDiamonds, imGrade: Math.max(users.get(uid)!.imGrade, gradeOf(givenDiamonds)) })
+  changeDiamonds(uid, -sum, `送给${nameOf(anchor)}${gift.giftName}`)
+  const context = findBroadcastViewer(broadcast, uid) ?? broadcastViewers.add({ broadcast, uid, diamonds: 0 })
+  broadcastViewers.change(context.id, { diamonds: context.diamonds + sum })
+  const givenDiamonds = giftAccountOf(uid).expNum + sum
+  users.change(uid, { givenDiamonds, imGrade: Math.max(users.get(uid)!.imGrade, gradeForDiamonds(givenDiamonds)) })
 }

@@ -1,22 +1,22 @@
 import type { Phone, TestServer } from '../testing'
-import type { EngineHeard, RoomPresenceMessage, SeatList } from '@/wire/roomEngine'
+import type { LiveServerMessage, RoomPresenceMessage, SeatList } from '@/wire/roomEngine'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { get_encryption } from '@/common/account/encryption'
-import { chinaMidnight, chinaTime } from '@/common/time/china'
+import { formatChinaTime, startOfChinaDay } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
-import { SAYS } from '@/wire/roomEngine'
+import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
 import { aesKey } from '../settings'
 import { startTestServer } from '../testing'
-import { dropSilent } from './presence'
+import { removeSilentUsers } from './presence'
 
 let server: TestServer
 beforeAll(async () => void (server = await startTestServer()))
-afterAll(() => server.end())
+afterAll(() => server.close())
 
-/** Somebody with a phone, in the rooms by one line */
+/** A user with a phone that is connected to the live rooms */
 class Guest {
-  readonly heard: EngineHeard[] = []
+  readonly heard: LiveServerMessage[] = []
   private line!: WebSocket
 
   constructor(readonly id: number, readonly name: string, readonly phone: Phone, private readonly token: string) {}
@@ -43,7 +43,7 @@ class Guest {
     return this.heard.flatMap(heard => heard.hear === 'seats' ? [heard.list] : []).at(-1)?.seats ?? []
   }
 
-  last = <Kind extends EngineHeard['hear']>(kind: Kind) => this.heard.findLast(({ hear }) => hear === kind) as Extract<EngineHeard, { hear: Kind }> | undefined
+  last = <Kind extends LiveServerMessage['hear']>(kind: Kind) => this.heard.findLast(({ hear }) => hear === kind) as Extract<LiveServerMessage, { hear: Kind }> | undefined
 }
 
 let telephone = 13600000000
@@ -60,7 +60,7 @@ async function goOnAir(anchor: Guest, more: object = {}): Promise<void> {
   await anchor.enter(anchor.id)
 }
 
-/** Two anchors on air: three people are with the first one, one with the other */
+/** Two rooms: three viewers are in the first one, one viewer in the second. */
 async function twoRooms() {
   const people = await Promise.all(['安娜', '博文', '晨曦', '丁宁', '恩雅', '方圆'].map(newGuest))
   const [anna, bo, chen, ding, en, fang] = people
@@ -82,7 +82,7 @@ async function takeSeat({ anna, chen }: Rooms): Promise<void> {
   expect((await respond(anna, anna, anna.last('request')!.request.requestId)).code).toBe(200)
 }
 
-it('counts who is in a room, whoever looks in from another one', async () => {
+it('counts each viewer of a room once, also one who comes from another room', async () => {
   const { anna, fang } = await twoRooms()
   const count = async () => (await anna.phone.get(`/imUserInfo/getRoomUserInfo?roomId=${anna.id}`)).data.total
   expect(await count()).toBe(3)
@@ -92,14 +92,14 @@ it('counts who is in a room, whoever looks in from another one', async () => {
   expect(await count()).toBe(4)
 })
 
-it('lets fans ask for a seat, and anchor and managers answer', async () => {
+it('lets fans apply for a seat, and the anchor or a manager answer', async () => {
   const { anna, bo, chen, ding, en } = await twoRooms()
   expect((await apply(chen, anna)).message).toContain('关注')
   await follow(chen, anna)
   expect(await apply(chen, anna)).toMatchObject({ code: 200 })
   await vi.waitFor(() => expect(anna.last('request')).toMatchObject({ roomId: anna.id, request: { userId: chen.id, requestAction: 4 } }))
   const { requestId } = anna.last('request')!.request
-  // After a break everybody learns again what concerns him.
+  // Joining again returns the pending requests that concern the user.
   const asked = async (who: Guest) => (await who.enter(anna.id)).data.requests.map((request: { requestId: string }) => request.requestId)
   expect(await Promise.all([chen, anna, ding].map(asked))).toEqual([[requestId], [requestId], []])
   expect((await respond(ding, anna, requestId)).code).toBe(500)
@@ -107,7 +107,7 @@ it('lets fans ask for a seat, and anchor and managers answer', async () => {
   await vi.waitFor(() => expect(en.seats.map(({ userId }) => userId)).toEqual([anna.id, chen.id]))
   expect(chen.last('settled')).toMatchObject({ result: 'accepted' })
 
-  // Who applies and is seated by an invitation is no applicant any more, and can apply again later.
+  // An applicant who gets a seat by invitation is no longer listed as an applicant, and can apply again later.
   await follow(ding, anna)
   await apply(ding, anna)
   await anna.phone.post('/roomEngine/seat/invite', { roomId: anna.id, userId: ding.id })
@@ -120,40 +120,40 @@ it('lets fans ask for a seat, and anchor and managers answer', async () => {
   expect(bo.seats.map(({ userId }) => userId)).toEqual([bo.id])
 })
 
-it('marks a seat whose microphone is closed, by its owner or by the anchor, for those who come later, too', async () => {
+it('marks muted microphones, by the guest or by the anchor, also for viewers who join later', async () => {
   const rooms = await twoRooms()
   const { anna, chen, ding, en } = rooms
   await takeSeat(rooms)
-  await chen.write(anna.id, SAYS.microphoneOff, '您静音了')
-  await anna.write(anna.id, SAYS.microphoneOff, '您被禁麦了', { receiveId: chen.id })
-  expect((await ding.write(anna.id, SAYS.microphoneOff, '您被禁麦了', { receiveId: anna.id })).code).toBe(500)
+  await chen.write(anna.id, ROOM_MESSAGE_TYPE.microphoneOff, '您静音了')
+  await anna.write(anna.id, ROOM_MESSAGE_TYPE.microphoneOff, '您被禁麦了', { receiveId: chen.id })
+  expect((await ding.write(anna.id, ROOM_MESSAGE_TYPE.microphoneOff, '您被禁麦了', { receiveId: anna.id })).code).toBe(500)
   expect((await en.enter(anna.id)).data.seats[1]).toMatchObject({ isBanned: true, isMuted: true })
-  await anna.write(anna.id, SAYS.microphoneOn, '您的麦解禁了', { receiveId: chen.id })
+  await anna.write(anna.id, ROOM_MESSAGE_TYPE.microphoneOn, '您的麦解禁了', { receiveId: chen.id })
   expect((await en.enter(anna.id)).data.seats[1]).toMatchObject({ isBanned: false, isMuted: true })
 })
 
-it('names who writes, in one order for everybody, and takes no line from beside the room', async () => {
+it('names the real author, sends messages in the same order to everybody, and rejects messages from outside the room', async () => {
   const { anna, bo, chen, ding, en, fang } = await twoRooms()
-  const [first, second] = [await chen.write(anna.id, SAYS.chat, '你好'), await ding.write(anna.id, SAYS.chat, '大家好')]
+  const [first, second] = [await chen.write(anna.id, ROOM_MESSAGE_TYPE.chat, '你好'), await ding.write(anna.id, ROOM_MESSAGE_TYPE.chat, '大家好')]
   expect(second.data.number).toBeGreaterThan(first.data.number)
-  await vi.waitFor(() => expect(en.texts(anna.id).filter(({ type }) => type === SAYS.chat)).toMatchObject([{ name: chen.name, isSuper: false, grade: 0, content: '你好' }, { name: ding.name }]))
+  await vi.waitFor(() => expect(en.texts(anna.id).filter(({ type }) => type === ROOM_MESSAGE_TYPE.chat)).toMatchObject([{ name: chen.name, isSuper: false, grade: 0, content: '你好' }, { name: ding.name }]))
   expect(fang.texts(anna.id)).toEqual([])
-  expect((await ding.write(anna.id, SAYS.direction, '0')).code).toBe(500)
-  expect((await ding.write(anna.id, SAYS.danmaku, '飞')).message).toContain('弹幕')
-  expect((await ding.write(bo.id, SAYS.chat, '隔壁')).code).toBe(500)
+  expect((await ding.write(anna.id, ROOM_MESSAGE_TYPE.direction, '0')).code).toBe(500)
+  expect((await ding.write(anna.id, ROOM_MESSAGE_TYPE.danmaku, '飞')).message).toContain('弹幕')
+  expect((await ding.write(bo.id, ROOM_MESSAGE_TYPE.chat, '隔壁')).code).toBe(500)
 })
 
-it('lets a manager silence whom he may, and tells them why', async () => {
+it('lets a manager disable the chat of viewers, but not of the anchor', async () => {
   const { anna, ding, en } = await twoRooms()
-  const forbid = (who: Guest, whom: Guest) => who.write(anna.id, SAYS.forbid, '禁言', { userID: whom.id, muteTime: 7200 })
+  const forbid = (who: Guest, whom: Guest) => who.write(anna.id, ROOM_MESSAGE_TYPE.forbid, '禁言', { userID: whom.id, muteTime: 7200 })
   expect((await forbid(ding, en)).code).toBe(500)
   await anna.phone.post('/imRoomManage/addRoomManage', { roomId: anna.id, manageId: ding.id })
   expect((await forbid(ding, anna)).code).toBe(500)
   expect((await forbid(ding, en)).code).toBe(200)
-  expect((await en.write(anna.id, SAYS.chat, '喂')).message).toBe('you have been forbidden to speak')
+  expect((await en.write(anna.id, ROOM_MESSAGE_TYPE.chat, '喂')).message).toBe('you have been forbidden to speak')
 })
 
-it('shuts out at once whom the black list names, and from everything', async () => {
+it('removes a banned user at once, and hides the room from them everywhere', async () => {
   const { anna, ding, en } = await twoRooms()
   const shutOut = () => ding.phone.post('/imBlackUser/addImBlackUser', { roomId: anna.id, uid: ding.id, blackUid: en.id })
   expect((await shutOut()).code).not.toBe(200)
@@ -165,24 +165,24 @@ it('shuts out at once whom the black list names, and from everything', async () 
   expect((await en.phone.get('/imRoomInfo/list?size=100')).data.content.map(({ uid }: { uid: number }) => uid)).not.toContain(anna.id)
 })
 
-it('frees the seat of who goes or is silent, and ends with its anchor', async () => {
+it('frees the seat of a guest who leaves or falls silent, and ends the room when the anchor falls silent', async () => {
   const rooms = await twoRooms()
   const { anna, bo, chen, ding, fang } = rooms
   await takeSeat(rooms)
   await vi.waitFor(() => expect(ding.seats).toHaveLength(2))
-  // An ending that was meant for an earlier broadcast comes too late.
+  // A late request to end an earlier broadcast must not end this one.
   await anna.phone.post('/imRoomInfo/leaveImRoom', { roomCode: 'earlier' })
   expect((await bo.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)).code).toBe(200)
 
   chen.say({ type: 2, data: { roomId: String(anna.id) } })
   await vi.waitFor(() => expect(ding.seats.map(({ userId }) => userId)).toEqual([anna.id]))
-  dropSilent(performance.now() + 91_000)
+  removeSilentUsers(performance.now() + 91_000)
   await vi.waitFor(() => expect(fang.last('dismissed')).toBeTruthy())
   expect((await bo.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)).code).toBe(500)
   expect((await anna.phone.post('/imRoomInfo/leaveImRoom')).data).toMatchObject({ audienceNum: 3, watchFansNum: 1, increaseFans: 1 })
 })
 
-it('opens a room only to those whom it is for', async () => {
+it('admits only the viewers whom the room is meant for', async () => {
   const [anna, bo, chen] = await Promise.all(['安娜', '博文', '晨曦'].map(newGuest))
   expect((await anna.phone.post('/imRoomInfo/add', room(anna.id, { viewAuthority: 2 }))).message).toContain('会员')
 
@@ -204,23 +204,23 @@ it('opens a room only to those whom it is for', async () => {
   await goOnAir(member, { viewAuthority: 1, uidList: [chen.id] })
   expect([(await bo.enter(1)).code, (await chen.enter(1)).code]).toEqual([600, 200])
 
-  // A super user goes anywhere, unseen if he likes, and stays unseen when he comes back.
+  // Super users may enter any room invisibly, and stay invisible after reconnecting.
   await server.phone().post('/dev/live', { userId: anna.id, isSuperUser: true })
   await anna.phone.get('/roomEngine/enter?roomId=1&isHiding=1')
   anna.say({ type: 1, data: { roomId: '1' } })
   await anna.enter(1)
-  // Also after the server has taken him for gone, when the first that it hears is that he is still there.
+  // This also holds when the server has removed them, and their next message is a heartbeat.
   const seen = () => chen.phone.get('/imUserInfo/getRoomUserInfo?roomId=1').then(({ data }) => data.total)
   anna.say({ type: 2, data: { roomId: '1' } })
   anna.say({ type: 3, data: { roomId: '1' } })
-  await vi.waitFor(async () => expect(await anna.write(1, SAYS.chat, ' ')).toMatchObject({ message: '无法发送该消息' }))
+  await vi.waitFor(async () => expect(await anna.write(1, ROOM_MESSAGE_TYPE.chat, ' ')).toMatchObject({ message: '无法发送该消息' }))
   expect(await seen()).toBe(1)
   expect((await chen.phone.post('/imRoomInfo/superUserCloseRoom', { roomId: 1 })).code).toBe(500)
   expect((await anna.phone.post('/imRoomInfo/stopLiveBroadcast', { roomId: 1, stopType: 1 })).code).toBe(200)
   expect((await member.phone.post('/imRoomInfo/add', room(1))).message).toContain('禁播')
 })
 
-it('puts nothing into the list of rooms that would keep everybody waiting', async () => {
+it('rejects oversized room data, which would slow down the list of rooms', async () => {
   const anna = await newGuest('安娜')
   const long = 'x'.repeat(100_000)
   for (const more of [{ bgImg: `https://a.b/${long}` }, { extend: JSON.stringify({ direction: 1, imInfo: long }) }])
@@ -229,7 +229,7 @@ it('puts nothing into the list of rooms that would keep everybody waiting', asyn
   expect((await anna.phone.post('/imRoomInfo/updateExtend', { extend: JSON.stringify({ direction: 1, imInfo: long }) })).code).not.toBe(200)
 })
 
-it('takes diamonds for what arrives, once, and from who has them', async () => {
+it('charges a gift once, and only if it arrives and the sender has enough diamonds', async () => {
   const [anna, bo] = await Promise.all(['安娜', '博文'].map(newGuest))
   await server.phone().post('/dev/purse', { userId: bo.id, diamonds: 50 })
   await goOnAir(anna)
@@ -244,12 +244,12 @@ it('takes diamonds for what arrives, once, and from who has them', async () => {
   expect((await anna.phone.get('/imRoomInfo/getRoomGiftTotal')).data).toEqual({ giftTotal: 30 })
 })
 
-it('announces a broadcast until its last time has come', async () => {
+it('announces a broadcast until its last scheduled time', async () => {
   const [anna, bo] = await Promise.all(['安娜', '博文'].map(newGuest))
   const HOUR_MS = 3600_000
-  const today = chinaMidnight(Date.now())
+  const today = startOfChinaDay(Date.now())
   const lastDay = today + 2 * DAY_MS
-  const foreshow = { openRoomTime: chinaTime(today + DAY_MS + 20 * HOUR_MS), expirationTime: chinaTime(lastDay), repeatTime: '1,2,3,4,5,6,7' }
+  const foreshow = { openRoomTime: formatChinaTime(today + DAY_MS + 20 * HOUR_MS), expirationTime: formatChinaTime(lastDay), repeatTime: '1,2,3,4,5,6,7' }
   expect((await anna.phone.post('/imRoomForeshow/addOrUpdateForeshow', foreshow)).code).toBe(200)
   const listed = async ({ phone }: Guest) => (await phone.get(`/imRoomForeshow/list?userId=${anna.id}`)).data.content
   const [{ id }] = await listed(bo)

@@ -1,109 +1,109 @@
 import type { Broadcast } from '../world/live'
 import type { Session } from '../world/sessions'
-import type { House } from './house'
-import type { AnchorEndData, WelcomeNews } from '@/wire/live'
+import type { LiveRoomState } from './roomState'
+import type { AnchorEndData, WelcomePacket } from '@/wire/live'
 import type { RoomPresenceMessage } from '@/wire/roomEngine'
 import { ACTION } from '@/wire/packets'
-import { ROOM_SILENCE_MS } from '@/wire/roomEngine'
+import { LIVE_ROOM_TIMEOUT_MS } from '@/wire/roomEngine'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
-import { broadcasts, findVisit, lastRoomOf, roomOf, visits, visitsOf } from '../world/live'
-import { fansOf, findRelation } from '../world/relations'
+import { broadcasts, broadcastViewers, broadcastViewersOf, currentBroadcastOf, findBroadcastViewer, lastBroadcastOf } from '../world/live'
 import { sessions } from '../world/sessions'
-import { figuresOf, mention, tellOfViewer } from './audience'
-import { isSuperUser, manages, mayEnter } from './entrance'
-import { allHouses, closeHouse, houseOf } from './house'
+import { fansOf, findUserFollow } from '../world/userFollows'
+import { ensureMayEnter, isRoomManager, isSuperUser } from './access'
+import { audienceFiguresOf, notifyLiveUser, notifyViewerChange } from './audience'
+import { closeLiveSocket, sendToParticipant, sendToRoom } from './connections'
 import { payAnchor } from './income'
-import { hangUp, tell, tellAll } from './lines'
-import { cancelRequests, rise } from './seats'
+import { allRoomStates, deleteRoomState, roomStateOf } from './roomState'
+import { cancelSeatRequests, leaveSeat } from './seats'
 
-const isSame = (one: Readonly<Session>, other: Readonly<Session>) => one.tokenHash === other.tokenHash
+const isSameDevice = (one: Readonly<Session>, other: Readonly<Session>) => one.tokenHash === other.tokenHash
 
-/** Followers see the anchor among those who are on air, or no longer. */
-export function tellFollowers(anchor: number): void {
-  fansOf(anchor).forEach(({ uid }) => mention(uid, ACTION.liveFollowed, anchor, {}))
+/** Tells followers to update their list of anchors on air. */
+export function notifyFollowers(anchor: number): void {
+  fansOf(anchor).forEach(({ uid }) => notifyLiveUser(uid, ACTION.liveFollowed, anchor, {}))
 }
 
-export function goOut(house: House, uid: number): void {
-  const person = house.people.get(uid)
-  if (!person || !house.people.delete(uid))
+export function leaveRoom(room: LiveRoomState, uid: number): void {
+  const person = room.participants.get(uid)
+  if (!person || !room.participants.delete(uid))
     return
-  cancelRequests(house, uid)
-  rise(house, uid)
-  tellAll(house, { hear: 'gone', id: uid })
-  if (uid !== house.anchor && !person.isHidden)
-    tellOfViewer(house, uid, ACTION.liveLeft)
+  cancelSeatRequests(room, uid)
+  leaveSeat(room, uid)
+  sendToRoom(room, { hear: 'gone', id: uid })
+  if (uid !== room.anchor && !person.isHidden)
+    notifyViewerChange(room, uid, ACTION.liveLeft)
 }
 
-/** A device is in one room at a time. */
-function leaveOthers(session: Readonly<Session>, anchor: number): void {
-  for (const house of allHouses()) {
-    const person = house.anchor !== anchor && house.people.get(session.userId)
-    if (person && isSame(person.session, session) && house.anchor !== session.userId)
-      goOut(house, session.userId)
+/** A device can be in only one room: leaves all others, except the user's own. */
+function leaveOtherRooms(session: Readonly<Session>, anchor: number): void {
+  for (const room of allRoomStates()) {
+    const person = room.anchor !== anchor && room.participants.get(session.userId)
+    if (person && isSameDevice(person.session, session) && room.anchor !== session.userId)
+      leaveRoom(room, session.userId)
   }
 }
 
-/** Whoever has signed out is in no room any more; an anchor's own ends with the silence, unless he comes back. */
-export function leaveRooms(session: Readonly<Session>): void {
-  leaveOthers(session, 0)
-  hangUp(session)
+/** On sign-out, leaves all rooms. An anchor's own room stays open for a while, in case they sign in again. */
+export function leaveAllRooms(session: Readonly<Session>): void {
+  leaveOtherRooms(session, 0)
+  closeLiveSocket(session)
 }
 
-/** Lets a user into a room; who is inside already stays there. Throws when it isn't open to him. */
-export function comeIn(session: Readonly<Session>, anchor: number, hides?: boolean): House {
+/** Adds a user to a room, or updates the device if they are in it already. Throws when they may not enter. */
+export function joinRoom(session: Readonly<Session>, anchor: number, isHiding?: boolean): LiveRoomState {
   const { userId: uid } = session
-  const { id: broadcast } = mayEnter(uid, anchor)
-  const house = houseOf(anchor)!
-  const present = house.people.get(uid)
-  const heardAt = performance.now()
-  if (present && !isSame(present.session, session))
-    tell(house, present, { hear: 'elsewhere' })
-  const isHidden = isSuperUser(uid) && (hides ?? house.hidden.has(uid))
-  house.hidden[isHidden ? 'add' : 'delete'](uid)
-  house.people.set(uid, { uid, session, isHidden, heardAt })
+  const { id: broadcast } = ensureMayEnter(uid, anchor)
+  const room = roomStateOf(anchor)!
+  const existing = room.participants.get(uid)
+  const lastSeenAt = performance.now()
+  if (existing && !isSameDevice(existing.session, session))
+    sendToParticipant(room, existing, { hear: 'elsewhere' })
+  const isHidden = isSuperUser(uid) && (isHiding ?? room.hiddenUsers.has(uid))
+  room.hiddenUsers[isHidden ? 'add' : 'delete'](uid)
+  room.participants.set(uid, { uid, session, isHidden, lastSeenAt })
   if (uid === anchor) {
-    house.anchorHeardAt = heardAt
-    return house
+    room.anchorLastSeenAt = lastSeenAt
+    return room
   }
-  leaveOthers(session, anchor)
-  if (!isHidden && !findVisit(broadcast, uid))
-    visits.add({ broadcast, uid, diamonds: 0 })
-  if (!isHidden && (!present || present.isHidden))
-    tellOfViewer(house, uid, ACTION.liveEntered)
-  return house
+  leaveOtherRooms(session, anchor)
+  if (!isHidden && !findBroadcastViewer(broadcast, uid))
+    broadcastViewers.add({ broadcast, uid, diamonds: 0 })
+  if (!isHidden && (!existing || existing.isHidden))
+    notifyViewerChange(room, uid, ACTION.liveEntered)
+  return room
 }
 
-export function welcome(house: House, uid: number): void {
-  const news: WelcomeNews = { roomId: house.anchor, isManage: manages(house.anchor, uid), isFollow: findRelation(uid, house.anchor) ? 0 : 1, ...figuresOf(house) }
-  mention(uid, ACTION.liveWelcome, house.anchor, news)
+export function sendWelcome(room: LiveRoomState, uid: number): void {
+  const news: WelcomePacket = { roomId: room.anchor, isManage: isRoomManager(room.anchor, uid), isFollow: findUserFollow(uid, room.anchor) ? 0 : 1, ...audienceFiguresOf(room) }
+  notifyLiveUser(uid, ACTION.liveWelcome, room.anchor, news)
 }
 
-/** What a line says of its user */
-export function hearPresence(session: Readonly<Session>, { type, data }: RoomPresenceMessage): void {
+/** Handles a message by which a device joins a room, leaves it, or reports that it's still there. */
+export function handlePresence(session: Readonly<Session>, { type, data }: RoomPresenceMessage): void {
   const { userId: uid } = session
   const anchor = Number(data?.roomId)
-  const house = houseOf(anchor)
-  if (!house || !sessions.get(session.id))
+  const room = roomStateOf(anchor)
+  if (!room || !sessions.get(session.id))
     return
-  const present = house.people.get(uid)
-  const isHere = !!present && isSame(present.session, session)
+  const present = room.participants.get(uid)
+  const isHere = !!present && isSameDevice(present.session, session)
   if (type === 2) {
-    // An anchor goes by ending the room.
+    // The anchor leaves by ending the broadcast.
     if (isHere && uid !== anchor)
-      goOut(house, uid)
+      leaveRoom(room, uid)
     return
   }
   if (type === 3 && isHere) {
-    present.heardAt = performance.now()
+    present.lastSeenAt = performance.now()
     if (uid === anchor)
-      house.anchorHeardAt = present.heardAt
+      room.anchorLastSeenAt = present.lastSeenAt
     return
   }
   try {
-    comeIn(session, anchor, data.isHiding === undefined ? undefined : String(data.isHiding) === '1')
+    joinRoom(session, anchor, data.isHiding === undefined ? undefined : String(data.isHiding) === '1')
     if (uid !== anchor)
-      welcome(house, uid)
+      sendWelcome(room, uid)
   }
   catch (error) {
     if (!(error instanceof Refusal))
@@ -111,22 +111,22 @@ export function hearPresence(session: Readonly<Session>, { type, data }: RoomPre
   }
 }
 
-export function endRoom({ id, uid: anchor }: Readonly<Broadcast>): void {
-  const house = houseOf(anchor)
+export function endBroadcast({ id, uid: anchor }: Readonly<Broadcast>): void {
+  const room = roomStateOf(anchor)
   payAnchor(broadcasts.change(id, { endTime: now() }))
-  if (house)
-    tellAll(house, { hear: 'dismissed' })
-  closeHouse(anchor)
-  tellFollowers(anchor)
+  if (room)
+    sendToRoom(room, { hear: 'dismissed' })
+  deleteRoomState(anchor)
+  notifyFollowers(anchor)
 }
 
-/** The figures of the anchor's last broadcast, whoever has ended it */
-export function figuresOfEnd(anchor: number): AnchorEndData {
-  const broadcast = lastRoomOf(anchor)
+/** The summary of the anchor's last broadcast */
+export function broadcastSummaryOf(anchor: number): AnchorEndData {
+  const broadcast = lastBroadcastOf(anchor)
   if (!broadcast)
     throw new Refusal('您还没有开播')
   const { id, startTime, endTime, giveNum } = broadcast
-  const seen = visitsOf(id)
+  const seen = broadcastViewersOf(id)
   const until = endTime || now()
   return {
     startRoomTime: startTime,
@@ -134,27 +134,27 @@ export function figuresOfEnd(anchor: number): AnchorEndData {
     gainDiamond: seen.reduce((sum, { diamonds }) => sum + diamonds, 0),
     increaseFans: fansOf(anchor).filter(({ createtime = 0 }) => createtime >= startTime && createtime <= until).length,
     audienceNum: seen.length,
-    watchFansNum: seen.filter(({ uid }) => findRelation(uid, anchor)).length,
+    watchFansNum: seen.filter(({ uid }) => findUserFollow(uid, anchor)).length,
     giveGiftUserNum: seen.filter(({ diamonds }) => diamonds > 0).length,
     likeNum: giveNum,
   }
 }
 
-/** Who hasn't been heard for long enough has gone, and the room with its anchor. */
-export function dropSilent(at = performance.now()): void {
-  const isGone = (heardAt: number) => at - heardAt > ROOM_SILENCE_MS
-  for (const house of allHouses()) {
-    const broadcast = roomOf(house.anchor)!
-    if (isGone(house.anchorHeardAt) && !broadcast.film) {
-      endRoom(broadcast)
+/** Removes viewers whose devices have stopped sending heartbeats, and ends the rooms of silent anchors. */
+export function removeSilentUsers(at = performance.now()): void {
+  const isGone = (lastSeenAt: number) => at - lastSeenAt > LIVE_ROOM_TIMEOUT_MS
+  for (const room of allRoomStates()) {
+    const broadcast = currentBroadcastOf(room.anchor)!
+    if (isGone(room.anchorLastSeenAt) && !broadcast.film) {
+      endBroadcast(broadcast)
       continue
     }
-    for (const { uid, heardAt } of [...house.people.values()]) {
-      if (uid !== house.anchor && isGone(heardAt))
-        goOut(house, uid)
+    for (const { uid, lastSeenAt } of [...room.participants.values()]) {
+      if (uid !== room.anchor && isGone(lastSeenAt))
+        leaveRoom(room, uid)
     }
   }
 }
 
-const LOOK_MS = 5000
-setInterval(() => dropSilent(), LOOK_MS).unref()
+const CHECK_INTERVAL_MS = 5000
+setInterval(() => removeSilentUsers(), CHECK_INTERVAL_MS).unref()

@@ -1,170 +1,170 @@
-import type { House, PendingRequest, TakenSeat } from './house'
+import type { LiveRoomState, PendingSeatRequest, TakenSeat } from './roomState'
 import type { Seat, SeatList, SeatRequest } from '@/wire/roomEngine'
 import { randomUUID } from 'node:crypto'
-import { nextTime } from '../messaging/ids'
+import { nextUniqueTime } from '../messaging/ids'
 import { Refusal } from '../refusal'
-import { roomOf } from '../world/live'
+import { currentBroadcastOf } from '../world/live'
 import { nameOf } from '../world/people'
-import { findRelation } from '../world/relations'
-import { isSafe, isSuperUser, manages } from './entrance'
-import { isOnSeat } from './house'
-import { tell, tellAll } from './lines'
+import { findUserFollow } from '../world/userFollows'
+import { isExemptFromModeration, isRoomManager, isSuperUser } from './access'
+import { sendToParticipant, sendToRoom } from './connections'
+import { isOnSeat } from './roomState'
 
-const FULL = '麦位已满'
-const GONE = '对方已离开直播间'
+const SEATS_FULL = '麦位已满'
+const USER_HAS_LEFT = '对方已离开直播间'
 
-export const leads = ({ anchor }: House, uid: number) => uid === anchor || manages(anchor, uid)
+export const canModerate = ({ anchor }: LiveRoomState, uid: number) => uid === anchor || isRoomManager(anchor, uid)
 
-export function mustLead(house: House, uid: number): void {
-  if (!leads(house, uid))
+export function ensureCanModerate(room: LiveRoomState, uid: number): void {
+  if (!canModerate(room, uid))
     throw new Refusal('只有主播和管理员可以操作')
 }
 
-export function seatsIn({ seats, number }: House): SeatList {
+export function seatListOf({ seats, seatsVersion: number }: LiveRoomState): SeatList {
   const listed = [...seats].sort(([one], [other]) => one - other).map(([index, { uid, isBanned, isMuted }]): Seat =>
     ({ index, userId: uid, userName: nameOf(uid), isSuper: isSuperUser(uid), isBanned, isMuted }))
   return { number, seats: listed }
 }
 
-function changed(house: House, left?: string): void {
-  house.number = nextTime()
-  tellAll(house, { hear: 'seats', list: seatsIn(house), left })
+function publishSeats(room: LiveRoomState, left?: string): void {
+  room.seatsVersion = nextUniqueTime()
+  sendToRoom(room, { hear: 'seats', list: seatListOf(room), left })
 }
 
-const placeOf = ({ seats }: House, uid: number) => [...seats].find(([, seat]) => seat.uid === uid)?.[0]
+const seatIndexOf = ({ seats }: LiveRoomState, uid: number) => [...seats].find(([, seat]) => seat.uid === uid)?.[0]
 
-/** The anchor's seat is the first and nobody else's. */
-export function seatAnchor(house: House): void {
-  if (house.seats.get(0))
+/** Gives the anchor seat 0, which nobody else can take. */
+export function seatAnchor(room: LiveRoomState): void {
+  if (room.seats.get(0))
     return
-  house.seats.set(0, { uid: house.anchor, isBanned: false, isMuted: false })
-  changed(house)
+  room.seats.set(0, { uid: room.anchor, isBanned: false, isMuted: false })
+  publishSeats(room)
 }
 
-function sit(house: House, uid: number): void {
-  const most = roomOf(house.anchor)!.maxSeatCount
-  const free = Array.from({ length: most - 1 }, (_, at) => at + 1).find(index => !house.seats.has(index))
-  if (isOnSeat(house, uid))
+function takeFreeSeat(room: LiveRoomState, uid: number): void {
+  const most = currentBroadcastOf(room.anchor)!.maxSeatCount
+  const free = Array.from({ length: most - 1 }, (_, at) => at + 1).find(index => !room.seats.has(index))
+  if (isOnSeat(room, uid))
     return
   if (!free)
-    throw new Refusal(FULL)
-  house.seats.set(free, { uid, isBanned: false, isMuted: false })
-  changed(house)
+    throw new Refusal(SEATS_FULL)
+  room.seats.set(free, { uid, isBanned: false, isMuted: false })
+  publishSeats(room)
 }
 
-/** Answers whether there was a seat to leave. */
-export function rise(house: House, uid: number): boolean {
-  const place = placeOf(house, uid)
+/** Takes a guest off their seat; returns whether they had one. */
+export function leaveSeat(room: LiveRoomState, uid: number): boolean {
+  const place = seatIndexOf(room, uid)
   if (!place)
     return false
-  house.seats.delete(place)
-  changed(house, nameOf(uid))
+  room.seats.delete(place)
+  publishSeats(room, nameOf(uid))
   return true
 }
 
-export const applicationsIn = ({ requests }: House) => [...requests.values()].filter(({ invited }) => !invited)
+export const seatApplicationsIn = ({ requests }: LiveRoomState) => [...requests.values()].filter(({ invited }) => !invited)
 
-/** What concerns this user, who hasn't heard everything after a break */
-export const requestsFor = (house: House, uid: number): SeatRequest[] =>
-  [...house.requests.values()]
-    .filter(({ invited, userId }) => invited ? invited === uid : userId === uid || leads(house, uid))
+/** Pending seat requests that concern this user, who may have missed them while disconnected */
+export const seatRequestsFor = (room: LiveRoomState, uid: number): SeatRequest[] =>
+  [...room.requests.values()]
+    .filter(({ invited, userId }) => invited ? invited === uid : userId === uid || canModerate(room, uid))
     .map(({ invited, ...request }) => request)
 
-function ask(house: House, request: PendingRequest): void {
-  house.requests.set(request.requestId, request)
-  const { invited, ...shown } = request
-  for (const person of house.people.values()) {
-    if (invited ? person.uid === invited : leads(house, person.uid))
-      tell(house, person, { hear: 'request', request: shown })
+function sendSeatRequest(room: LiveRoomState, request: PendingSeatRequest): void {
+  room.requests.set(request.requestId, request)
+  const { invited, ...sent } = request
+  for (const person of room.participants.values()) {
+    if (invited ? person.uid === invited : canModerate(room, person.uid))
+      sendToParticipant(room, person, { hear: 'request', request: sent })
   }
 }
 
-const nameless = (userId: number) => ({ requestId: randomUUID(), userId, userName: nameOf(userId) })
+const createRequest = (userId: number) => ({ requestId: randomUUID(), userId, userName: nameOf(userId) })
 
-export function apply(house: House, uid: number): void {
-  if (isOnSeat(house, uid) || applicationsIn(house).some(({ userId }) => userId === uid))
+export function applyForSeat(room: LiveRoomState, uid: number): void {
+  if (isOnSeat(room, uid) || seatApplicationsIn(room).some(({ userId }) => userId === uid))
     return
-  if (!findRelation(uid, house.anchor))
+  if (!findUserFollow(uid, room.anchor))
     throw new Refusal('当前仅粉丝可连线，关注一下吧')
-  ask(house, { ...nameless(uid), requestAction: 4 })
+  sendSeatRequest(room, { ...createRequest(uid), requestAction: 4 })
 }
 
-export function invite(house: House, by: number, uid: number): void {
-  mustLead(house, by)
-  if (!house.people.has(uid))
-    throw new Refusal(GONE)
-  if (isOnSeat(house, uid))
+export function inviteToSeat(room: LiveRoomState, by: number, uid: number): void {
+  ensureCanModerate(room, by)
+  if (!room.participants.has(uid))
+    throw new Refusal(USER_HAS_LEFT)
+  if (isOnSeat(room, uid))
     return
-  if (house.seats.size >= roomOf(house.anchor)!.maxSeatCount)
-    throw new Refusal(FULL)
-  const known = [...house.requests.values()].find(({ invited, userId }) => invited === uid && userId === by)
-  // Asked once more, it is the same invitation: the first may not have been read, or its answer got lost.
-  ask(house, known ?? { ...nameless(by), requestAction: 5, invited: uid })
+  if (room.seats.size >= currentBroadcastOf(room.anchor)!.maxSeatCount)
+    throw new Refusal(SEATS_FULL)
+  const known = [...room.requests.values()].find(({ invited, userId }) => invited === uid && userId === by)
+  // Inviting again repeats the same invitation, in case the first or its response got lost.
+  sendSeatRequest(room, known ?? { ...createRequest(by), requestAction: 5, invited: uid })
 }
 
-/** Removes a request from the lists of those who could have answered it. */
-function withdraw(house: House, { requestId, userId, invited }: PendingRequest): void {
-  house.requests.delete(requestId)
-  for (const person of house.people.values()) {
-    if (person.uid !== userId && (invited ? person.uid === invited : leads(house, person.uid)))
-      tell(house, person, { hear: 'withdrawn', requestId })
+/** Removes a seat request, and tells the users who could have answered it. */
+function removeSeatRequest(room: LiveRoomState, { requestId, userId, invited }: PendingSeatRequest): void {
+  room.requests.delete(requestId)
+  for (const person of room.participants.values()) {
+    if (person.uid !== userId && (invited ? person.uid === invited : canModerate(room, person.uid)))
+      sendToParticipant(room, person, { hear: 'withdrawn', requestId })
   }
 }
 
-function settle(house: House, request: PendingRequest, result: 'accepted' | 'rejected' | 'cancelled'): void {
+function closeSeatRequest(room: LiveRoomState, request: PendingSeatRequest, result: 'accepted' | 'rejected' | 'cancelled'): void {
   const { requestId, requestAction, userId, invited } = request
-  // The one who asked hears of the other.
+  // Tells the requester about the other person.
   const other = invited ?? userId
-  const asker = house.people.get(userId)
+  const asker = room.participants.get(userId)
   if (asker)
-    tell(house, asker, { hear: 'settled', requestId, result, requestAction, userId: other, userName: nameOf(other) })
-  withdraw(house, request)
+    sendToParticipant(room, asker, { hear: 'settled', requestId, result, requestAction, userId: other, userName: nameOf(other) })
+  removeSeatRequest(room, request)
 }
 
-export function respond(house: House, uid: number, requestId: string, agrees: boolean): void {
-  const request = house.requests.get(requestId)
+export function respondToSeatRequest(room: LiveRoomState, uid: number, requestId: string, agrees: boolean): void {
+  const request = room.requests.get(requestId)
   if (!request)
     throw new Refusal('该请求已失效')
   const { invited, userId } = request
-  if (invited ? invited !== uid : !leads(house, uid))
+  if (invited ? invited !== uid : !canModerate(room, uid))
     throw new Refusal('暂无权限')
   const guest = invited ?? userId
   if (agrees)
-    sit(house, guest)
-  settle(house, request, agrees ? 'accepted' : 'rejected')
-  // On a seat, the guest neither applies nor is invited any more, whichever of the two has led there.
+    takeFreeSeat(room, guest)
+  closeSeatRequest(room, request, agrees ? 'accepted' : 'rejected')
+  // The guest now has a seat: remove their other applications and invitations.
   if (agrees)
-    [...house.requests.values()].filter(other => (other.invited ?? other.userId) === guest).forEach(other => withdraw(house, other))
+    [...room.requests.values()].filter(other => (other.invited ?? other.userId) === guest).forEach(other => removeSeatRequest(room, other))
 }
 
-/** What somebody has asked or been asked ends when he goes, or sits down by another way. */
-export function cancelRequests(house: House, uid: number): void {
-  for (const request of house.requests.values()) {
+/** Cancels a user's seat requests and invitations, when the user leaves or gets a seat another way. */
+export function cancelSeatRequests(room: LiveRoomState, uid: number): void {
+  for (const request of room.requests.values()) {
     if (request.userId === uid || request.invited === uid)
-      settle(house, request, 'cancelled')
+      closeSeatRequest(room, request, 'cancelled')
   }
 }
 
-/** Nobody but the anchor has power over those who manage the room with him. */
-export function mustOutrank(house: House, by: number, uid: number): void {
-  mustLead(house, by)
-  if (uid === house.anchor || (by !== house.anchor && isSafe(house.anchor, uid)))
+/** Throws unless `by` may moderate this user. Only the anchor may moderate managers. */
+export function ensureCanModerateUser(room: LiveRoomState, by: number, uid: number): void {
+  ensureCanModerate(room, by)
+  if (uid === room.anchor || (by !== room.anchor && isExemptFromModeration(room.anchor, uid)))
     throw new Refusal('暂无权限')
 }
 
-export function takeOff(house: House, by: number, uid: number): void {
-  mustOutrank(house, by, uid)
-  if (!rise(house, uid))
+export function removeFromSeat(room: LiveRoomState, by: number, uid: number): void {
+  ensureCanModerateUser(room, by, uid)
+  if (!leaveSeat(room, uid))
     return
-  const person = house.people.get(uid)
+  const person = room.participants.get(uid)
   if (person)
-    tell(house, person, { hear: 'offSeat' })
+    sendToParticipant(room, person, { hear: 'offSeat' })
 }
 
-export function changeSeat(house: House, uid: number, marks: Partial<Pick<TakenSeat, 'isBanned' | 'isMuted'>>): void {
-  const place = placeOf(house, uid)
+export function updateSeat(room: LiveRoomState, uid: number, marks: Partial<Pick<TakenSeat, 'isBanned' | 'isMuted'>>): void {
+  const place = seatIndexOf(room, uid)
   if (place === undefined)
     throw new Refusal('对方不在麦位上')
-  house.seats.set(place, { ...house.seats.get(place)!, ...marks })
-  changed(house)
+  room.seats.set(place, { ...room.seats.get(place)!, ...marks })
+  publishSeats(room)
 }

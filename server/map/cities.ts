@@ -1,5 +1,5 @@
-import type { Position } from './plan'
-import { metresBetween } from './plan'
+import type { Position } from './grid'
+import { metresBetween } from './grid'
 
 export interface City extends Position {
   province: string
@@ -10,7 +10,7 @@ export interface City extends Position {
 const city = (province: string, name: string, longitude: number, latitude: number, ...districts: string[]): City =>
   ({ province, name, longitude, latitude, districts })
 
-/** Those that the smallest maps name come first. */
+/** The most important cities first: small maps display only those. */
 export const CITIES: readonly City[] = [
   city('北京市', '北京市', 116.4074, 39.9042, '东城区', '西城区', '朝阳区', '海淀区'),
   city('上海市', '上海市', 121.4737, 31.2304, '黄浦区', '静安区', '徐汇区', '浦东新区'),
@@ -50,15 +50,15 @@ export const CITIES: readonly City[] = [
   city('江苏省', '苏州市', 120.5853, 31.2989, '姑苏区'),
 ]
 
-const OUTSKIRTS_M = 250_000
+const MAX_DISTANCE_M = 250_000
 
-/** The city that a position belongs to; none far from all of them */
+/** The nearest city; undefined if all are far away */
 export function cityAt(position: Position): City | undefined {
   const [nearest] = CITIES.map(one => ({ one, away: metresBetween(one, position) })).sort((a, b) => a.away - b.away)
-  return nearest.away < OUTSKIRTS_M ? nearest.one : undefined
+  return nearest.away < MAX_DISTANCE_M ? nearest.one : undefined
 }
 
-/** Each district takes a side of its city. */
+/** The district of a position. Each district covers one side of its city. */
 export function districtAt(city: City, { latitude, longitude }: Position): string {
   const turn = Math.atan2(latitude - city.latitude, longitude - city.longitude) / 2 / Math.PI + 0.5
   return city.districts[Math.floor(turn * city.districts.length) % city.districts.length]

@@ -1,9 +1,9 @@
-import type { Frame } from './coast'
-import type { Point, Position, Rank } from './plan'
+import type { Rectangle } from './coastline'
+import type { Point, Position, StreetKind } from './grid'
 import { CITIES } from './cities'
-import { areaOf, landIn } from './coast'
+import { landWithin, ringAreaOf } from './coastline'
+import { BLOCK_ZOOM, gridToPoint, isPark, metresBetween, pointToGrid, seededRandom, STREET_SPACING, streetName, TILE, toPoint } from './grid'
 import { placesOfBlock } from './places'
-import { BLOCK_ZOOM, crossing, dice, inGrid, isPark, metresBetween, RANKS, streetName, TILE, toPoint } from './plan'
 
 const COLOURS = {
   land: '#f4f3f0',
@@ -22,8 +22,8 @@ const COLOURS = {
   cityText: '#2f333b',
 }
 
-/** Widths in px at the zoom from which a street is drawn; they grow with every further one. */
-const STREETS: { rank: Rank, from: number, width: number, growth: number }[] = [
+/** Street widths in px at the first zoom level that displays them, and their growth for each further level */
+const STREETS: { rank: StreetKind, from: number, width: number, growth: number }[] = [
   { rank: 'lane', from: 14, width: 1.2, growth: 1.8 },
   { rank: 'road', from: 12, width: 1, growth: 1.62 },
   { rank: 'avenue', from: 11, width: 1, growth: 1.6 },
@@ -37,19 +37,19 @@ const CITIES_AT = [0, 4, 12, 20, CITIES.length]
 
 const escape = (text: string) => text.replace(/[&<>]/g, sign => `&#${sign.charCodeAt(0)};`)
 
-/** Draws a part of the map. Neighbouring parts fit together, for everything follows from its place alone. */
-class Drawing {
+/** Draws a part of the map as SVG. Everything is computed from coordinates, so neighbouring tiles fit together. */
+class MapDrawing {
   private readonly perPoint: number
   private readonly parts: string[] = []
-  /** The rows and columns of the grid that may show */
-  private readonly grid: Frame
+  /** The part of the street grid that may be visible */
+  private readonly grid: Rectangle
 
-  constructor(private readonly frame: Frame, private readonly zoom: number) {
+  constructor(private readonly frame: Rectangle, private readonly zoom: number) {
     this.perPoint = 2 ** (zoom - BLOCK_ZOOM)
     const [left, top, right, bottom] = frame
-    const corners = [[left, top], [right, top], [left, bottom], [right, bottom]].map(([x, y]) => inGrid([x, y]))
+    const corners = [[left, top], [right, top], [left, bottom], [right, bottom]].map(([x, y]) => pointToGrid([x, y]))
     const [columns, rows] = [corners.map(([column]) => column), corners.map(([, row]) => row)]
-    // Between the corners the grid is bent.
+    // The grid is bent, so it can reach further between the corners.
     const slack = 0.3 + 0.1 * (Math.max(...columns) - Math.min(...columns))
     this.grid = [Math.min(...columns) - slack, Math.min(...rows) - slack, Math.max(...columns) + slack, Math.max(...rows) + slack]
   }
@@ -59,7 +59,7 @@ class Drawing {
   }
 
   private at(column: number, row: number): Point {
-    return this.px(crossing(column, row))
+    return this.px(gridToPoint(column, row))
   }
 
   private path(points: readonly Point[]): string {
@@ -76,13 +76,13 @@ class Drawing {
       this.parts.push(`<path d="${lines.join('')}" stroke="${colour}" stroke-width="${+width.toFixed(1)}"/>`)
   }
 
-  /** The multiples of `step` between two places of the grid */
+  /** The multiples of `step` between two grid coordinates */
   private* lines(from: number, to: number, step: number): Generator<number> {
     for (let line = Math.floor(from / step) * step; line <= to; line += step)
       yield line
   }
 
-  /** The blocks that may show; those with a label that reaches in lie further away. */
+  /** The blocks that may be visible. `label`: how far, in px, a block's label can reach into the drawing. */
   private* blocks(step = 1, label = 0): Generator<[column: number, row: number]> {
     const [left, top, right, bottom] = this.grid
     const beyond = label / TILE / this.perPoint
@@ -109,26 +109,26 @@ class Drawing {
 
   private grounds(): void {
     if (this.zoom >= 15) {
-      const lawns = [...this.blocks()].filter(block => !isPark(...block) && dice(...block, 3) < 0.07)
+      const lawns = [...this.blocks()].filter(block => !isPark(...block) && seededRandom(...block, 3) < 0.07)
       this.fill(COLOURS.lawn, lawns.map(([column, row]) => this.area(column, row, 1, 0.08)))
     }
     if (this.zoom >= 17) {
-      const houses = [...this.blocks()].filter(block => !isPark(...block) && dice(...block, 3) >= 0.07)
+      const houses = [...this.blocks()].filter(block => !isPark(...block) && seededRandom(...block, 3) >= 0.07)
       this.fill(COLOURS.house, houses.flatMap(([column, row]) => [0, 1, 2, 3, 4, 5, 6, 7, 8]
-        .filter(place => dice(column, row, place, 4) < 0.72)
-        .map(place => this.area(column + 0.13 + place % 3 * 0.26, row + 0.13 + Math.floor(place / 3) * 0.26, 0.22, 0.02 + 0.04 * dice(column, row, place, 5)))))
+        .filter(place => seededRandom(column, row, place, 4) < 0.72)
+        .map(place => this.area(column + 0.13 + place % 3 * 0.26, row + 0.13 + Math.floor(place / 3) * 0.26, 0.22, 0.02 + 0.04 * seededRandom(column, row, place, 5)))))
     }
   }
 
   private parks(): void {
     if (this.zoom < 12)
       return
-    const parks = [...this.blocks(RANKS.road)].filter(block => isPark(...block))
-    this.fill(COLOURS.park, parks.map(([column, row]) => this.area(column, row, RANKS.road, 0.06)))
-    this.fill(COLOURS.sea, parks.filter(([column, row]) => dice(column, row, 8) < 0.6).map(([column, row]) => this.pond(column + 2.1, row + 1.9, 1.1)))
+    const parks = [...this.blocks(STREET_SPACING.road)].filter(block => isPark(...block))
+    this.fill(COLOURS.park, parks.map(([column, row]) => this.area(column, row, STREET_SPACING.road, 0.06)))
+    this.fill(COLOURS.sea, parks.filter(([column, row]) => seededRandom(column, row, 8) < 0.6).map(([column, row]) => this.pond(column + 2.1, row + 1.9, 1.1)))
   }
 
-  /** A river from north to south in every wide strip of land, under the bridges of wide streets */
+  /** One river from north to south every 90 blocks, drawn under the bridges of wide streets */
   private rivers(): void {
     if (this.zoom < 10)
       return
@@ -141,13 +141,13 @@ class Drawing {
     this.stroke(COLOURS.sea, Math.max(1.5, 210 * this.perPoint), rivers)
   }
 
-  private streets(rank: Rank): string[] {
+  private streets(rank: StreetKind): string[] {
     const [left, top, right, bottom] = this.grid
-    const every = RANKS[rank]
-    const wider = { lane: RANKS.road, road: RANKS.avenue, avenue: RANKS.motorway, motorway: Infinity }[rank]
+    const every = STREET_SPACING[rank]
+    const wider = { lane: STREET_SPACING.road, road: STREET_SPACING.avenue, avenue: STREET_SPACING.motorway, motorway: Infinity }[rank]
     const own = (line: number) => line % wider !== 0
-    // Lanes end here and there, which makes blocks of several sizes.
-    const open = (line: number, piece: number, way: number) => rank !== 'lane' || dice(line, piece, way) > 0.2
+    // Some lanes have gaps, which makes blocks of different sizes.
+    const open = (line: number, piece: number, way: number) => rank !== 'lane' || seededRandom(line, piece, way) > 0.2
     const step = Math.max(1, Math.round(0.12 / this.perPoint))
     const draw = (line: number, from: number, to: number, way: number, at: (piece: number) => Point) => {
       const path: string[] = []
@@ -179,13 +179,13 @@ class Drawing {
     others.forEach(({ rank, width, lines }) => this.stroke(COLOURS[rank as 'road'], width, lines))
   }
 
-  /** Everything that isn't land */
+  /** Fills everything that isn't land. */
   private sea(): void {
     const [left, top, right, bottom] = this.frame
     const beyond = 40 / this.perPoint
-    const wide: Frame = [left - beyond, top - beyond, right + beyond, bottom + beyond]
-    const land = landIn(wide, 0.8 / this.perPoint)
-    if (land.length === 1 && areaOf(land[0]) > 0.999 * (wide[2] - wide[0]) * (wide[3] - wide[1]))
+    const wide: Rectangle = [left - beyond, top - beyond, right + beyond, bottom + beyond]
+    const land = landWithin(wide, 0.8 / this.perPoint)
+    if (land.length === 1 && ringAreaOf(land[0]) > 0.999 * (wide[2] - wide[0]) * (wide[3] - wide[1]))
       return
     const [[l, t], [r, b]] = [this.px([wide[0], wide[1]]), this.px([wide[2], wide[3]])]
     const rings = [this.path([[l, t], [r, t], [r, b], [l, b]]), ...land.map(ring => this.path(ring.map(point => this.px(point))))]
@@ -196,7 +196,7 @@ class Drawing {
     this.parts.push(`<text x="${+x.toFixed(1)}" y="${+y.toFixed(1)}" font-size="${size}" fill="${colour}"${more}>${escape(text)}</text>`)
   }
 
-  /** Far from above only the ways between the cities show. */
+  /** On small maps, draws only the connections between cities. */
   private links(): void {
     const links = CITIES.flatMap((city) => {
       const others = CITIES.filter(other => other !== city).sort((one, other) => metresBetween(one, city) - metresBetween(other, city))
@@ -217,11 +217,11 @@ class Drawing {
     }
   }
 
-  /** Names stand along their street, sign by sign. */
+  /** Writes each street's name along the street, character by character. */
   private streetNames(): void {
     if (this.zoom < 15)
       return
-    const every = this.zoom === 15 ? RANKS.avenue : RANKS.road
+    const every = this.zoom === 15 ? STREET_SPACING.avenue : STREET_SPACING.road
     const apart = LINE_PX / TILE / this.perPoint
     for (const [column, row] of this.blocks(every, LABEL_PX)) {
       if (!isPark(column, row)) {
@@ -262,12 +262,12 @@ class Drawing {
 export function drawTile(zoom: number, column: number, row: number): string {
   const size = TILE * 2 ** (BLOCK_ZOOM - zoom)
   const [left, top] = [column * size, row * size]
-  return new Drawing([left, top, left + size, top + size], zoom).draw(TILE, TILE)
+  return new MapDrawing([left, top, left + size, top + size], zoom).draw(TILE, TILE)
 }
 
-/** The surroundings of a position, `width` × `height` of them and drawn `enlarged` times as large */
+/** Draws the surroundings of a position, `width` × `height` in size and scaled by `enlarged`. */
 export function drawAround(position: Position, zoom: number, width: number, height: number, enlarged: number): string {
   const [x, y] = toPoint(position)
   const [east, south] = [width, height].map(size => size / 2 * 2 ** (BLOCK_ZOOM - zoom))
-  return new Drawing([x - east, y - south, x + east, y + south], zoom).draw(width, height, enlarged)
+  return new MapDrawing([x - east, y - south, x + east, y + south], zoom).draw(width, height, enlarged)
 }

@@ -1,10 +1,10 @@
-import type { Position } from './plan'
-import { crossing, dice, inGrid, isPark, metresBetween, pick, RANKS, streetName, toPoint, toPosition } from './plan'
+import type { Position } from './grid'
+import { gridToPoint, isPark, metresBetween, pickSeeded, pointToGrid, seededRandom, STREET_SPACING, streetName, toPoint, toPosition } from './grid'
 
-/** What stands at a position of the local map */
+/** A place on the local map */
 export interface MapPlace extends Position {
   name: string
-  /** Parks and bus stops have none. */
+  /** Empty for parks and bus stops */
   address: string
   colour: string
 }
@@ -16,8 +16,8 @@ const CARE = '#ef6f7b'
 const GO = '#2f9e8f'
 const GREEN = '#56a85a'
 
-const FIRST = ['青禾', '山野', '半日', '拾光', '木兰', '云上', '小满', '知味', '南风', '好邻', '初见', '百合', '星河', '老街', '东篱', '麦田', '安和', '四季', '乐淘', '听雨']
-/** "?" is the name of the street. */
+const SHOP_NAMES = ['青禾', '山野', '半日', '拾光', '木兰', '云上', '小满', '知味', '南风', '好邻', '初见', '百合', '星河', '老街', '东篱', '麦田', '安和', '四季', '乐淘', '听雨']
+/** Kinds of places, by the ending of their name. "?" stands for the street's name. */
 const KINDS: [ending: string, colour: string][] = [
   ['咖啡', EAT],
   ['小馆', EAT],
@@ -37,7 +37,7 @@ const KINDS: [ending: string, colour: string][] = [
   ['?口(公交站)', GO],
 ]
 
-/** What everybody looks for, where it really is */
+/** Well-known places at their real positions */
 const LANDMARKS = ([
   ['天安门广场', '东长安街', 116.3975, 39.9039],
   ['故宫博物院', '景山前街4号', 116.397, 39.918],
@@ -51,29 +51,29 @@ const LANDMARKS = ([
   ['杭州东站', '天城路1号', 120.2126, 30.2907],
 ] as const).map(([name, address, longitude, latitude]): MapPlace => ({ name, address, longitude, latitude, colour: CARE }))
 
-const SPOTS = [[0.5, 0.52], [0.24, 0.22], [0.76, 0.8]]
-const OFTEN = [0.92, 0.55, 0.4]
+const POSITIONS_IN_BLOCK = [[0.5, 0.52], [0.24, 0.22], [0.76, 0.8]]
+const FREQUENCIES = [0.92, 0.55, 0.4]
 
-function build(column: number, row: number, spot: number): MapPlace {
-  const [east, south] = SPOTS[spot]
+function createPlace(column: number, row: number, spot: number): MapPlace {
+  const [east, south] = POSITIONS_IN_BLOCK[spot]
   const street = streetName(row, 'row')
-  const [ending, colour] = pick(KINDS, column, row, spot, 11)
+  const [ending, colour] = pickSeeded(KINDS, column, row, spot, 11)
   return {
-    ...toPosition(crossing(column + east, row + south)),
-    name: ending.startsWith('?') ? street + ending.slice(1) : pick(FIRST, column, row, spot, 12) + ending,
+    ...toPosition(gridToPoint(column + east, row + south)),
+    name: ending.startsWith('?') ? street + ending.slice(1) : pickSeeded(SHOP_NAMES, column, row, spot, 12) + ending,
     address: ending.includes('公交站') ? '' : `${street}${Math.abs(column) % 500 * 2 + spot + 1}号`,
     colour,
   }
 }
 
-/** A park has one name, in its middle. */
+/** A park appears as a single place, in its centre. */
 function park(column: number, row: number): MapPlace[] {
-  const isMiddle = [column, row].every(line => line % RANKS.road === RANKS.road / 2)
-  const name = `${pick(FIRST, column, row, 13)}公园`
-  return isMiddle ? [{ ...toPosition(crossing(column, row)), name, address: '', colour: GREEN }] : []
+  const isMiddle = [column, row].every(line => line % STREET_SPACING.road === STREET_SPACING.road / 2)
+  const name = `${pickSeeded(SHOP_NAMES, column, row, 13)}公园`
+  return isMiddle ? [{ ...toPosition(gridToPoint(column, row)), name, address: '', colour: GREEN }] : []
 }
 
-const blockOf = (position: Position) => inGrid(toPoint(position)).map(Math.floor)
+const blockOf = (position: Position) => pointToGrid(toPoint(position)).map(Math.floor)
 const famous = new Map(LANDMARKS.map(place => [blockOf(place).join(), place]))
 
 export function placesOfBlock(column: number, row: number): MapPlace[] {
@@ -82,7 +82,7 @@ export function placesOfBlock(column: number, row: number): MapPlace[] {
     return [landmark]
   if (isPark(column, row))
     return park(column, row)
-  return SPOTS.map((_, spot) => spot).filter(spot => dice(column, row, spot, 10) < OFTEN[spot]).map(spot => build(column, row, spot))
+  return POSITIONS_IN_BLOCK.map((_, spot) => spot).filter(spot => seededRandom(column, row, spot, 10) < FREQUENCIES[spot]).map(spot => createPlace(column, row, spot))
 }
 
 function placesWithin(position: Position, blocks: number): MapPlace[] {
@@ -91,35 +91,35 @@ function placesWithin(position: Position, blocks: number): MapPlace[] {
   return reach.flatMap(east => reach.flatMap(south => placesOfBlock(column + east, row + south)))
 }
 
-/** Within a quarter of an hour on foot, the nearest first */
+/** Places within a 15-minute walk, nearest first */
 export function placesNear(position: Position): MapPlace[] {
   const away = (place: MapPlace) => metresBetween(place, position)
   return placesWithin(position, 5).sort((one, other) => away(one) - away(other))
 }
 
-export interface Found {
+export interface SearchResult {
   name: string
   address: string
-  /** A word to search for has none. */
+  /** Missing for suggested search words */
   position?: Position
 }
 
-const MOST_FOUND = 20
-let listed: Found[] | undefined
+const MAX_RESULTS = 20
+let listed: SearchResult[] | undefined
 
-/** Words, landmarks and the places in the middle of three cities */
-function list(): Found[] {
+/** Suggested words, landmarks, and the places around the centres of three cities */
+function createSearchIndex(): SearchResult[] {
   const words = KINDS.filter(([ending]) => !ending.startsWith('?')).map(([name]) => ({ name, address: '' }))
   const centres = ['人民广场', '天安门广场', '西湖'].map(name => LANDMARKS.find(place => place.name === name)!)
   const places = new Set([...LANDMARKS, ...centres.flatMap(centre => placesWithin(centre, 6))])
   return [...words, ...[...places].map(place => ({ name: place.name, address: place.address, position: place }))]
 }
 
-export function search(words: string): Found[] {
-  listed ??= list()
+export function searchPlaces(words: string): SearchResult[] {
+  listed ??= createSearchIndex()
   if (!words)
     return []
   const begins = listed.filter(({ name }) => name.startsWith(words))
   const others = listed.filter(({ name, address }) => !name.startsWith(words) && (name + address).includes(words))
-  return [...begins, ...others].slice(0, MOST_FOUND)
+  return [...begins, ...others].slice(0, MAX_RESULTS)
 }

@@ -1,12 +1,12 @@
-import { removeFile, sentFilesOf } from '../files/store'
-import { reviewsOf, storeReviews, stores, storesOf } from '../world/stores'
-import { SENT, SHOWN } from './pictures'
+import { filesUploadedBy, removeFile } from '../files/store'
+import { storeReviews, storeReviewsOf, stores, storesOf } from '../world/stores'
+import { PUBLIC_FOLDER, UPLOAD_FOLDER } from './pictures'
 
-/** Removes the merchants of an account that ends, with their pictures and all papers that were sent for them. */
+/** Deletes the merchants of a cancelled account, with their pictures and documents. */
 export function removeStoresOf(uid: number): void {
   for (const { id } of storesOf(uid)) {
-    reviewsOf(id).forEach(review => storeReviews.remove(review.id))
+    storeReviewsOf(id).forEach(review => storeReviews.remove(review.id))
     stores.remove(id)
   }
-  sentFilesOf(uid).filter(({ bucket }) => bucket === SENT || bucket === SHOWN).forEach(removeFile)
+  filesUploadedBy(uid).filter(({ bucket }) => bucket === UPLOAD_FOLDER || bucket === PUBLIC_FOLDER).forEach(removeFile)
 }

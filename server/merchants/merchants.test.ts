@@ -15,7 +15,7 @@ beforeEach(async () => {
   const signedIn = async (userId: number) => server.phone((await server.phone().post('/dev/signIn', { userId })).data.token);
   [owner, guest] = [await signedIn(3), await signedIn(5)]
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 async function send(phone: Phone, folder = 'storeOffline', type = 'image/png') {
   const body = new FormData()
@@ -54,7 +54,7 @@ const named = async (phone: Phone, storeName: string): Promise<StoreRecord[]> =>
 const decide = (id: number, auditIdea = '') => server.phone().post('/dev/merchants', { id, auditIdea })
 const opens = async (address: string) => (await fetch(address)).ok
 
-it('lets nobody but the owner and the desk see papers, and keeps them through a change', async () => {
+it('shows documents only to the owner and the reviewers, and keeps them when the merchant changes', async () => {
   await owner.post('/store/storeEnter', { ...await form(owner), state: 1, auditIdea: 'x', uid: 5, score: '5.0' })
   const [applied] = await mine(owner)
   expect(applied).toMatchObject({ state: 0, auditIdea: '', score: '' })
@@ -75,7 +75,7 @@ it('lets nobody but the owner and the desk see papers, and keeps them through a 
   expect(await named(guest, '明远')).toEqual([])
 })
 
-it('removes merchants and their papers with the account of their owner', async () => {
+it('deletes merchants and their documents when the owner cancels the account', async () => {
   await owner.post('/store/storeEnter', await form(owner))
   const [applied] = await mine(owner)
   await decide(applied.id)
@@ -84,7 +84,7 @@ it('removes merchants and their papers with the account of their owner', async (
   expect([(await named(guest, '明远')).length, await opens(applied.cardImgFront)]).toEqual([0, false])
 })
 
-it('takes nothing but one\'s own: no other\'s shop, pictures or approval', async () => {
+it('rejects changes to other users\' merchants, other users\' pictures, and self-approval', async () => {
   await owner.post('/store/storeEnter', await form(owner))
   const [{ id }] = await mine(owner)
   const theirs = await form(guest)
@@ -101,7 +101,7 @@ it('takes nothing but one\'s own: no other\'s shop, pictures or approval', async
   expect([(await mine(owner)).length, (await mine(guest)).length]).toEqual([1, 0])
 })
 
-it('takes an application that is sent again with another word for the same one, and another branch for another', async () => {
+it('treats a repeated application with small changes as the same one, but another branch as a new one', async () => {
   const first = await form(owner)
   await owner.post('/store/storeEnter', first)
   await owner.post('/store/storeEnter', { ...first, openHoursEnd: '22:00' })
@@ -110,7 +110,7 @@ it('takes an application that is sent again with another word for the same one, 
   expect(await mine(owner)).toHaveLength(2)
 })
 
-it('moves an application only where its owner may move it', async () => {
+it('allows owners only the state changes meant for them', async () => {
   await owner.post('/store/storeEnter', await form(owner))
   const [{ id }] = await mine(owner)
   const move = async (state: number) => (await owner.post('/store/updateState', { id, state })).code === 200
@@ -124,7 +124,7 @@ it('moves an application only where its owner may move it', async () => {
   expect(await named(guest, '明远')).toEqual([])
 })
 
-it('tells nobody who has written without a name', async () => {
+it('reveals nothing about the author of an anonymous review', async () => {
   const picture = await send(guest, 'evaluate')
   const say = (anonymity: number, more = {}) => guest.post('/storeEvaluate/addEvaluate', { storeId: 2, title: '', content: '好', score: '4.0', contentFile: [{ type: 0, image: picture.path }], anonymity, ...more })
   expect([(await say(1)).code, (await say(0)).code]).toEqual([200, 200])
@@ -136,7 +136,7 @@ it('tells nobody who has written without a name', async () => {
   expect(refused.map(({ code }) => code === 200)).toEqual([false, false, false])
 })
 
-it('finds merchants with and without a position, and pages through them once', async () => {
+it('finds merchants with and without a position, and lists each once across pages', async () => {
   const ask = async (more: object) => (await guest.post('/store/storeNearby', { synthesisSearch: 0, typeSearch: 0, storeName: '', currentPage: 1, ...more })).data
   const near = await ask({ lat: 30.272, lng: 120.155 })
   const distances = near.storeVo.map(({ distance }: StoreRecord) => distance)

@@ -1,33 +1,33 @@
 import { findFile, moveFile } from '../files/store'
 import { Refusal } from '../refusal'
 
-/** Where everybody sees a merchant's pictures */
-export const SHOWN = 'merchants'
-export const SENT = 'storeOffline'
+/** The public folder of merchants' pictures */
+export const PUBLIC_FOLDER = 'merchants'
+export const UPLOAD_FOLDER = 'storeOffline'
 
-/** Its bucket and its name, wherever the address leads and however it is signed */
-const partsOf = (address: unknown): [string, string] => {
+/** Folder and name of a picture, from its URL with or without a signature */
+const parsePictureUrl = (address: unknown): [string, string] => {
   const [bucket = '', name = ''] = String(address).split(/[?#]/)[0].split('/').slice(-2).map(decodeURIComponent)
   return [bucket, name]
 }
 
-/** What somebody has sent for his shop, or what stands there already: nobody else's, and nothing that was never sent. */
-function find(uid: number, known: readonly string[], address: unknown): string {
-  const [bucket, name] = partsOf(address)
+/** Returns a picture as "bucket/name". Throws unless the user has uploaded it, or the merchant has it already (`known`). */
+function findPicture(uid: number, known: readonly string[], address: unknown): string {
+  const [bucket, name] = parsePictureUrl(address)
   const kept = known.find(one => one === `${bucket}/${name}`)
-  const own = [SENT, SHOWN].find(one => findFile(one, name)?.uid === uid)
+  const own = [UPLOAD_FOLDER, PUBLIC_FOLDER].find(one => findFile(one, name)?.uid === uid)
   if (!kept && !own)
     throw new Refusal('图片已失效，请重新上传')
   return kept ?? `${own}/${name}`
 }
 
-/** Names pictures as the world keeps them. */
-export const pictureFinder = (uid: number, known: readonly string[]) => (address: unknown) => find(uid, known, address)
+/** Creates the function that checks the pictures of one form. */
+export const createPictureFinder = (uid: number, known: readonly string[]) => (address: unknown) => findPicture(uid, known, address)
 
-/** Shows a picture to everybody from now on. */
-export function show(picture: string): string {
-  const [bucket, name] = partsOf(picture)
-  if (bucket === SENT)
-    moveFile(SENT, name, SHOWN)
-  return `${bucket === SENT ? SHOWN : bucket}/${name}`
+/** Makes a picture public; returns its new "bucket/name". */
+export function publishPicture(picture: string): string {
+  const [bucket, name] = parsePictureUrl(picture)
+  if (bucket === UPLOAD_FOLDER)
+    moveFile(UPLOAD_FOLDER, name, PUBLIC_FOLDER)
+  return `${bucket === UPLOAD_FOLDER ? PUBLIC_FOLDER : bucket}/${name}`
 }

@@ -1,25 +1,25 @@
-import type { Call } from '../kernel'
+import type { SignedInRequest } from '../kernel'
 import type { StoredMedia, StoreReview } from '../world/stores'
 import type { ReviewMedia, StoreEvaluate } from '@/wire/merchants'
 import { STORE_LIMITS } from '@/wire/merchants'
 import { now } from '../clock'
-import { addressOf, avatarOf } from '../files/addresses'
 import { findFile } from '../files/store'
+import { avatarUrl, fileUrl } from '../files/urls'
 import { Refusal } from '../refusal'
 import { nameOf } from '../world/people'
 import { storeReviews } from '../world/stores'
 
 const FOLDER = 'evaluate'
 
-/** The name of an own file; whoever names another's sends nothing. */
-function nameIn(uid: number, address: unknown): string {
+/** The name of an uploaded file; throws unless the user has uploaded it. */
+function getOwnFileName(uid: number, address: unknown): string {
   const name = decodeURIComponent(String(address ?? '').split(/[?#]/)[0].split('/').at(-1)!)
   if (findFile(FOLDER, name)?.uid !== uid)
     throw new Refusal('图片或视频已失效，请重新上传')
   return name
 }
 
-export function review({ actor, fields }: Call, storeId: number): void {
+export function addReview({ actor, fields }: SignedInRequest, storeId: number): void {
   const [content, score] = [fields.text('content', ''), Number(fields.text('score'))]
   const media = fields.list<Partial<ReviewMedia> | undefined>('contentFile', [])
   if (![1, 2, 3, 4, 5].includes(score))
@@ -32,16 +32,16 @@ export function review({ actor, fields }: Call, storeId: number): void {
     content,
     score,
     media: media.map((one): StoredMedia => Number(one?.type) === 1
-      ? { video: nameIn(actor.id, one?.video), videoImage: nameIn(actor.id, one?.videoImage) }
-      : { image: nameIn(actor.id, one?.image) }),
+      ? { video: getOwnFileName(actor.id, one?.video), videoImage: getOwnFileName(actor.id, one?.videoImage) }
+      : { image: getOwnFileName(actor.id, one?.image) }),
     anonymous: fields.text('anonymity', '0') === '1',
     createTime: now(),
   })
 }
 
-/** Whoever wants to stay unknown is known to nobody, however the answer is read. */
-export function shownReview({ id, uid, content, score, media, anonymous, createTime }: Readonly<StoreReview>, call: Call): StoreEvaluate {
-  const address = (name: string) => addressOf(call, FOLDER, name)
+/** A review for the app. Anonymous ones never contain the author, not even hidden in the response. */
+export function toStoreEvaluate({ id, uid, content, score, media, anonymous, createTime }: Readonly<StoreReview>, request: SignedInRequest): StoreEvaluate {
+  const address = (name: string) => fileUrl(request, FOLDER, name)
   return {
     id,
     content,
@@ -51,7 +51,7 @@ export function shownReview({ id, uid, content, score, media, anonymous, createT
       : { type: 1, image: '', video: address(one.video), videoImage: address(one.videoImage) }),
     anonymity: anonymous,
     userName: anonymous ? '' : nameOf(uid),
-    userAvatar: anonymous ? '' : avatarOf(call, uid),
+    userAvatar: anonymous ? '' : avatarUrl(request, uid),
     createTime,
   }
 }

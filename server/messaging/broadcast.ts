@@ -1,10 +1,10 @@
-/** So long one group's packets may occupy the server before it answers others. */
+/** How long one group's packets may block the server at a time */
 const SLICE_MS = 20
 
 const queues = new Map<number, Iterator<unknown>[]>()
 
-/** Works for one slice on the first group that has something to send; then it is the next group's turn. */
-function work(): void {
+/** Sends packets of the first group for one time slice, then moves that group to the end of the queue. */
+function sendSlice(): void {
   const [[groupId, queue]] = queues
   const until = performance.now() + SLICE_MS
   while (queue.length && performance.now() < until) {
@@ -15,13 +15,16 @@ function work(): void {
   if (queue.length)
     queues.set(groupId, queue)
   if (queues.size)
-    setImmediate(work)
+    setImmediate(sendSlice)
 }
 
-/** Sends a packet to a group step by step, after the group's earlier ones: a long text for thousands would block the server for seconds. */
+/**
+ * Sends a packet to a group's members in time slices: a long text for thousands of members would block the server for
+ * seconds.
+ */
 export function broadcast(groupId: number, sending: Iterator<unknown>): void {
   const isIdle = !queues.size
   queues.set(groupId, [...queues.get(groupId) ?? [], sending])
   if (isIdle)
-    work()
+    sendSlice()
 }

@@ -3,17 +3,17 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { ACTION } from '@/wire/packets'
-import { clearWorld, closeWorld, keepWorld, loadWorld } from '../world/collection'
-import { groupPackets, positions, waiting } from '../world/mailboxes'
-import { confirm, confirmBacklog, handOut, joinMailboxes, keep, keepForGroup, leaveMailboxes, useMailbox, withdraw } from './queues'
+import { clearWorld, closeWorld, loadWorld, persistWorld } from '../world/collection'
+import { groupPackets, groupPositions, unconfirmedPackets } from '../world/mailboxes'
+import { claimMailbox, confirmBacklog, confirmPacket, deliverBacklog, removeUndelivered, storeGroupPacket, storePacket, subscribeToGroup, unsubscribeFromGroup } from './mailboxes'
 
 const PEOPLE = [1, 2, 3, 4]
 const GROUPS = [1, 2]
 const DEVICES = ['phone', 'tablet', 'browser']
 const STEPS = 1000
 
-/** The same numbers at every run of a seed */
-function randomNumbers(seed: number): (below: number) => number {
+/** A random generator that repeats the same sequence for a seed */
+function createRandom(seed: number): (below: number) => number {
   let state = seed
   return (below) => {
     state = (state * 48271) % 2147483647
@@ -29,11 +29,11 @@ beforeEach(() => {
 })
 afterAll(closeWorld)
 
-/** Reads a backlog in pieces. */
+/** Reads the whole backlog in batches. */
 function readAll(device: Device, most: number) {
-  const all: ReturnType<typeof handOut>['backlog'] = []
+  const all: ReturnType<typeof deliverBacklog>['backlog'] = []
   for (let more = true; more;) {
-    const piece = handOut(device, { after: all.at(-1)?.id ?? 0, most })
+    const piece = deliverBacklog(device, { after: all.at(-1)?.id ?? 0, most })
     all.push(...piece.backlog)
     more = piece.more
   }
@@ -42,24 +42,24 @@ function readAll(device: Device, most: number) {
 
 const sorted = (ids: number[]) => ids.sort((one, other) => one - other)
 
-it.each([1, 2, 3])('delivers the same as a list of its own for each device, whatever happens (%i)', async (seed) => {
-  const random = randomNumbers(seed)
+it.each([1, 2, 3])('gives each device the same packets as a separate list per device would, in any sequence of events (%i)', async (seed) => {
+  const random = createRandom(seed)
   const pick = <T>(list: readonly T[]): T => list[random(list.length)]
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
-  keepWorld(folder)
+  persistWorld(folder)
   const memberships = new Map(GROUPS.map(id => [id, new Set<number>()]))
   const devices: Device[] = []
   const devicesOf = (userId: number) => devices.filter(one => one.userId === userId)
   let lastId = 0
 
-  /** Signs in; a new device begins with what the last one hasn't confirmed. */
+  /** Signs in. A new device starts with the packets that the user's last device hasn't confirmed. */
   function use(userId: number, cid: string): void {
     const known = devices.find(one => one.userId === userId && one.cid === cid)
     const last = devicesOf(userId).at(-1)
     if (known)
       devices.splice(devices.indexOf(known), 1)
     devices.push(known ?? { userId, cid, waits: [...last?.waits ?? []] })
-    useMailbox({ userId, cid })
+    claimMailbox({ userId, cid })
   }
   PEOPLE.forEach(userId => use(userId, DEVICES[0]))
 
@@ -72,28 +72,28 @@ it.each([1, 2, 3])('delivers the same as a list of its own for each device, what
       const members = memberships.get(groupId)!
       if (!members.has(author.userId))
         return
-      keepForGroup(groupId, { id: ++lastId, action: ACTION.groupMessage, sender: String(groupId), receiver: '', extra: String(author.userId), timestamp: 0 }, author)
+      storeGroupPacket(groupId, { id: ++lastId, action: ACTION.groupMessage, sender: String(groupId), receiver: '', extra: String(author.userId), timestamp: 0 }, author)
       members.forEach(userId => receive(userId, userId === author.userId ? ACTION.ownGroupMessage : ACTION.groupMessage, author))
     },
     writeToPerson() {
       const userId = pick(PEOPLE)
-      keep(userId, { id: ++lastId, action: ACTION.message, sender: '9', receiver: String(userId), timestamp: 0 })
+      storePacket(userId, { id: ++lastId, action: ACTION.message, sender: '9', receiver: String(userId), timestamp: 0 })
       receive(userId, ACTION.message)
     },
     joinOrLeave() {
       const [groupId, userId] = [pick(GROUPS), pick(PEOPLE)]
       const members = memberships.get(groupId)!
       if (members.delete(userId))
-        return leaveMailboxes(userId, groupId)
+        return unsubscribeFromGroup(userId, groupId)
       members.add(userId)
-      joinMailboxes(userId, groupId)
+      subscribeToGroup(userId, groupId)
     },
     confirmOne() {
       const device = pick(devices)
       if (!device.waits.length)
         return
       const [{ id, action }] = device.waits.splice(random(device.waits.length), 1)
-      confirm(device, action, id)
+      confirmPacket(device, action, id)
     },
     confirmBacklog() {
       const device = pick(devices)
@@ -105,7 +105,7 @@ it.each([1, 2, 3])('delivers the same as a list of its own for each device, what
     },
     takeBack() {
       const id = 1 + random(lastId + 1)
-      withdraw(id)
+      removeUndelivered(id)
       devices.forEach(device => device.waits = device.waits.filter(one => one.id !== id))
     },
     signIn: () => use(pick(PEOPLE), pick(DEVICES)),
@@ -114,7 +114,7 @@ it.each([1, 2, 3])('delivers the same as a list of its own for each device, what
       closeWorld()
       clearWorld()
       loadWorld(folder)
-      keepWorld(folder)
+      persistWorld(folder)
     },
   }
   const often = ['writeInGroup', 'writeInGroup', 'writeInGroup', 'confirmOne', 'confirmOne', 'confirmOne', ...Object.keys(steps)]
@@ -129,16 +129,16 @@ it.each([1, 2, 3])('delivers the same as a list of its own for each device, what
     }
   }
 
-  // What all have confirmed is gone, and so is every trace of former members.
+  // Packets that everybody has confirmed are deleted, and so are the positions of former members.
   devices.forEach(device => confirmBacklog(device, Infinity))
-  expect(waiting.size).toBe(0)
+  expect(unconfirmedPackets.size).toBe(0)
   expect(GROUPS.flatMap(id => groupPackets(id))).toEqual([])
-  expect(positions.all().every(({ end }) => end === undefined)).toBe(true)
+  expect(groupPositions.all().every(({ end }) => end === undefined)).toBe(true)
 })
 
 it('stores a packet once, however many members there are', () => {
   for (let uid = 1; uid <= 100; uid++)
-    joinMailboxes(uid, 1)
-  keepForGroup(1, { id: 1, action: ACTION.groupMessage, sender: '1', receiver: '', timestamp: 0 })
-  expect(waiting.size).toBe(1)
+    subscribeToGroup(uid, 1)
+  storeGroupPacket(1, { id: 1, action: ACTION.groupMessage, sender: '1', receiver: '', timestamp: 0 })
+  expect(unconfirmedPackets.size).toBe(1)
 })

@@ -1,23 +1,23 @@
 import { now } from '../clock'
-/** Room for the ids of a world's first messages, which count from 1 */
-const PER_MS = 100
+/** Leaves room below the generated ids for the first messages, whose ids count from 1. */
+const IDS_PER_MS = 100
 
 let lastId = 0
 let lastTime = 0
 
-/** A new world begins at the time of this machine, wherever the clock of the last one stood. */
+/** Lets ids and timestamps of newly seeded data start from the real time, even if the clock had been moved ahead. */
 export function resetIds(): void {
   lastId = lastTime = 0
 }
 
-/** Numbers of messages and events. They grow with time, so a server that starts again never gives one twice. */
+/** Returns a new id for a message or event. Ids grow with time, so that a restarted server never repeats one. */
 export function nextId(): number {
-  lastId = Math.max(lastId + 1, now() * PER_MS)
+  lastId = Math.max(lastId + 1, now() * IDS_PER_MS)
   return lastId
 }
 
-/** The time of a message. No two have the same: whoever sorts by it gets the one order that there is. */
-export function nextTime(): number {
+/** Returns a timestamp that no other message has, so that sorting by time is unambiguous. */
+export function nextUniqueTime(): number {
   lastTime = Math.max(lastTime + 1, now())
   return lastTime
 }

@@ -1,7 +1,7 @@
-import { isSigned, sign } from '../world/secret'
+import { isValidSignature, signText } from '../world/secret'
 
-const invitation = (groupId: number, inviter: number) => `group ${groupId} ${inviter}`
+const invitationText = (groupId: number, inviter: number) => `group ${groupId} ${inviter}`
 
-/** What a member's card of a group carries: nobody can make one for a group that they aren't in. */
-export const invitationOf = (groupId: number, inviter: number) => sign(invitation(groupId, inviter))
-export const isInvitation = (groupId: number, inviter: number, mark: string) => isSigned(invitation(groupId, inviter), mark)
+/** The signature on a group card, which proves that a member of the group has shared it */
+export const signInvitation = (groupId: number, inviter: number) => signText(invitationText(groupId, inviter))
+export const isValidInvitation = (groupId: number, inviter: number, mark: string) => isValidSignature(invitationText(groupId, inviter), mark)

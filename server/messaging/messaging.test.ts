@@ -4,7 +4,7 @@ import { WebSocket } from 'ws'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { startTestServer } from '../testing'
-import { forgetTold } from './newest'
+import { clearDeliveryHistory } from './throttle'
 
 let server: TestServer
 let lastNumber = 13700000000
@@ -12,7 +12,7 @@ let lastNumber = 13700000000
 beforeAll(async () => {
   server = await startTestServer()
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 type Person = Phone & { id: number }
 
@@ -26,7 +26,7 @@ async function newPerson(name: string, friends: Person[] = []): Promise<Person> 
 const write = (from: Phone, uid: number, more: object = {}) => from.post('/message', { uid, content: '你好', format: 0, ...more })
 const say = (from: Phone, groupId: number, content = '大家好') => from.post('/message/group', { groupId, content, format: 0 })
 
-/** What waits for somebody, by action */
+/** The packets that a user hasn't confirmed, as "action content" */
 async function waitingFor(person: Phone) {
   const { data } = await person.get('/message/lookup/offlineNew')
   return [data.userMessageList, ...data.groupMessageList, data.actionMessageList].flat().map(({ action, content }: { action: string, content?: string }) => `${action} ${content ?? ''}`.trim())
@@ -35,12 +35,12 @@ async function waitingFor(person: Phone) {
 const refused = (message: string) => ({ code: 500, message })
 const agreed = { code: 200 }
 
-it('delivers only what somebody may write, and once', async () => {
+it('delivers a message once, and only from people who may write to the receiver', async () => {
   const friend = await newPerson('小白')
   const [me, stranger] = [await newPerson('阿青', [friend]), await newPerson('路人')]
   expect(await write(stranger, me.id)).toMatchObject(refused('你还不是对方的朋友'))
   expect(await write(me, friend.id, { content: '长'.repeat(300_000) })).toMatchObject(refused('内容过长'))
-  await friend.ask('DELETE', `/friend/blacklist/${me.id}`)
+  await friend.request('DELETE', `/friend/blacklist/${me.id}`)
   expect(await write(me, friend.id)).toMatchObject(refused('您已被对方拉黑'))
   await friend.post(`/friend/blacklist/${me.id}`)
 
@@ -49,14 +49,14 @@ it('delivers only what somebody may write, and once', async () => {
   expect(await waitingFor(friend)).toEqual(['0 你好'])
   expect(await waitingFor(me)).toEqual(['110', '111'])
 
-  // Lines that the server alone writes stand in a chat as the app's own words.
+  // Only the server sends system notices: the app displays them as its own text.
   expect(await write(me, friend.id, { format: 63, content: JSON.stringify({ sendUId: friend.id, getUserName: '系统提示' }) })).toMatchObject(refused('无法发送该消息'))
-  expect(await stranger.ask('DELETE', `/message/revoke/${first.data}?action=0`)).toMatchObject(refused('无法撤回该消息'))
+  expect(await stranger.request('DELETE', `/message/revoke/${first.data}?action=0`)).toMatchObject(refused('无法撤回该消息'))
   await stranger.post('/message/read', { uid: me.id, idList: [first.data] })
   expect(await waitingFor(me)).toHaveLength(2)
 })
 
-it('lets only those change a group who lead it', async () => {
+it('lets only the owner and managers change a group', async () => {
   const [member, manager, outsider] = [await newPerson('成员'), await newPerson('管理员'), await newPerson('外人')]
   const owner = await newPerson('群主', [member, manager])
   const { data: groupId } = await owner.post('/group', { name: '读书会', idList: [member.id, manager.id] })
@@ -65,21 +65,21 @@ it('lets only those change a group who lead it', async () => {
   expect(await say(outsider, groupId)).toMatchObject(refused('您不在该群聊中'))
   expect((await outsider.get(`/group/${groupId}`)).data).toBeNull()
   expect(await outsider.get(`/group/member/page?id=${groupId}`)).toMatchObject({ code: 500 })
-  expect(await member.ask('PATCH', `/group/${groupId}/name?name=x`)).toMatchObject({ code: 500 })
+  expect(await member.request('PATCH', `/group/${groupId}/name?name=x`)).toMatchObject({ code: 500 })
   expect(await manager.post('/group/member/delete', { groupId, idList: [owner.id] })).toMatchObject({ code: 500 })
-  expect(await owner.ask('DELETE', `/group/member/quit/${groupId}`)).toMatchObject({ code: 500 })
+  expect(await owner.request('DELETE', `/group/member/quit/${groupId}`)).toMatchObject({ code: 500 })
 
   expect(await manager.post(`/group/block/${groupId}`)).toMatchObject(agreed)
   expect(await say(member, groupId)).toMatchObject(refused('全员禁言'))
   const { data: id } = await say(owner, groupId)
-  expect(await member.ask('DELETE', `/message/revoke/${id}?action=3`)).toMatchObject({ code: 500 })
-  expect(await manager.ask('DELETE', `/message/revoke/${id}?action=3`)).toMatchObject(agreed)
+  expect(await member.request('DELETE', `/message/revoke/${id}?action=3`)).toMatchObject({ code: 500 })
+  expect(await manager.request('DELETE', `/message/revoke/${id}?action=3`)).toMatchObject(agreed)
   const waits = await waitingFor(member)
   expect(waits).toEqual(expect.arrayContaining(['308', `310 ${id}`]))
   expect(waits).not.toContain('3 大家好')
 })
 
-it('shows who really wrote in a group, and to newcomers only what is said from then on', async () => {
+it('names the real author in a group, and shows new members only later messages', async () => {
   const [friend, newcomer] = [await newPerson('小白'), await newPerson('路人')]
   const owner = await newPerson('群主', [friend])
   const { data: groupId } = await owner.post('/group', { name: '读书会', idList: [friend.id] })
@@ -94,11 +94,11 @@ it('shows who really wrote in a group, and to newcomers only what is said from t
   expect((await newcomer.get(`/message/lookup/group?id=${groupId}`)).data).toMatchObject([{ content: '欢迎' }])
   const { id } = data.groupMessageList[0][0]
   expect(await newcomer.get(`/dialog/share?mid=${id}`)).toMatchObject(refused('无效的消息内容'))
-  await friend.ask('DELETE', `/group/member/quit/${groupId}`)
+  await friend.request('DELETE', `/group/member/quit/${groupId}`)
   expect(await friend.get(`/groupMessageRead/noReadList?messageId=${id}`)).toMatchObject(refused('您不在该群聊中'))
 })
 
-it('tells the name of a message only to the devices of its author', async () => {
+it('sends the uuid of a message only to the devices of its author', async () => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
   const tablet = server.phone((await me.post('/dev/signIn', { userId: me.id, cid: 'tablet', kind: 'desktop' })).data.token)
@@ -114,17 +114,17 @@ it('tells the name of a message only to the devices of its author', async () => 
   expect(await namesFor(friend, me.id)).toEqual([])
 })
 
-it('leads nobody into a group of somebody whom they have shut out', async () => {
+it('adds nobody to a group of somebody they have blocked', async () => {
   const [friend, other] = [await newPerson('小白'), await newPerson('小青')]
   const me = await newPerson('阿青', [friend, other])
-  await friend.ask('DELETE', `/friend/blacklist/${me.id}`)
+  await friend.request('DELETE', `/friend/blacklist/${me.id}`)
   const { data: groupId } = await me.post('/group', { name: '读书会', idList: [friend.id, other.id] })
   expect(await me.post('/group/inviteUser', { groupId, idList: [friend.id] })).toMatchObject(refused('没有可以邀请的成员'))
   const { data: { memberPage } } = await me.get(`/group/${groupId}`)
   expect(memberPage.content.map(({ name }: { name: string }) => name)).toEqual(['阿青', '小青'])
 })
 
-it('says who is customer service, whatever a title claims', async () => {
+it('marks customer service by the account, whatever the message title claims', async () => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
   const { data: { customerId, customerName } } = await me.get('/userStranger/userCustomerInfo')
@@ -139,7 +139,7 @@ it('says who is customer service, whatever a title claims', async () => {
   expect(JSON.parse(kept.title)).toEqual(expected[0])
 })
 
-it.each([['names it', true], ['names nothing', false]])('confirms a backlog only as far as it was handed out, when the app %s', async (_, isNamed) => {
+it.each([['names it', true], ['names nothing', false]])('confirms only the delivered part of a backlog when the app %s', async (_, isNamed) => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
   await write(friend, me.id)
@@ -149,7 +149,7 @@ it.each([['names it', true], ['names nothing', false]])('confirms a backlog only
   expect(await waitingFor(me)).toEqual(['0 还有'])
 })
 
-it('hands a backlog out in pieces, and keeps what rings until it is answered', async () => {
+it('delivers a backlog in batches, and keeps a ringing call until it is answered', async () => {
   const [friend, caller] = [await newPerson('小白'), await newPerson('阿明')]
   const me = await newPerson('阿青', [friend, caller])
   for (const content of ['一', '二', '三'])
@@ -170,7 +170,7 @@ it('hands a backlog out in pieces, and keeps what rings until it is answered', a
   expect((await piece()).says).toEqual(['900'])
 })
 
-it('keeps for each phone what it has missed, while another one is used', async () => {
+it('stores missed packets for each phone while another one is used', async () => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
   const change = async (cid: string) => {
@@ -193,7 +193,7 @@ it('keeps for each phone what it has missed, while another one is used', async (
   await change('A')
   expect(await readAll()).toEqual(['0 一', '0 二', '109 三'])
 
-  // One that five others have come after begins anew.
+  // A phone starts afresh once five others have been used after it.
   for (const cid of ['C', 'D', 'E', 'F', 'G'])
     await change(cid)
   await write(friend, me.id, { content: '四' })
@@ -201,13 +201,13 @@ it('keeps for each phone what it has missed, while another one is used', async (
   await change('A')
   expect(await readAll()).toEqual([])
 
-  await me.ask('DELETE', `/friend/${friend.id}`)
+  await me.request('DELETE', `/friend/${friend.id}`)
   expect(await readAll()).toEqual([])
   await change('G')
   expect(await readAll()).toEqual(['107'])
 })
 
-it('plays a server that forgets a backlog as soon as anybody confirms', async () => {
+it('confirms a whole backlog in basic mode, delivered or not', async () => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
   await me.post('/dev/plain', { on: true })
@@ -218,7 +218,7 @@ it('plays a server that forgets a backlog as soon as anybody confirms', async ()
   await me.post('/dev/plain', { on: false })
 })
 
-it('has one connection for a device, and tells there at once what is new, and what rings', async () => {
+it('keeps one connection per device, and sends new messages and ringing calls right after connecting', async () => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
   const heard: string[] = []
@@ -245,7 +245,7 @@ it('has one connection for a device, and tells there at once what is new, and wh
   await line('nonsense', { toString: 1 })
   await write(friend, me.id, { content: '晚' })
   await expect.poll(() => heard.filter(what => what.startsWith('second'))).toEqual(['second 200', 'second 900', 'second 晚'])
-  // Before a long backlog is read, the latest of it is there.
+  // The latest messages arrive before the long backlog is read.
   await me.post('/dev/fill', { userId: me.id, messages: 300 })
   await write(friend, me.id, { content: '刚才' })
   await line('third', me.token)
@@ -279,13 +279,13 @@ it('keeps a connection that confirms thousands of receipts at once', async () =>
   socket.close()
 })
 
-it('brings what somebody repeats a thousand times at once, then every ten seconds, and the last of it in any case', async () => {
+it('delivers three of many repeated notices at once, then one every ten seconds, and always the last', async () => {
   const [stranger, friend] = [await newPerson('路人'), await newPerson('小白')]
   const me = await newPerson('阿青', [friend])
   const pester = async (from: number) => {
     for (let times = from; times < from + 50; times++) {
       await stranger.post('/friend/apply/0', { id: me.id, message: `你好${times}` })
-      await friend.ask('PATCH', '/user/name', { name: `小白${times}` })
+      await friend.request('PATCH', '/user/name', { name: `小白${times}` })
     }
   }
   await pester(0)
@@ -298,7 +298,7 @@ it('brings what somebody repeats a thousand times at once, then every ten second
   await me.post('/dev/clock', { ms: 30_000 })
   expect(await waitingFor(me)).toHaveLength(9)
 
-  // Nobody is asked by somebody who has become a friend meanwhile.
+  // Friend requests are dropped once the two are friends.
   for (let times = 0; times < 4; times++)
     await stranger.post('/friend/apply/0', { id: me.id })
   await me.post('/friend/accept', { uid: stranger.id })
@@ -306,19 +306,19 @@ it('brings what somebody repeats a thousand times at once, then every ten second
   expect((await waitingFor(me)).slice(9)).toEqual(['105', '105', '105', '106'])
 })
 
-it('never brings an older name after a newer one, also when the server starts anew in between', async () => {
+it('never delivers an older name after a newer one, even when the server restarts in between', async () => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
-  const rename = (name: string) => friend.ask('PATCH', '/user/name', { name })
+  const rename = (name: string) => friend.request('PATCH', '/user/name', { name })
   for (const name of ['一', '二', '三', '四'])
     await rename(name)
-  forgetTold()
+  clearDeliveryHistory()
   await rename('五')
   await me.post('/dev/clock', { ms: 10_000 })
   expect((await waitingFor(me)).at(-1)).toBe('103 五')
 })
 
-it('hands out no more than one answer can carry, whatever somebody writes', async () => {
+it('limits the size of a backlog response, however long the messages are', async () => {
   const friend = await newPerson('小白')
   const me = await newPerson('阿青', [friend])
   for (let times = 0; times < 15; times++)

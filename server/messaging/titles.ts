@@ -1,14 +1,17 @@
 import type { User } from '../world/people'
-import { isShallow, readJson } from '@/common/json'
+import { isWithinMaxDepth, readJson } from '@/common/json'
 
 const CUSTOMER_SERVICE = '1'
 
-const LONGEST = 20_000
+const MAX_LENGTH = 20_000
 
-/** Who stands behind a chat, only the server says: an app adds what a message quotes and whom it calls. */
-export function titleWith(title: string, { name, isCustomer }: Readonly<User>, isGroup = false): string {
-  const given = title.length < LONGEST ? readJson<{ name?: unknown, userType?: unknown }>(title) : undefined
-  const { name: claimed, userType, ...rest } = given && isShallow(given) ? given : {}
+/**
+ * Replaces the name and the customer-service mark in a message title with the author's real ones, so that nobody can
+ * pose as somebody else.
+ */
+export function createMessageTitle(title: string, { name, isCustomer }: Readonly<User>, isGroup = false): string {
+  const given = title.length < MAX_LENGTH ? readJson<{ name?: unknown, userType?: unknown }>(title) : undefined
+  const { name: claimed, userType, ...rest } = given && isWithinMaxDepth(given) ? given : {}
   const isNamed = isGroup || isCustomer || claimed !== undefined
   const truth = { ...rest, ...isNamed && { name }, ...isCustomer && { userType: CUSTOMER_SERVICE } }
   return Object.keys(truth).length ? JSON.stringify(truth) : ''

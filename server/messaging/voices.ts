@@ -1,2 +1,2 @@
-/** Nobody here listens to voices: what the next ones say, for trying things out */
+/** The results of the next voice-to-text requests, for trying things out. The server has no speech recognition. */
 export const nextVoiceTexts: string[] = []

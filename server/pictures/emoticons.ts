@@ -1,5 +1,5 @@
 import type { Mood } from './moods'
-import { AROUND, EYES, MOUTHS } from './moods'
+import { DECORATIONS, EYES, MOUTHS } from './moods'
 
 interface Figure {
   name: string
@@ -57,7 +57,7 @@ const DUMPLING: Figure = {
   ],
 }
 
-export const FIGURES = [CAT, DUMPLING]
+export const EMOTICON_CHARACTERS = [CAT, DUMPLING]
 
 const paw = (x: number, y: number, turn: number, colour: string) =>
   `<ellipse transform="translate(${x} ${y}) rotate(${turn})" rx="8.5" ry="12" fill="${colour}" stroke="#4A2E22" stroke-opacity=".25" stroke-width="1.6"/>`
@@ -70,9 +70,8 @@ const HANDS: Record<NonNullable<Mood['hands']>, (colour: string) => string> = {
   bowl: colour => `<path d="M30 95h60c0 15-10 22-30 22S30 110 30 95z" fill="#5B8DEF"/><path d="M34 96c6-9 46-9 52 0z" fill="#fff"/><path d="M30 95h60v4H30z" fill="#8FB2F5"/>${paw(30, 101, 20, colour)}${paw(90, 101, -20, colour)}`,
 }
 
-/** One picture of a pack */
 export function drawEmoticon({ body, paw, moods }: Figure, at: number): string {
   const { eyes, mouth, hands, around = 'nothing' } = moods[at]
   const face = `<g transform="translate(10 20)">${body}${blush}${MOUTHS[mouth]()}${EYES[eyes]()}</g>`
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 120 120">${face}${hands ? HANDS[hands](paw) : ''}${AROUND[around]()}</svg>`
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 120 120">${face}${hands ? HANDS[hands](paw) : ''}${DECORATIONS[around]()}</svg>`
 }

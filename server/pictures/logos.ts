@@ -1,5 +1,5 @@
-/** Round signs on a coloured ground, for accounts and robots that have no picture of their own */
-const GROUNDS = [['#19D39A', '#06A877'], ['#6FA8FF', '#3D6FE0'], ['#FFB45C', '#F0803C'], ['#B58CF2', '#7C55CF'], ['#FF8FA8', '#E2557C'], ['#5FCBD3', '#2A96A6']] as const
+/** Draws round logos for accounts and robots without a picture. */
+const BACKGROUNDS = [['#19D39A', '#06A877'], ['#6FA8FF', '#3D6FE0'], ['#FFB45C', '#F0803C'], ['#B58CF2', '#7C55CF'], ['#FF8FA8', '#E2557C'], ['#5FCBD3', '#2A96A6']] as const
 
 const SIGNS = {
   talk: '<path d="M50 24c-18 0-31 11-31 25 0 8 4 15 11 20l-3 12 14-7q4 1 9 1c18 0 31-11 31-26S68 24 50 24z" fill="#fff"/><path d="M38 50q12 14 24 0" fill="none" stroke="currentColor" stroke-width="5" stroke-linecap="round"/>',
@@ -13,6 +13,6 @@ const SIGNS = {
 export type SignName = keyof typeof SIGNS
 
 export function drawLogo(sign: SignName, seed: number): string {
-  const [light, dark] = GROUNDS[Math.abs(Math.trunc(seed)) % GROUNDS.length]
+  const [light, dark] = BACKGROUNDS[Math.abs(Math.trunc(seed)) % BACKGROUNDS.length]
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><linearGradient id="ground" x1="0" y1="0" x2="1" y2="1"><stop stop-color="${light}"/><stop offset="1" stop-color="${dark}"/></linearGradient><rect width="100" height="100" fill="url(#ground)"/><g color="${dark}">${SIGNS[sign]}</g></svg>`
 }

@@ -1,23 +1,23 @@
-/** Shops as passers-by see them: each kind has its sign, and a seed always gives the same street. */
+/** Draws pictures of shops. The same kind and seed always give the same picture. */
 type Pick = <T>(list: readonly T[], turn: number) => T
 
-const pickOf = (seed: number): Pick => (list, turn) => list[Math.floor(seed / turn + seed * turn) % list.length]
+const createPicker = (seed: number): Pick => (list, turn) => list[Math.floor(seed / turn + seed * turn) % list.length]
 
-/** What stands on the sign, in a box of 48 by 48 around the middle */
+/** Symbols on the shop signs, by kind; each is 48 by 48 and centred. */
 const SIGNS = [
-  // A bowl with chopsticks
+  // Bowl with chopsticks
   '<path d="M-20-2h40c0 14-8 20-20 20S-20 12-20-2z"/><path d="M4-4L16-22M10-4L22-20" fill="none" stroke-width="3"/><path d="M-12-8q-4-6 0-12M-3-8q-4-6 0-12" fill="none" stroke-width="2.6"/>',
-  // A cup
+  // Cup
   '<path d="M-18-8h28v14c0 8-6 12-14 12s-14-4-14-12z"/><path d="M10-4c12-2 12 12 0 12" fill="none" stroke-width="3.4"/><path d="M-10-13q-4-5 0-9M-2-13q-4-5 0-9" fill="none" stroke-width="2.6"/>',
-  // A basket
+  // Basket
   '<path d="M-20-4h40l-5 22h-30z"/><path d="M-12-4L-4-20M12-4L4-20" fill="none" stroke-width="3.4"/>',
-  // A book
+  // Book
   '<path d="M-20-14q10-5 19 1v29q-9-6-19-1zM20-14q-10-5-19 1v29q9-6 19-1z"/>',
-  // A cross
+  // Cross
   '<path d="M-6-18H6v12h12V6H6v12H-6V6h-12V-6h12z"/>',
-  // A bed
+  // Bed
   '<path d="M-22-12h5v14h39v14h-5V9h-34v7h-5z"/><rect x="-13" y="-8" width="13" height="8" rx="4"/><rect x="3" y="-8" width="18" height="8" rx="4"/>',
-  // A dumbbell
+  // Dumbbell
   '<rect x="-22" y="-10" width="7" height="20" rx="2"/><rect x="-13" y="-14" width="7" height="28" rx="2"/><rect x="6" y="-14" width="7" height="28" rx="2"/><rect x="15" y="-10" width="7" height="20" rx="2"/><rect x="-8" y="-3" width="16" height="6"/>',
 ] as const
 
@@ -38,7 +38,7 @@ function awning(x: number, y: number, width: number, colour: string): string {
   }<rect x="${x}" y="${y}" width="${width}" height="7" fill="#000" opacity=".1"/>`
 }
 
-/** What lies in the window, by kind */
+/** Draws the goods in the shop window, by kind. */
 function wares(kind: number, pick: Pick, x: number, y: number): string {
   const colour = (at: number) => COLOURS[(at * 3 + pick([0, 1, 2, 3, 4], 3)) % COLOURS.length]
   if (kind === 3)
@@ -76,13 +76,13 @@ function inside(kind: number, pick: Pick): string {
 <rect x="196" y="196" width="190" height="10" rx="4" fill="#8A5A36"/><path d="M214 206v60M368 206v60" stroke="#8A5A36" stroke-width="9"/><g transform="translate(262 178) scale(.5)">${wares(1, pick, 0, 36)}</g>${stool(252)}${stool(326)}${plant(40, 262, 1.1, other)}${lamp(110)}${lamp(206)}${lamp(300)}`
 }
 
-/** The picture of the shop itself, round or square */
-function head(kind: number, pick: Pick): string {
+/** The shop's logo */
+function logo(kind: number, pick: Pick): string {
   const colour = pick(COLOURS, 1)
   return `<rect width="400" height="400" fill="${colour}"/><circle cx="200" cy="200" r="150" fill="#fff" opacity=".14"/><circle cx="200" cy="200" r="118" fill="#fff"/>${sign(kind, 200, 202, 3.1, colour)}`
 }
 
-/** What the list begins with: the best shop, the news, and a place of one's own */
+/** The banners above the list of merchants: the best shop, news, and opening one's own */
 const BANNERS = [
   ['#FFB347', '#F0643C', times(5, at => `<path transform="translate(${374 + at * 56} ${66 - Math.abs(at - 2) * -8}) scale(1.3)" d="M0-16l5 10 11 1.600-8 7.800 2 11L0 9.200-10 14.400l2-11-8-7.800L-5-6z" fill="#FFF1B8"/>`)],
   ['#5BB8E8', '#3E6FB0', '<g transform="translate(480 60) rotate(-6)"><rect width="120" height="96" rx="6" fill="#fff"/><rect x="12" y="12" width="44" height="34" fill="#9CC4E4"/><path d="M66 17h42M66 30h42M66 43h30M12 60h96M12 72h96M12 84h60" stroke="#B9C7D6" stroke-width="5"/></g>'],
@@ -92,12 +92,12 @@ const BANNERS = [
 function banner(at: number): string {
   const [from, to, mark] = BANNERS[at]
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 686 220"><linearGradient id="ground" x1="0" y1="0" x2="1" y2="1"><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient><rect width="686" height="220" fill="url(#ground)"/><circle cx="620" cy="-10" r="150" fill="#fff" opacity=".1"/><circle cx="560" cy="230" r="110" fill="#fff" opacity=".08"/>
-<svg x="24" y="14" width="276" height="207" viewBox="0 0 400 300"><clipPath id="edge"><rect width="400" height="300" rx="22"/></clipPath><g clip-path="url(#edge)">${front(at, pickOf(at * 5 + 3))}</g></svg>${mark}</svg>`
+<svg x="24" y="14" width="276" height="207" viewBox="0 0 400 300"><clipPath id="edge"><rect width="400" height="300" rx="22"/></clipPath><g clip-path="url(#edge)">${front(at, createPicker(at * 5 + 3))}</g></svg>${mark}</svg>`
 }
 
-const DRAWINGS = { front, inside, head }
+const DRAWINGS = { front, inside, head: logo }
 
-/** `merchantPicture('front', 1, 7)` names a file of the bucket "merchants". */
+/** The file name of a picture in the folder "merchants", such as `merchantPicture('front', 1, 7)` */
 export const merchantPicture = (view: keyof typeof DRAWINGS, kind: number, seed: number) => `${view}-${kind}-${seed}.png`
 
 export function drawMerchant(name: string): string | undefined {
@@ -107,5 +107,5 @@ export function drawMerchant(name: string): string | undefined {
   if (!view || !Object.hasOwn(DRAWINGS, view) || !SIGNS[Number(first)])
     return undefined
   const size = view === 'head' ? '0 0 400 400' : '0 0 400 300'
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${size}">${DRAWINGS[view as keyof typeof DRAWINGS](Number(first), pickOf(Number(second)))}</svg>`
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${size}">${DRAWINGS[view as keyof typeof DRAWINGS](Number(first), createPicker(Number(second)))}</svg>`
 }

@@ -1,4 +1,4 @@
-/** Eyes and mouths for the figures of the emoticons, around the middle of a face 100 wide */
+/** Eyes and mouths of the emoticons, for a face 100 wide */
 const INK = '#4A2E22'
 const line = (path: string, width = 3.4) => `<path d="${path}" fill="none" stroke="${INK}" stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round"/>`
 const both = (draw: (x: number, side: 1 | -1) => string) => draw(32, -1) + draw(68, 1)
@@ -36,8 +36,8 @@ const text = { zzz: 'M0 0h9l-9 11h9', mark: 'M0 0v13M0 20v.5' }
 const sign = (path: string, x: number, y: number, size: number, colour: string) =>
   `<path transform="translate(${x} ${y}) scale(${size})" d="${path}" fill="none" stroke="${colour}" stroke-width="3.4" stroke-linecap="round" stroke-linejoin="round"/>`
 
-/** What stands around a figure whose picture is 120 wide */
-export const AROUND = {
+/** Decorations around an emoticon, in a picture 120 wide */
+export const DECORATIONS = {
   nothing: () => '',
   hearts: () => heart(102, 24, 11) + heart(15, 34, 8, '#FF8FA8') + heart(84, 10, 6, '#FF8FA8'),
   sleep: () => sign(text.zzz, 92, 20, 1.1, '#6C8BD8') + sign(text.zzz, 106, 8, 0.75, '#9DB4EA'),
@@ -57,7 +57,7 @@ export interface Mood {
   name: string
   eyes: keyof typeof EYES
   mouth: keyof typeof MOUTHS
-  around?: keyof typeof AROUND
-  /** What the figure does with its hands */
+  around?: keyof typeof DECORATIONS
+  /** What the character does with its hands */
   hands?: 'wave' | 'up' | 'bowl' | 'pray' | 'cheeks'
 }

@@ -1,4 +1,4 @@
-/** Faces for those who have sent no picture: the same number always gives the same face. */
+/** Draws avatars for users without a picture. The same seed always gives the same face. */
 const GROUNDS = ['#A8E6CF', '#FFD3B6', '#B8D8F8', '#F9C6D3', '#D9CFF5', '#FCE8A6', '#BFE3E0', '#E4D5C3']
 const SKINS = ['#FFE0C7', '#F9D2B0', '#F3C49B', '#E6AE84']
 const HAIRS = ['#2B2A33', '#3D2C29', '#5A3B2E', '#1F2937', '#6B4A3A']
@@ -14,17 +14,17 @@ const LONG_BACK = (hair: string) => `<path d="M20 84C14 40 26 14 50 14s36 26 30 
 const BUN = (hair: string) => `<circle cx="50" cy="12" r="9" fill="${hair}"/>`
 const NOTHING = () => ''
 
-const HIS = [[NOTHING, SHORT], [NOTHING, PARTED], [NOTHING, CURLS], [NOTHING, FRINGE]]
-const HERS = [[LONG_BACK, PARTED], [NOTHING, BOB], [BUN, FRINGE], [LONG_BACK, FRINGE]]
+const MALE_HAIRSTYLES = [[NOTHING, SHORT], [NOTHING, PARTED], [NOTHING, CURLS], [NOTHING, FRINGE]]
+const FEMALE_HAIRSTYLES = [[LONG_BACK, PARTED], [NOTHING, BOB], [BUN, FRINGE], [LONG_BACK, FRINGE]]
 
 const GLASSES = '<g fill="none" stroke="#3B4252" stroke-width="1.8"><circle cx="40" cy="48" r="6.5"/><circle cx="60" cy="48" r="6.5"/><path d="M46.5 47q3.5-2 7 0"/></g>'
 
-/** One of the list; each list is dealt in an order of its own. */
+/** Picks an item by seed. Lists of different lengths are shuffled differently, so that features combine freely. */
 const pick = <T>(list: T[], seed: number) => list[(Math.imul(seed + list.length, 2654435761) >>> 12) % list.length]
 
 function face(seed: number, gender: number): string {
   const [skin, hair] = [pick(SKINS, seed), pick(HAIRS, seed + 7)]
-  const [back, front] = pick(gender === 0 ? HERS : HIS, seed)
+  const [back, front] = pick(gender === 0 ? FEMALE_HAIRSTYLES : MALE_HAIRSTYLES, seed)
   return `<rect width="100" height="100" fill="${GROUNDS[seed % GROUNDS.length]}"/>
 ${back(hair)}
 <path d="M14 104c0-22 15-30 36-30s36 8 36 30z" fill="${pick(CLOTHES, seed + 3)}"/>
@@ -41,19 +41,19 @@ const picture = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg" wi
 
 export const drawPortrait = (seed: number, gender: number) => picture(face(seed, gender))
 
-/** A plain figure for everybody else */
-export const drawFigure = () => picture(`<rect width="100" height="100" fill="#E3E8EC"/><circle cx="50" cy="40" r="17" fill="#fff"/><path d="M18 92c0-20 14-30 32-30s32 10 32 30z" fill="#fff"/>`)
+/** The default avatar: a plain silhouette */
+export const drawSilhouette = () => picture(`<rect width="100" height="100" fill="#E3E8EC"/><circle cx="50" cy="40" r="17" fill="#fff"/><path d="M18 92c0-20 14-30 32-30s32 10 32 30z" fill="#fff"/>`)
 
-export interface Sitter {
+export interface GroupTile {
   seed: number
   gender: number
-  /** The picture that he has sent, as the address that holds it */
+  /** The user's own picture, as a data URL */
   sent?: string
 }
 
-/** Up to nine members side by side, rows filled from below */
-export function drawGroup(sitters: Sitter[]): string {
-  const shown = sitters.slice(0, 9)
+/** Draws a group's picture from up to nine members' avatars, in rows of equal size; the first row may be shorter. */
+export function drawGroup(members: GroupTile[]): string {
+  const shown = members.slice(0, 9)
   const columns = shown.length > 4 ? 3 : Math.min(shown.length, 2)
   const [gap, size] = [4, (100 - 4 * (columns + 1)) / columns]
   const rows = Math.ceil(shown.length / columns)

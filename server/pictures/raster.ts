@@ -5,57 +5,57 @@ import { join } from 'node:path'
 import { renderAsync } from '@resvg/resvg-js'
 import { runFairly } from '../fairQueue'
 
-/** Enough for the largest portrait on a sharp screen */
+/** Wide enough for the largest avatar on a sharp display */
 const WIDTH = 400
-const KEPT = 400
+const MAX_CACHED = 400
 
 export interface Picture {
   png: Buffer
-  /** Changes with what is drawn */
+  /** A hash of the drawing, used as ETag */
   tag: string
 }
 
-const kept = new Map<string, Picture>()
+const cache = new Map<string, Picture>()
 
 const tagOf = (svg: string, width: number) => createHash('sha256').update(`${width} ${svg}`).digest('base64url').slice(0, 16)
 const options = (width: number) => ({ fitTo: { mode: 'width' as const, value: width }, font: { loadSystemFonts: false } })
 
-function keep(picture: Picture): Picture {
-  const [oldest] = kept.keys()
-  if (kept.size >= KEPT)
-    kept.delete(oldest)
-  kept.set(picture.tag, picture)
+function addToCache(picture: Picture): Picture {
+  const [oldest] = cache.keys()
+  if (cache.size >= MAX_CACHED)
+    cache.delete(oldest)
+  cache.set(picture.tag, picture)
   return picture
 }
 
-const SHELF = join(import.meta.dirname, '../../node_modules/.cache/pictures')
-const underway = new Map<string, Promise<Picture>>()
+const CACHE_FOLDER = join(import.meta.dirname, '../../node_modules/.cache/pictures')
+const pending = new Map<string, Promise<Picture>>()
 
 async function draw(svg: string, width: number, tag: string, isStored: boolean): Promise<Picture> {
-  const file = join(SHELF, `${tag}.png`)
+  const file = join(CACHE_FOLDER, `${tag}.png`)
   const known = isStored ? await readFile(file).catch(() => undefined) : undefined
   if (known)
-    return keep({ png: known, tag })
+    return addToCache({ png: known, tag })
   const png = (await renderAsync(svg, options(width))).asPng()
   const fresh = `${file}.${process.pid}`
   if (isStored)
-    mkdir(SHELF, { recursive: true }).then(() => writeFile(fresh, png)).then(() => rename(fresh, file)).catch(() => {})
-  return keep({ png, tag })
+    mkdir(CACHE_FOLDER, { recursive: true }).then(() => writeFile(fresh, png)).then(() => rename(fresh, file)).catch(() => {})
+  return addToCache({ png, tag })
 }
 
 interface Options {
   width?: number
-  /** Drawn only once on this machine. Not for what shows pictures that users sent. */
+  /** Cache the picture on disk. Not for pictures that contain users' uploads. */
   isStored?: boolean
 }
 
-/** Turns a drawing into a picture, outside the server's thread. Phones show pictures many times faster than drawings. */
-export async function rasterise(svg: string, address: string, { width = WIDTH, isStored = false }: Options = {}): Promise<Picture> {
+/** Renders an SVG as PNG in a background thread: phones display PNG files many times faster. */
+export async function renderPng(svg: string, address: string, { width = WIDTH, isStored = false }: Options = {}): Promise<Picture> {
   const tag = tagOf(svg, width)
-  return kept.get(tag) ?? runFairly(address, () => {
-    const drawing = kept.get(tag) ?? underway.get(tag) ?? draw(svg, width, tag, isStored).finally(() => underway.delete(tag))
+  return cache.get(tag) ?? runFairly(address, () => {
+    const drawing = cache.get(tag) ?? pending.get(tag) ?? draw(svg, width, tag, isStored).finally(() => pending.delete(tag))
     if (drawing instanceof Promise)
-      underway.set(tag, drawing)
+      pending.set(tag, drawing)
     return drawing
   })
 }

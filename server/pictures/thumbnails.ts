@@ -1,27 +1,27 @@
 import type { StoredFile } from '../files/store'
 import { Buffer } from 'node:buffer'
-import { FACE_POINTS } from '@/wire/upload'
+import { MAX_AVATAR_PIXELS } from '@/wire/upload'
 import { createChildTask } from '../childTask'
 import { runFairly } from '../fairQueue'
-import { pictureFormat } from '../files/points'
-import { LARGEST_PICTURE, pathOf } from '../files/store'
+import { pictureFormat } from '../files/pictureFormat'
+import { diskPathOf, MAX_PICTURE_SIZE } from '../files/store'
 import { Refusal } from '../refusal'
 
-/** A picture of a million points takes a hundredth of this. */
+/** A normal picture of a million pixels takes 15 ms. */
 const TIMEOUT_MS = 1500
 const MAX_KEPT = 1000
 
 const shrink = createChildTask<{ path: string, type: string }, Uint8Array>(new URL('thumbnailProcess.ts', import.meta.url).href, TIMEOUT_MS)
-/** Undefined for what can't be drawn: it isn't tried again. */
+/** Cached thumbnails; undefined for a picture that can't be drawn, so that nobody tries again. */
 const thumbnails = new Map<string, Promise<string | undefined>>()
-/** A world that begins anew counts its files from one again. */
+/** Includes the time, because ids start again after `/dev/reset`. */
 const keyOf = ({ id, createtime }: Readonly<StoredFile>) => `${id} ${createtime}`
 
 async function draw(file: Readonly<StoredFile>, address: string): Promise<string | undefined> {
-  const path = pathOf(file)
+  const path = diskPathOf(file)
   try {
     const format = pictureFormat(path)
-    if (!format || format.points > FACE_POINTS || file.size > LARGEST_PICTURE)
+    if (!format || format.pixels > MAX_AVATAR_PIXELS || file.size > MAX_PICTURE_SIZE)
       return undefined
     const png = await runFairly(address, () => shrink({ path, type: format.type }))
     return `data:image/png;base64,${Buffer.from(png).toString('base64')}`
@@ -33,7 +33,7 @@ async function draw(file: Readonly<StoredFile>, address: string): Promise<string
   }
 }
 
-/** A small copy of a picture that somebody sent, as an address that holds it whole */
+/** Returns a small copy of an uploaded picture, as a data URL. */
 export function thumbnailOf(file: Readonly<StoredFile>, address: string): Promise<string | undefined> {
   const key = keyOf(file)
   const thumbnail = thumbnails.get(key) ?? draw(file, address)

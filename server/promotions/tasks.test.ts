@@ -1,52 +1,52 @@
 import type { AdTicket, SignInfo, TaskProgress } from '@/wire/advertisement'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { chinaMidnight } from '@/common/time/china'
+import { startOfChinaDay } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
-import { SHORTEST_AD_MS } from '@/wire/advertisement'
-import { pointsOf } from '../bank/points'
-import { moveClock, now } from '../clock'
+import { MIN_AD_MS } from '@/wire/advertisement'
+import { pointsBalanceOf } from '../bank/points'
+import { advanceClock, now } from '../clock'
 import { startTestServer } from '../testing'
-import { boundPartner } from '../world/partners'
+import { linkedPartnerOf } from '../world/partners'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => void (server = await startTestServer()))
-afterAll(() => server.end())
+afterAll(() => server.close())
 
-it('gives points for five advertisements a device and fifteen a user, watched one after the other', async () => {
+it('rewards five advertisements for each device and fifteen for each user, watched one after another', async () => {
   const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: '13700009201', points: 0 })
   const phone = server.phone(token)
-  const userId = boundPartner('kvt', user.id)!.username
+  const userId = linkedPartnerOf('kvt', user.id)!.username
   const begin = async (device: string) => (await phone.post<AdTicket | undefined>('/advertisement/start', { slot: 'task', userId, extra: device })).data?.ticket
   const end = async (ticket?: string) => (await phone.post('/advertisement/watched', { ticket })).code === 200
 
   const together = [await begin('a'), await begin('b'), await begin('c')]
-  moveClock(SHORTEST_AD_MS)
+  advanceClock(MIN_AD_MS)
   expect([await end(together[0]), await end(together[1]), await end(together[2])]).toEqual([false, false, true])
 
-  /** Who has had his share is told before the film, not after it. */
+  /** Users who have reached the limit are told before the advertisement, not afterwards. */
   const watch = async (device: string) => {
     const ticket = await begin(device)
-    moveClock(SHORTEST_AD_MS)
+    advanceClock(MIN_AD_MS)
     return await end(ticket) || expect(ticket).toBeUndefined()
   }
   const progress = async (device: string) => (await phone.get<TaskProgress>(`/kvt/taskProgress?deviceId=${device}`)).data
   for (let times = 0; times < 6; times++)
     await watch('a')
-  expect([await progress('a'), pointsOf(user.id)]).toMatchObject([{ maxTimes: 5, times: 5, flag: true }, '3.00'])
+  expect([await progress('a'), pointsBalanceOf(user.id)]).toMatchObject([{ maxTimes: 5, times: 5, flag: true }, '3.00'])
   for (let device = 0; device < 20; device++)
     await watch(`invented ${device}`)
-  // One that is told beforehand that there is no task watches nothing for nothing.
-  expect([await progress('another'), pointsOf(user.id)]).toMatchObject([{ maxTimes: 1, times: 0 }, '7.50'])
+  // The limit is announced beforehand, so that nobody watches for nothing.
+  expect([await progress('another'), pointsBalanceOf(user.id)]).toMatchObject([{ maxTimes: 1, times: 0 }, '7.50'])
 })
 
-it('counts a sign-in for the day on which its advertisement began', async () => {
+it('counts a check-in for the day on which its advertisement started', async () => {
   const { data: { user, token } } = await server.phone().post('/dev/user', { telephone: '13700009202' })
   const phone = server.phone(token)
   const info = async () => (await phone.get<SignInfo>('/userSign/userSignInfo')).data
-  const untilMidnight = () => chinaMidnight(now()) + DAY_MS - now()
-  moveClock(untilMidnight() - SHORTEST_AD_MS / 2)
+  const untilMidnight = () => startOfChinaDay(now()) + DAY_MS - now()
+  advanceClock(untilMidnight() - MIN_AD_MS / 2)
   const { data } = await phone.post<AdTicket>('/advertisement/start', { slot: 'signIn', userId: user.userKey })
-  moveClock(SHORTEST_AD_MS)
+  advanceClock(MIN_AD_MS)
   expect((await phone.post('/advertisement/watched', { ticket: data.ticket })).code).toBe(200)
   expect(await info()).toEqual({ isSign: false, count: 1 })
 })

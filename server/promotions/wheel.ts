@@ -1,77 +1,77 @@
-import type { Draw, Wheel } from '../world/wheels'
+import type { PrizeDraw, Wheel } from '../world/wheels'
 import type { WheelActivity, WheelPrize, WheelSpins } from '@/wire/wheel'
 import Big from 'big.js'
-import { chinaTime } from '@/common/time/china'
+import { formatChinaTime } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
-import { POINTS } from '@/wire/bank'
-import { ACTIVITY, PRIZE, STAGE, WHEEL } from '@/wire/wheel'
-import { FIRST_SPINS, INGOTS, LASTS_DAYS, MOST, SPINS, TARGET } from '@/wire/wheelRules'
+import { POINTS_CATEGORIES } from '@/wire/bank'
+import { PLAYER_STATE, WHEEL_PRIZE_TYPE, WHEEL_STAGE, WHEEL_STATE } from '@/wire/wheel'
+import { DURATION_DAYS, EXTRA_SPINS, FIRST_SPINS, MAX_EXTRA_SPINS, TARGET_INGOTS, TARGET_POINTS } from '@/wire/wheelRules'
 import { creditPoints } from '../bank/points'
-import { due, now } from '../clock'
+import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { identities } from '../world/identities'
-import { boundPartner } from '../world/partners'
+import { linkedPartnerOf } from '../world/partners'
 import { nameOf, users } from '../world/people'
-import { assists, assistsFor, draws, lastWheelOf, wheels } from '../world/wheels'
+import { assists, assistsFor, lastWheelOf, prizeDraws, wheels } from '../world/wheels'
 
 export const CARDS = ['Orvane卡', '神龙卡', '麒麟卡', '貔貅卡', '饕餮卡'] as const
 
 type Slot = WheelPrize & { from?: number, to?: number }
 
-const points = (id: number, level: WheelPrize['level'], from: number, to: number): Slot => ({ id, level, type: PRIZE.points, value: `${from}~${to}`, from, to })
-const ingots = (id: number, level: WheelPrize['level'], from: number, to: number): Slot => ({ id, level, type: PRIZE.ingots, value: `${from}~${to}`, from, to })
-const card = (id: number, level: WheelPrize['level'], which: number): Slot => ({ id, level, type: PRIZE.card, value: CARDS[which] })
+const points = (id: number, level: WheelPrize['level'], from: number, to: number): Slot => ({ id, level, type: WHEEL_PRIZE_TYPE.points, value: `${from}~${to}`, from, to })
+const ingots = (id: number, level: WheelPrize['level'], from: number, to: number): Slot => ({ id, level, type: WHEEL_PRIZE_TYPE.ingots, value: `${from}~${to}`, from, to })
+const card = (id: number, level: WheelPrize['level'], which: number): Slot => ({ id, level, type: WHEEL_PRIZE_TYPE.card, value: CARDS[which] })
 
-/** What stands on the wheel in each stage, in its order */
+/** The prizes on the wheel in each stage, in display order */
 const SLOTS: Slot[][] = [
   [points(1, 1, 10, 15), points(2, 2, 5, 9), points(3, 3, 3, 5), points(4, 4, 0.01, 0.05), points(5, 1, 10, 15), points(6, 2, 5, 9), points(7, 3, 3, 5), points(8, 4, 0.01, 0.05)],
   [ingots(1, 1, 5, 8), ingots(2, 2, 3, 5), ingots(3, 3, 1, 3), ingots(4, 2, 3, 5), ingots(5, 1, 5, 8), ingots(6, 2, 3, 5), ingots(7, 3, 1, 3), ingots(8, 3, 1, 3)],
   [card(1, 1, 0), card(2, 2, 1), card(3, 3, 2), card(4, 1, 3), card(5, 2, 4), card(6, 3, 1), card(7, 2, 2), card(8, 3, 3)],
 ]
 
-/** All that is there counts the same; luck alone decides. */
-const anyOf = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]
+/** All prizes have the same chance. */
+const pickRandom = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]
 
 function stageOf({ score, ingots }: Readonly<Wheel>): 0 | 1 | 2 {
-  if (score < TARGET)
-    return STAGE.points
-  return ingots < INGOTS ? STAGE.ingots : STAGE.cards
+  if (score < TARGET_POINTS)
+    return WHEEL_STAGE.points
+  return ingots < TARGET_INGOTS ? WHEEL_STAGE.ingots : WHEEL_STAGE.cards
 }
 
 const hasAll = (cards: readonly number[]) => cards.every(count => count > 0)
 
 function stateOf(wheel: Readonly<Wheel>) {
-  if (!boundPartner('kvt', wheel.uid))
-    return ACTIVITY.closed
+  if (!linkedPartnerOf('kvt', wheel.uid))
+    return PLAYER_STATE.closed
   if (wheel.won)
-    return ACTIVITY.paid
-  return wheel.until <= now() ? ACTIVITY.late : ACTIVITY.running
+    return PLAYER_STATE.paid
+  return wheel.until <= now() ? PLAYER_STATE.late : PLAYER_STATE.running
 }
 
-/** The activity that a person can go on with. A new one begins a day after the last has ended. */
-export function wheelOf(uid: number): Readonly<Wheel> {
+/** Returns the user's current wheel. A new one starts a day after the last has ended. */
+export function currentWheelOf(uid: number): Readonly<Wheel> {
   const last = lastWheelOf(uid)
   if (last && (last.won ?? last.until) + DAY_MS > now())
     return last
-  return wheels.add({ uid, begun: now(), until: now() + LASTS_DAYS * DAY_MS, score: 0, ingots: 0, cards: CARDS.map(() => 0), spins: FIRST_SPINS, watched: 0 })
+  return wheels.add({ uid, begun: now(), until: now() + DURATION_DAYS * DAY_MS, score: 0, ingots: 0, cards: CARDS.map(() => 0), spins: FIRST_SPINS, watched: 0 })
 }
 
-export function activity(wheel: Readonly<Wheel>): WheelActivity {
+export function toWheelActivity(wheel: Readonly<Wheel>): WheelActivity {
   const { id, uid, score, ingots, cards, spins, until } = wheel
   const stage = stageOf(wheel)
   const [orvaneCardCount, dragonCardCount, kirinCardCount, pixiuCardCount, taotieCardCount] = cards
-  const missing = [Number(Big(TARGET).minus(score)), INGOTS - ingots, cards.filter(count => !count).length]
+  const missing = [Number(Big(TARGET_POINTS).minus(score)), TARGET_INGOTS - ingots, cards.filter(count => !count).length]
   return {
     recordId: id,
     uid,
     userName: nameOf(uid),
     userIcon: `${siteinfo.avatarConst}${uid}`,
-    targetScore: TARGET,
+    targetScore: TARGET_POINTS,
     currentScore: score,
     currentIngot: ingots,
     gapValue: missing[stage],
-    wdStatus: WHEEL.running,
+    wdStatus: WHEEL_STATE.running,
     expireStatus: stateOf(wheel),
     scheduleStatus: stage,
     isCardCollected: hasAll(cards),
@@ -81,99 +81,98 @@ export function activity(wheel: Readonly<Wheel>): WheelActivity {
     pixiuCardCount,
     taotieCardCount,
     usableSpinCount: spins,
-    endTime: chinaTime(until),
+    endTime: formatChinaTime(until),
   }
 }
 
-export const slotsOf = (wheel: Readonly<Wheel>): WheelPrize[] => SLOTS[stageOf(wheel)].map(({ id, level, type, value }) => ({ id, level, type, value }))
+export const prizesOf = (wheel: Readonly<Wheel>): WheelPrize[] => SLOTS[stageOf(wheel)].map(({ id, level, type, value }) => ({ id, level, type, value }))
 
-export function spinsOf({ id, spins, watched }: Readonly<Wheel>): WheelSpins {
+export function spinCountsOf({ id, spins, watched }: Readonly<Wheel>): WheelSpins {
   const helped = assistsFor(id)
   const newUserCount = helped.filter(({ isNew }) => isNew).length
   return { usableSpinCount: spins, adCount: watched, newUserCount, regularUserCount: helped.length - newUserCount }
 }
 
-function mustRun(wheel: Readonly<Wheel>): void {
+function ensureRunning(wheel: Readonly<Wheel>): void {
   const state = stateOf(wheel)
-  if (state !== ACTIVITY.running)
-    throw new Refusal(state === ACTIVITY.paid ? '本次活动已领取' : '活动已结束')
+  if (state !== PLAYER_STATE.running)
+    throw new Refusal(state === PLAYER_STATE.paid ? '本次活动已领取' : '活动已结束')
 }
 
-/** What the panel has set comes next, where the stage has it. */
-function choose(slots: Slot[], wanted?: string): { slot: Slot, value: string } {
-  const isAmount = Number(wanted) > 0
-  const slot = slots.find(({ value }) => value === wanted) ?? anyOf(isAmount ? slots.filter(({ level }) => level !== 4) : slots)
-  if (slot.type === PRIZE.card)
+/** Picks a prize at random, or the one chosen in the `/dev` panel if this stage has it. */
+function pickPrize(slots: Slot[], requested?: string): { slot: Slot, value: string } {
+  const isAmount = Number(requested) > 0
+  const slot = slots.find(({ value }) => value === requested) ?? pickRandom(isAmount ? slots.filter(({ level }) => level !== 4) : slots)
+  if (slot.type === WHEEL_PRIZE_TYPE.card)
     return { slot, value: slot.value }
   if (isAmount)
-    return { slot, value: String(Number(wanted)) }
+    return { slot, value: String(Number(requested)) }
   const steps = slot.level === 4 ? 100 : 1
   const { from = 0, to = 0 } = slot
   return { slot, value: String(Math.floor(from * steps + Math.random() * ((to - from) * steps + 1)) / steps) }
 }
 
-/** What was collected arrives a day later. */
-const payout = due('wheelPaysOut', (id: number) => {
+/** The points are paid a day after the collection is complete. */
+const payout = defineScheduledJob('wheelPaysOut', (id: number) => {
   const wheel = wheels.get(id)
   if (wheel)
-    creditPoints(wheel.uid, TARGET, { kind: POINTS.other, title: '工分大转盘' })
+    creditPoints(wheel.uid, TARGET_POINTS, { kind: POINTS_CATEGORIES.other, title: '工分大转盘' })
 })
 
-export function draw(wheel: Readonly<Wheel>, wanted?: string): WheelPrize {
-  mustRun(wheel)
+export function drawPrize(wheel: Readonly<Wheel>, wanted?: string): WheelPrize {
+  ensureRunning(wheel)
   if (wheel.spins <= 0)
     throw new Refusal('抽奖次数不足，快去获取次数吧')
   const stage = stageOf(wheel)
-  const { slot: { id, level, type }, value } = choose(SLOTS[stage], wanted)
+  const { slot: { id, level, type }, value } = pickPrize(SLOTS[stage], wanted)
   const cards = wheel.cards.map((count, place) => count + Number(CARDS[place] === value))
   const won = hasAll(cards)
   wheels.change(wheel.id, {
     spins: wheel.spins - 1,
     cards,
-    score: type === PRIZE.points ? Math.min(TARGET, Number(Big(wheel.score).plus(value))) : wheel.score,
-    ingots: type === PRIZE.ingots ? Math.min(INGOTS, wheel.ingots + Number(value)) : wheel.ingots,
+    score: type === WHEEL_PRIZE_TYPE.points ? Math.min(TARGET_POINTS, Number(Big(wheel.score).plus(value))) : wheel.score,
+    ingots: type === WHEEL_PRIZE_TYPE.ingots ? Math.min(TARGET_INGOTS, wheel.ingots + Number(value)) : wheel.ingots,
     won: won ? now() : undefined,
   })
-  draws.add({ uid: wheel.uid, time: now(), type, value })
+  prizeDraws.add({ uid: wheel.uid, time: now(), type, value })
   if (won)
-    payout.at(now() + DAY_MS, wheel.id)
+    payout.scheduleAt(now() + DAY_MS, wheel.id)
   return { id, level, type, value }
 }
 
-export const drawnAs = ({ type, value }: Pick<Draw, 'type' | 'value'>): string =>
-  type === PRIZE.card ? value : `${value}${type === PRIZE.points ? '工分' : '元宝'}`
+export const formatPrize = ({ type, value }: Pick<PrizeDraw, 'type' | 'value'>): string =>
+  type === WHEEL_PRIZE_TYPE.card ? value : `${value}${type === WHEEL_PRIZE_TYPE.points ? '工分' : '元宝'}`
 
-/** New are those who came within a day and have shown who they are. */
+/** A new user has registered within the last day and verified their identity. */
 function isNewUser(uid: number): boolean {
   return now() - (users.get(uid)?.createtime ?? 0) < DAY_MS && !!identities.get(uid)
 }
 
-/** A friend helps, once an activity. */
-export function assist(wheel: Readonly<Wheel>, uid: number): void {
+/** Gives the wheel's owner extra spins. Each friend can do that once for each wheel. */
+export function addAssist(wheel: Readonly<Wheel>, uid: number): void {
   if (wheel.uid === uid)
     throw new Refusal('不能为自己助力')
-  mustRun(wheel)
+  ensureRunning(wheel)
   const helped = assistsFor(wheel.id)
   if (helped.some(one => one.uid === uid))
     throw new Refusal('您已为好友助力过了')
   const isNew = isNewUser(uid)
-  if (!isNew && helped.filter(one => !one.isNew).length >= MOST.regularUsers)
+  if (!isNew && helped.filter(one => !one.isNew).length >= MAX_EXTRA_SPINS.regularUsers)
     throw new Refusal('好友的助力次数已满')
   assists.add({ wheel: wheel.id, uid, time: now(), isNew })
-  wheels.change(wheel.id, { spins: wheel.spins + (isNew ? SPINS.newUser : SPINS.regularUser) })
+  wheels.change(wheel.id, { spins: wheel.spins + (isNew ? EXTRA_SPINS.newUser : EXTRA_SPINS.regularUser) })
 }
 
-export const spinsFor = (isNew: boolean): number => isNew ? SPINS.newUser : SPINS.regularUser
+export const spinsPerHelper = (isNew: boolean): number => isNew ? EXTRA_SPINS.newUser : EXTRA_SPINS.regularUser
 
-/** Nobody watches an advertisement that earns nothing. */
-export function mayWatch(wheel: Readonly<Wheel>): void {
-  mustRun(wheel)
-  if (wheel.watched >= MOST.watched)
+/** Throws when watching an advertisement would earn no spins. */
+export function ensureAdAllowed(wheel: Readonly<Wheel>): void {
+  ensureRunning(wheel)
+  if (wheel.watched >= MAX_EXTRA_SPINS.watched)
     throw new Refusal('看广告加的次数已用完，可以邀请好友助力')
 }
 
-/** An advertisement has been watched. */
-export function rewardSpins(wheel: Readonly<Wheel>): void {
-  if (wheel.watched < MOST.watched && stateOf(wheel) === ACTIVITY.running)
-    wheels.change(wheel.id, { watched: wheel.watched + 1, spins: wheel.spins + SPINS.watched })
+export function addAdSpins(wheel: Readonly<Wheel>): void {
+  if (wheel.watched < MAX_EXTRA_SPINS.watched && stateOf(wheel) === PLAYER_STATE.running)
+    wheels.change(wheel.id, { watched: wheel.watched + 1, spins: wheel.spins + EXTRA_SPINS.watched })
 }

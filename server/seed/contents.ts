@@ -1,26 +1,26 @@
 import type { SceneName } from '../pictures/scenes'
 import { FORMAT } from '@/wire/formats'
-import { drawnPicture } from '../pictures/drawn'
+import { scenePicture } from '../pictures/defaultPicture'
 import { emoticonItems } from '../world/emoticons'
 
-/** What a message of the first world holds: a text, or something that is written as JSON */
+/** The content of a seeded message: a text, or another format as JSON */
 export type Content = string | { format: number, content: string }
 
-const made = (format: number, content: object): Content => ({ format, content: JSON.stringify(content) })
+const createContent = (format: number, content: object): Content => ({ format, content: JSON.stringify(content) })
 
-export function photo(scene: SceneName, seed: number): Content {
-  const name = drawnPicture(scene, seed)
-  return made(FORMAT.picture, { bucket: 'chat-space', image: name, thumb: name, ow: 960, oh: 720, tw: 480, th: 360 })
+export function photoContent(scene: SceneName, seed: number): Content {
+  const name = scenePicture(scene, seed)
+  return createContent(FORMAT.picture, { bucket: 'chat-space', image: name, thumb: name, ow: 960, oh: 720, tw: 480, th: 360 })
 }
 
-export function sticker(name: string): Content {
+export function stickerContent(name: string): Content {
   const { id, emoticonId, type } = emoticonItems.all().find(item => item.name === name)!
-  return made(FORMAT.emoticon, { id: emoticonId, itemId: id, name, type })
+  return createContent(FORMAT.emoticon, { id: emoticonId, itemId: id, name, type })
 }
 
-export const place = (name: string, address: string, latitude: number, longitude: number): Content =>
-  made(FORMAT.place, { name, address, latitude, longitude, image: '' })
+export const placeContent = (name: string, address: string, latitude: number, longitude: number): Content =>
+  createContent(FORMAT.place, { name, address, latitude, longitude, image: '' })
 
-export const card = (id: number, name: string): Content => made(FORMAT.person, { id, name })
+export const contactContent = (id: number, name: string): Content => createContent(FORMAT.person, { id, name })
 
-export const link = (title: string, url: string): Content => made(FORMAT.link, { title, url })
+export const linkContent = (title: string, url: string): Content => createContent(FORMAT.link, { title, url })

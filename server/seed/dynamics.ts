@@ -4,18 +4,18 @@ import { join } from 'node:path'
 import { formatTime } from '@/common/time/time'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
-import { filesFolder, keep } from '../files/store'
-import { drawnPicture } from '../pictures/drawn'
+import { filesFolder, storeFile } from '../files/store'
+import { scenePicture } from '../pictures/defaultPicture'
 import { comments } from '../world/dynamicComments'
 import { dynamicCollects, dynamicLikes, dynamics, EVERYBODY, REVIEWED } from '../world/dynamics'
 import { foreshows } from '../world/foreshows'
 import { interactions } from '../world/interactions'
-import { relations } from '../world/relations'
+import { userFollows } from '../world/userFollows'
 
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
-/** Who posted what, the newest first, with the pictures that belong to it */
+/** Seeded posts, latest first, with the kinds of their pictures */
 const POSTS: [uid: number, text: string, pictures?: SceneName[]][] = [
   [2, '周末的山顶，风是甜的。', ['hills', 'hills', 'field']],
   [6, '新画的秋天，送给每一个早起的人。', ['autumn', 'plant']],
@@ -41,7 +41,7 @@ const POSTS: [uid: number, text: string, pictures?: SceneName[]][] = [
   [1, '认真吃早饭的人，运气不会差。', ['noodles']],
 ]
 
-/** Short films that stand beside this file, and what was written to them */
+/** Posts with videos from the folder `videos` */
 const VIDEOS: [uid: number, text: string, film: string, poster: [SceneName, number], at: number][] = [
   [6, '闭上眼睛，听一听海。', 'sea', ['sea', 31], 2],
   [2, '今晚的风，和今晚的灯。', 'city', ['city', 12], 30],
@@ -56,11 +56,11 @@ const COMMENTS: [uid: number, text: string, replies?: [uid: number, text: string
   [12, '哈哈哈哈，同感'],
 ]
 
-/** Who follows whom: the first two know all sides of it. */
+/** Who follows whom. The first two users have mutual follows, followers and followed users. */
 const FOLLOWS: Record<number, number[]> = { 1: [2, 4, 6, 8, 10, 12, 20], 2: [1, 4, 5], 3: [1], 4: [1, 2], 5: [1, 2], 6: [1], 9: [2, 5], 11: [1, 6], 13: [1], 14: [1, 2], 15: [6] }
 
-/** Each post finds its own circle of friends, a larger or a smaller one. */
-function mark({ all }: typeof dynamicLikes, share: number): void {
+/** Gives each post a different number of likes or saves. */
+function addMarks({ all }: typeof dynamicLikes, share: number): void {
   for (const { id, uid } of dynamics.all()) {
     for (let fan = 1; fan <= 16; fan++) {
       if (fan !== uid && (id * 2 + fan) % 9 < (id % 4 + 1) * share)
@@ -73,12 +73,12 @@ function seedVideos(): void {
   for (const [uid, text, film, poster, hours] of VIDEOS) {
     const [path, name] = [join(filesFolder(), `arriving-${film}`), `${film}.mp4`]
     copyFileSync(new URL(`videos/${name}`, import.meta.url), path)
-    keep({ path, type: 'video/mp4', size: statSync(path).size }, 'album', name, { id: uid })
+    storeFile({ path, type: 'video/mp4', size: statSync(path).size }, 'album', name, { id: uid })
     dynamics.add({
       uid,
       text,
       type: 'video',
-      content: [JSON.stringify({ video: `/file/album/${name}`, path: `/file/album/${drawnPicture(...poster)}` })],
+      content: [JSON.stringify({ video: `/file/album/${name}`, path: `/file/album/${scenePicture(...poster)}` })],
       state: REVIEWED,
       transpondNum: 1,
       visibleType: EVERYBODY,
@@ -88,7 +88,7 @@ function seedVideos(): void {
   }
 }
 
-/** Every other post has found words. */
+/** Gives most posts a few comments. */
 function seedComments(): void {
   for (const { id, createTime, uid: author } of dynamics.all()) {
     COMMENTS.slice(id % 3, id % 3 + id % 4).forEach(([uid, content, replies = []], at) => {
@@ -106,7 +106,7 @@ export function seedDynamics(): void {
       uid,
       text,
       type: pictures.length ? 'image' : 'arr',
-      content: pictures.map((scene, place) => `/file/album/${drawnPicture(scene, at * 10 + place)}`),
+      content: pictures.map((scene, place) => `/file/album/${scenePicture(scene, at * 10 + place)}`),
       state: REVIEWED,
       transpondNum: at % 4,
       cityName: at % 3 ? undefined : '杭州市',
@@ -117,10 +117,10 @@ export function seedDynamics(): void {
   }
   seedVideos()
   seedComments()
-  mark(dynamicLikes, 2)
-  mark(dynamicCollects, 0.7)
+  addMarks(dynamicLikes, 2)
+  addMarks(dynamicCollects, 0.7)
   for (const [uid, followed] of Object.entries(FOLLOWS))
-    followed.forEach(followUid => relations.add({ uid: Number(uid), followUid }))
+    followed.forEach(followUid => userFollows.add({ uid: Number(uid), followUid }))
   const openAt = new Date(now() + DAY).setHours(20, 30, 0, 0)
   foreshows.add({ userId: 6, openRoomTime: formatTime(openAt, 'yyyy-mm-dd hh:MM:ss'), repeatTime: '0', expirationTime: formatTime(openAt + 7 * DAY, 'yyyy-mm-dd hh:MM:ss'), foreshowContent: '一起画一棵秋天的树' })
 }

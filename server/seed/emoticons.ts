@@ -1,12 +1,12 @@
-import { FIGURES } from '../pictures/emoticons'
+import { EMOTICON_CHARACTERS } from '../pictures/emoticons'
 import { emoticonItems, emoticons, emoticonSubscriptions } from '../world/emoticons'
-import { FOUNDERS } from './people'
+import { MAIN_USERS } from './people'
 
-/** One pack that everybody has, and others that the shop offers */
+/** Creates the emoticon packs. The first one is installed for the main users. */
 export function seedEmoticons(): void {
-  FIGURES.forEach(({ name, description, moods }, figure) => {
+  EMOTICON_CHARACTERS.forEach(({ name, description, moods }, figure) => {
     const { id: emoticonId } = emoticons.add({ name, description, type: 0, state: 1 })
     moods.forEach((mood, at) => emoticonItems.add({ emoticonId, name: mood.name, type: 0, drawing: [figure, at] }))
   })
-  FOUNDERS.forEach((_, at) => emoticonSubscriptions.add({ uid: at + 1, emoticonId: 1 }))
+  MAIN_USERS.forEach((_, at) => emoticonSubscriptions.add({ uid: at + 1, emoticonId: 1 }))
 }

@@ -1,14 +1,14 @@
 import { now } from '../clock'
-import { drawnPicture } from '../pictures/drawn'
+import { scenePicture } from '../pictures/defaultPicture'
 import { IDEA_TYPES, ideas } from '../world/ideas'
 
 const HOUR = 3_600_000
 
-/** A talk with the service desk that has come to a good end */
+/** A finished conversation with the service desk */
 export function seedIdeas(): void {
   const said = (ideaUser: number, hoursAgo: number, content: string, pictures: string[] = []) =>
     ideas.add({ uid: 1, ideaUser, typeName: IDEA_TYPES[0], content, pictures, contactWay: '', createTime: now() - hoursAgo * HOUR })
-  said(0, 75, '希望聊天列表可以看到群里有谁提到了我，群多的时候很难找。', [drawnPicture('books', 1), drawnPicture('coffee', 2)])
+  said(0, 75, '希望聊天列表可以看到群里有谁提到了我，群多的时候很难找。', [scenePicture('books', 1), scenePicture('coffee', 2)])
   said(1, 52, '您好，谢谢您的建议！\n有人提到您时，聊天列表会用红字显示“[有人@你]”。')
   said(0, 51, '看到了，很方便，谢谢！')
 }

@@ -1,9 +1,9 @@
 import type { SceneName } from '../pictures/scenes'
 import { scaleImage } from '@/common/scaleImage'
-import { ALL_FRIENDS, COMMENT, LIKE, MOMENT_TYPE, REPLY } from '@/wire/moment'
+import { COMMENT, LIKE, MOMENT_TYPE, REPLY, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 import { now } from '../clock'
-import { drawnPicture } from '../pictures/drawn'
-import { entries, moments } from '../world/moments'
+import { scenePicture } from '../pictures/defaultPicture'
+import { momentEntries, moments } from '../world/moments'
 
 const HOUR = 3_600_000
 
@@ -14,7 +14,7 @@ interface Story {
   pictures?: SceneName[]
   place?: [name: string, address: string, lng: number, lat: number]
   likes?: number[]
-  /** Who says what; a third value answers the comment with that place. */
+  /** An optional third value is the index of the comment that this one replies to. */
   comments?: [uid: number, text: string, to?: number][]
 }
 
@@ -33,16 +33,16 @@ const STORIES: Story[] = [
   { hoursAgo: 800, by: 1, text: '新的一个月，继续读书、散步、早点睡。', likes: [4] },
 ]
 
-/** As the pictures of the first world are drawn */
+/** The size of seeded pictures */
 const [ow, oh] = [960, 720]
 const { width: tw, height: th } = scaleImage(ow, oh)
 
 function pictureOf(scene: SceneName, seed: number) {
-  const image = drawnPicture(scene, seed)
+  const image = scenePicture(scene, seed)
   return { bucket: 'album', image, thumb: image, ow, oh, tw, th }
 }
 
-function tell({ hoursAgo, by, text, pictures = [], place, likes = [], comments = [] }: Story): void {
+function addMoment({ hoursAgo, by, text, pictures = [], place, likes = [], comments = [] }: Story): void {
   const createTime = now() - hoursAgo * HOUR
   const media = pictures.map((scene, at) => pictureOf(scene, hoursAgo + at))
   const { id: momentId } = moments.add({
@@ -51,13 +51,13 @@ function tell({ hoursAgo, by, text, pictures = [], place, likes = [], comments =
     type: [MOMENT_TYPE.text, MOMENT_TYPE.picture][media.length] ?? MOMENT_TYPE.pictures,
     content: media.length ? JSON.stringify(media.length > 1 ? media : media[0]) : undefined,
     metadata: JSON.stringify({ device: '', location: {} }),
-    visibleType: ALL_FRIENDS,
+    visibleType: VISIBLE_TO_FRIENDS,
     visibleList: [],
     ...place && { addressName: place[0], address: place[1] || place[0], lng: place[2], lat: place[3] },
     createTime,
   })
   const enter = (at: number, fields: { uid: number, type: number, content?: string, parentId?: number }) =>
-    entries.add({ ...fields, momentId, deleted: false, createTime: createTime + (at + 1) * HOUR / 10 }).id
+    momentEntries.add({ ...fields, momentId, deleted: false, createTime: createTime + (at + 1) * HOUR / 10 }).id
   likes.forEach((uid, at) => enter(at, { uid, type: LIKE }))
   const ids: number[] = []
   for (const [uid, content, to] of comments)
@@ -65,5 +65,5 @@ function tell({ hoursAgo, by, text, pictures = [], place, likes = [], comments =
 }
 
 export function seedMoments(): void {
-  STORIES.forEach(tell)
+  STORIES.forEach(addMoment)
 }

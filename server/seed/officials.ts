@@ -1,24 +1,24 @@
 import type { Official, OfficialMenu } from '../world/officials'
-import type { OfficialAnswer } from '@/wire/officialAccount'
+import type { OfficialWebhookReply } from '@/wire/officialAccount'
 import { MENU_ENTRY } from '@/wire/officialAccount'
-import { drawnPicture } from '../pictures/drawn'
+import { scenePicture } from '../pictures/defaultPicture'
 import { follows, officialMenus, officials } from '../world/officials'
-import { FOUNDERS } from './people'
+import { MAIN_USERS } from './people'
 
 const TEXT = 0
 const ARTICLE = 6
 
-const article = (title: string, content: string, scene: Parameters<typeof drawnPicture>[0], seed: number): OfficialAnswer =>
-  ({ format: ARTICLE, title, content, image: `/file/chat-space/${drawnPicture(scene, seed)}`, link: 'https://example.com/' })
+const article = (title: string, content: string, scene: Parameters<typeof scenePicture>[0], seed: number): OfficialWebhookReply =>
+  ({ format: ARTICLE, title, content, image: `/file/chat-space/${scenePicture(scene, seed)}`, link: 'https://example.com/' })
 
-/** What the accounts that live on this server say to a tap on their menu */
-const ANSWERS: Record<string, OfficialAnswer> = {
+/** The replies of the simulated official accounts, by menu code */
+const ANSWERS: Record<string, OfficialWebhookReply> = {
   news: { format: TEXT, content: '聊天记录现在可以按日期查找，点开聊天信息试试。' },
   route: article('沿着河走到日落', '全长6公里，平坦好走，终点有一家热汤面馆。', 'sea', 8),
   weather: { format: TEXT, content: '今天多云，傍晚有微风，适合出门走走{太阳}' },
 }
 
-export function answerOf({ name }: Readonly<Official>, action: string, content: string): OfficialAnswer {
+export function officialAnswerOf({ name }: Readonly<Official>, action: string, content: string): OfficialWebhookReply {
   if (action === 'menu')
     return ANSWERS[content] ?? { format: TEXT, content: '这里暂时没有内容' }
   return { format: TEXT, content: `${name}收到了：“${content.slice(0, 200)}”。我们会尽快回复你。` }
@@ -68,6 +68,6 @@ export function seedOfficials(): void {
       { name: '带什么', type: answer, content: '水、帽子和一双舒服的鞋。' },
     ] },
   ])
-  FOUNDERS.forEach((_, at) => follows.add({ uid: at + 1, serverId: team.id }))
+  MAIN_USERS.forEach((_, at) => follows.add({ uid: at + 1, serverId: team.id }))
   follows.add({ uid: 1, serverId: city.id })
 }

@@ -1,5 +1,5 @@
 import type { City } from '../map/cities'
-import type { Position } from '../map/plan'
+import type { Position } from '../map/grid'
 import type { SceneName } from '../pictures/scenes'
 import type { StoredMedia } from '../world/stores'
 import { copyFileSync, statSync } from 'node:fs'
@@ -7,23 +7,23 @@ import { join } from 'node:path'
 import gcoord from 'gcoord'
 import { STORE_NATURE, STORE_STATE } from '@/wire/merchants'
 import { now } from '../clock'
-import { filesFolder, keep } from '../files/store'
+import { filesFolder, storeFile } from '../files/store'
 import { CITIES, cityAt, districtAt } from '../map/cities'
 import { placesNear } from '../map/places'
-import { drawnPicture } from '../pictures/drawn'
+import { scenePicture } from '../pictures/defaultPicture'
 import { merchantPicture } from '../pictures/merchants'
 import { STORE_TYPES, storeReviews, stores } from '../world/stores'
 
 const DAY = 24 * 3_600_000
 
-/** Where the panel puts a phone that is in Hangzhou, on Chinese maps */
+/** The position of a phone that `/dev` moves to Hangzhou, in the coordinates of Chinese maps */
 const [longitude, latitude] = gcoord.transform([120.1505, 30.2741], gcoord.WGS84, gcoord.GCJ02)
 const HANGZHOU: Position = { latitude, longitude }
-/** Most are around the corner, the others in cities that one reaches by train. */
-const NEAR = 34
+/** Most merchants are near that position, the others in these cities. */
+const NEARBY_COUNT = 34
 const ELSEWHERE: [city: string, count: number][] = [['北京市', 7], ['成都市', 4], ['西安市', 4], ['武汉市', 4], ['广州市', 2], ['深圳市', 1], ['厦门市', 2], ['福州市', 2]]
 
-/** What the last word of a name says of a shop: its type, and what can be had there */
+/** The type, pictures and description of a merchant, by the ending of its name */
 const KINDS: [ending: string, type: number, scenes: SceneName[], introduce: string][] = [
   ['咖啡', 1, ['coffee', 'plant'], '每天清晨现烘的豆子，手冲与意式都有。靠窗的位置可以坐一整个下午，插座和无线网络免费使用，欢迎带着宠物来坐坐。'],
   ['小馆', 0, ['noodles', 'fruit'], '家常口味的小馆子，食材当天从菜场买来，少油少盐。招牌是砂锅和时令小炒，十个人以内的聚餐请提前一天打电话预订。'],
@@ -37,7 +37,7 @@ const KINDS: [ending: string, type: number, scenes: SceneName[], introduce: stri
   ['健身', 6, ['shoes'], '器械区、瑜伽教室和淋浴间都重新装修过。第一次来可以免费体验一次并做体能测试，私教课随时可以退，不推销。'],
 ]
 
-const SAID: [score: number, text: string][] = [
+const REVIEWS: [score: number, text: string][] = [
   [5, '老板人很好，东西实在，已经来了好几次，下次带朋友一起。'],
   [5, ''],
   [4, '环境安静，就是周末人有点多，建议早点去。'],
@@ -48,20 +48,19 @@ const SAID: [score: number, text: string][] = [
 ]
 
 const FILM = 'sea.mp4'
-/** A short film of a guest stands with some reviews. */
-function keepFilm(): StoredMedia {
+function storeSampleVideo(): StoredMedia {
   const path = join(filesFolder(), 'arriving-review')
   copyFileSync(new URL(`videos/${FILM}`, import.meta.url), path)
-  keep({ path, type: 'video/mp4', size: statSync(path).size }, 'evaluate', FILM, { id: 4 })
-  return { video: FILM, videoImage: drawnPicture('sea', 31) }
+  storeFile({ path, type: 'video/mp4', size: statSync(path).size }, 'evaluate', FILM, { id: 4 })
+  return { video: FILM, videoImage: scenePicture('sea', 31) }
 }
 
-/** What guests have said; the first shop has more than fits on a page, the last none. */
+/** Adds reviews: more than one page for the first merchant, none for the second. */
 function seedReviews(storeId: number, at: number, scenes: SceneName[], film: StoredMedia): void {
   const count = at === 0 ? 26 : at === 1 ? 0 : 1 + at * 5 % 7
   for (let review = count; review > 0; review--) {
-    const [score, content] = SAID[(at + review * 3) % SAID.length]
-    const pictures = scenes.map((scene, place): StoredMedia => ({ image: drawnPicture(scene, at * 10 + review + place) }))
+    const [score, content] = REVIEWS[(at + review * 3) % REVIEWS.length]
+    const pictures = scenes.map((scene, place): StoredMedia => ({ image: scenePicture(scene, at * 10 + review + place) }))
     storeReviews.add({
       storeId,
       uid: 1 + (at * 7 + review * 5) % 40,
@@ -74,14 +73,14 @@ function seedReviews(storeId: number, at: number, scenes: SceneName[], film: Sto
   }
 }
 
-interface Spot extends Position {
+interface MerchantSite extends Position {
   name: string
   address: string
 }
 
-/** Shops that the map shows too, further and further from a place */
-function spotsAround(middle: Position, count: number, reach_km: number): Spot[] {
-  const taken = new Map<string, Spot>()
+/** Finds shops on the map around a position, at growing distance. */
+function findSites(middle: Position, count: number, reach_km: number): MerchantSite[] {
+  const taken = new Map<string, MerchantSite>()
   for (let turn = 0; taken.size < count; turn++) {
     const [angle, away] = [turn * 2.4, reach_km / 111 * Math.sqrt(turn / count / 1.6)]
     const around = { latitude: middle.latitude + away * Math.sin(angle), longitude: middle.longitude + away * Math.cos(angle) / Math.cos(middle.latitude * Math.PI / 180) }
@@ -93,13 +92,13 @@ function spotsAround(middle: Position, count: number, reach_km: number): Spot[] 
 }
 
 export function seedStores(): void {
-  const film = keepFilm()
+  const film = storeSampleVideo()
   const cityOf = (name: string) => CITIES.find(city => city.name === name) as City
-  const spots = [...spotsAround(HANGZHOU, NEAR, 3.4), ...ELSEWHERE.flatMap(([name, count]) => spotsAround(cityOf(name), count, 4))]
+  const spots = [...findSites(HANGZHOU, NEARBY_COUNT, 3.4), ...ELSEWHERE.flatMap(([name, count]) => findSites(cityOf(name), count, 4))]
   for (const [at, { name: storeName, address, ...place }] of spots.entries()) {
     const city = cityAt(place)!
     const [, type, scenes, introduce] = KINDS.find(([ending]) => storeName.endsWith(ending))!
-    // One stands right where the phone is.
+    // The first merchant stands exactly where the phone is.
     const { latitude: lat, longitude: lng } = at === 0 ? HANGZHOU : place
     const { id } = stores.add({
       uid: at === 0 ? 1 : at === 3 ? 4 : 0,
@@ -121,7 +120,7 @@ export function seedStores(): void {
       cardImgFront: '',
       cardImgReverse: '',
       businessLicense: '',
-      photoAlbumList: [merchantPicture('front', type, at), merchantPicture('inside', type, at), ...[0, 1, 2, 3].map(turn => drawnPicture(scenes[turn % scenes.length], at * 4 + turn))].map(one => `merchants/${one}`),
+      photoAlbumList: [merchantPicture('front', type, at), merchantPicture('inside', type, at), ...[0, 1, 2, 3].map(turn => scenePicture(scenes[turn % scenes.length], at * 4 + turn))].map(one => `merchants/${one}`),
       state: STORE_STATE.joined,
       auditIdea: '',
       createTime: now() - (90 - at) * DAY,

@@ -1,37 +1,37 @@
 import type { Ride, TrainOrderRecord } from '../world/trains'
-import type { SeatRequest } from '@/wire/trains'
-import { chinaDay } from '@/common/time/china'
+import type { TrainSeatRequest } from '@/wire/trains'
+import { formatChinaDate } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
-import { ORDER, SEAT } from '@/wire/trains'
+import { SEAT_TYPE, TRAIN_ORDER_STATUS } from '@/wire/trains'
 import { now } from '../clock'
-import { book } from '../trains/booking'
-import { withTickets } from '../trains/order'
-import { addAccount } from '../trains/passengers'
+import { createTrainOrder } from '../trains/booking'
+import { withTicketStatus } from '../trains/orderState'
+import { addRailAccount } from '../trains/passengers'
 import { TICKET } from '../trains/states'
 import { trainsBetween } from '../trains/timetable'
 import { trainOrderByNumber, trainOrders } from '../world/trains'
 
-/** Who travels often, so that the pages have something to show */
+/** The user whose account has train orders */
 const TRAVELLER = 1
 
-function wish(from: string, to: string, days: number, passengerIds: number[]): SeatRequest {
-  const train = trainsBetween(from, to, chinaDay(now() + days * DAY_MS))
-    .find(({ Seats: [first] }) => first.seatType === SEAT.second && first.leftTicketNum >= passengerIds.length)!
-  return { ...train, isChooseSeats: true, seatType: SEAT.second, passengerIds, chooseSeats: '1A1C2F'.slice(0, passengerIds.length * 2), chooseSleeper: '' }
+function createSeatRequest(from: string, to: string, days: number, passengerIds: number[]): TrainSeatRequest {
+  const train = trainsBetween(from, to, formatChinaDate(now() + days * DAY_MS))
+    .find(({ Seats: [first] }) => first.seatType === SEAT_TYPE.second && first.leftTicketNum >= passengerIds.length)!
+  return { ...train, isChooseSeats: true, seatType: SEAT_TYPE.second, passengerIds, chooseSeats: '1A1C2F'.slice(0, passengerIds.length * 2), chooseSleeper: '' }
 }
 
-/** An order that has come to its end, under a number that stays the same */
-function settle(number: string, orderNo: string, status: number, ticket: number): void {
+/** Completes an order and gives it a fixed number. */
+function completeOrder(number: string, orderNo: string, status: number, ticket: number): void {
   const [order] = trainOrderByNumber(orderNo)
-  const fields: Partial<TrainOrderRecord> = { orderNo: number, status, paidAt: status === ORDER.booked ? now() - DAY_MS : 0 }
-  trainOrders.change(order.id, { ...fields, rides: order.rides.map((ride: Ride) => withTickets(ride, ticket)) })
+  const fields: Partial<TrainOrderRecord> = { orderNo: number, status, paidAt: status === TRAIN_ORDER_STATUS.booked ? now() - DAY_MS : 0 }
+  trainOrders.change(order.id, { ...fields, rides: order.rides.map((ride: Ride) => withTicketStatus(ride, ticket)) })
 }
 
 export function seedTrains(): void {
-  const ids = addAccount(TRAVELLER, ['陈雨', '林晓峰', '欧阳慧敏']).map(({ id }) => id)
+  const ids = addRailAccount(TRAVELLER, ['陈雨', '林晓峰', '欧阳慧敏']).map(({ id }) => id)
   const contact = { contactName: '陈雨', contactMobile: '13800000001', isReturnParam: 0 }
-  settle('T1', book(TRAVELLER, { ...contact, ...wish('杭州', '北京', 9, ids.slice(0, 2)) }), ORDER.booked, TICKET.booked)
-  settle('T2', book(TRAVELLER, { ...contact, ...wish('上海', '杭州', 3, ids.slice(2)) }), ORDER.cancelled, TICKET.cancelled)
-  const there = wish('杭州', '厦门', 11, ids.slice(0, 1))
-  settle('T3', book(TRAVELLER, { ...contact, ...there, isReturnParam: 1, returnOrderRequest: wish('厦门', '杭州', 13, ids.slice(0, 1)) }), ORDER.booked, TICKET.booked)
+  completeOrder('T1', createTrainOrder(TRAVELLER, { ...contact, ...createSeatRequest('杭州', '北京', 9, ids.slice(0, 2)) }), TRAIN_ORDER_STATUS.booked, TICKET.booked)
+  completeOrder('T2', createTrainOrder(TRAVELLER, { ...contact, ...createSeatRequest('上海', '杭州', 3, ids.slice(2)) }), TRAIN_ORDER_STATUS.cancelled, TICKET.cancelled)
+  const there = createSeatRequest('杭州', '厦门', 11, ids.slice(0, 1))
+  completeOrder('T3', createTrainOrder(TRAVELLER, { ...contact, ...there, isReturnParam: 1, returnOrderRequest: createSeatRequest('厦门', '杭州', 13, ids.slice(0, 1)) }), TRAIN_ORDER_STATUS.booked, TICKET.booked)
 }

@@ -4,7 +4,6 @@ import { seedCustomerService } from './customerService'
 import { seedDynamics } from './dynamics'
 import { seedEmoticons } from './emoticons'
 import { seedFavourites } from './favourites'
-import { seedFollowedPlaces } from './followedPlaces'
 import { seedGroups } from './groups'
 import { seedIdeas } from './ideas'
 import { seedLive } from './live'
@@ -15,14 +14,15 @@ import { seedOrganization } from './organization'
 import { seedPartners } from './partners'
 import { seedPeople } from './people'
 import { seedShop } from './shop/shop'
+import { seedSocialAccounts } from './socialAccounts'
 import { seedStores } from './stores'
 import { seedTrains } from './trains'
 import { seedWheels } from './wheels'
 
-/** What each subject begins with, in the order in which one needs another */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCoupons, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedFollowedPlaces, seedIdeas, seedStores, seedShop, seedLive, seedTrains, seedWheels]
+/** In this order, because later ones need the records of earlier ones */
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCoupons, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedSocialAccounts, seedIdeas, seedStores, seedShop, seedLive, seedTrains, seedWheels]
 
-/** Empties the world and fills it anew. */
+/** Deletes all data and creates the seeded data. */
 export async function seedWorld(): Promise<void> {
   clearWorld()
   for (const seed of seeds)

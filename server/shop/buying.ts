@@ -3,58 +3,61 @@ import type { Address } from '../world/shop/buyers'
 import type { Goods } from '../world/shop/goods'
 import type { Order } from '../world/shop/orders'
 import type { Sku } from '@/wire/shop'
-import { isSame, times, total } from '@/common/sums'
-import { chinaTime } from '@/common/time/china'
-import { PAY_WITHIN_MS } from '@/wire/bank'
-import { MOST_PIECES, ORDER, PAID } from '@/wire/shop'
-import { priceChanged } from '../bank/refusals'
+import { addAmounts, isSameAmount, multiplyAmount } from '@/common/amounts'
+import { formatChinaTime } from '@/common/time/china'
+import { PAYMENT_DEADLINE_MS } from '@/wire/bank'
+import { MAX_QUANTITY, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
+import { createPriceChangedRefusal } from '../bank/priceChanged'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
-import { goods, shops, skuOf, specText } from '../world/shop/goods'
+import { findSku, formatSpecs, goods, shops } from '../world/shop/goods'
 import { orders } from '../world/shop/orders'
-import { expireOrder } from './orders'
+import { orderExpiry } from './orders'
 
-/** What somebody wants to buy */
-export interface Wanted {
+/** Goods in the chosen variant and quantity */
+export interface Purchase {
   one: Readonly<Goods>
   sku: Sku
   quantity: number
 }
 
-export function quantityOf(quantity: number): number {
-  if (!Number.isInteger(quantity) || quantity < 1 || quantity > MOST_PIECES)
+export function checkQuantity(quantity: number): number {
+  if (!Number.isInteger(quantity) || quantity < 1 || quantity > MAX_QUANTITY)
     throw new Refusal('购买数量有误')
   return quantity
 }
 
-export function wantedGoods(goodsId: number, skuId: number): Pick<Wanted, 'one' | 'sku'> {
+export function getVariant(goodsId: number, skuId: number): Pick<Purchase, 'one' | 'sku'> {
   const one = goods.get(goodsId)
   if (!one?.onSale)
     throw new Refusal('商品已下架')
-  const sku = skuOf(one, skuId)
+  const sku = findSku(one, skuId)
   if (!sku)
     throw new Refusal('所选规格不存在，请重新选择')
   return { one, sku }
 }
 
-export const chosenGoods = (fields: Fields, goodsId = fields.number('productId')) => wantedGoods(goodsId, fields.number('skuId', 0))
+export const getRequestedVariant = (fields: Fields, goodsId = fields.number('productId')) => getVariant(goodsId, fields.number('skuId', 0))
 
-/** What goods come to, beside what sending them costs */
-export const priceOf = (wanted: readonly Wanted[]) => ({
-  totalAmount: total(wanted.map(({ sku, quantity }) => times(sku.price, quantity))),
-  scorePrice: total(wanted.map(({ sku, quantity }) => times(sku.scorePrice, quantity))),
-  shippingFee: total(wanted.map(({ one }) => one.freight)),
+/** The price of goods in money and points, and their shipping cost */
+export const totalPriceOf = (wanted: readonly Purchase[]) => ({
+  totalAmount: addAmounts(wanted.map(({ sku, quantity }) => multiplyAmount(sku.price, quantity))),
+  scorePrice: addAmounts(wanted.map(({ sku, quantity }) => multiplyAmount(sku.scorePrice, quantity))),
+  shippingFee: addAmounts(wanted.map(({ one }) => one.freight)),
 })
 
-/** Nobody buys at a price that he hasn't seen. An app that doesn't say what it has shown is asked before it pays. */
-export function mustBeSeen(fields: Fields, price: ReturnType<typeof priceOf>): void {
-  const changed = (Object.keys(price) as (keyof typeof price)[]).some(name => fields.has(name) && !isSame(fields.number(name), price[name]))
+/**
+ * Throws when the price differs from the one that the app has displayed. If the app didn't send it, the price is
+ * checked again at payment.
+ */
+export function ensurePriceSeen(fields: Fields, price: ReturnType<typeof totalPriceOf>): void {
+  const changed = (Object.keys(price) as (keyof typeof price)[]).some(name => fields.has(name) && !isSameAmount(fields.number(name), price[name]))
   if (changed)
-    throw priceChanged()
+    throw createPriceChangedRefusal()
 }
 
-/** An order keeps everything as it was when it was made. */
-export function placeOrder(uid: number, { one, sku, quantity }: Wanted, address: Readonly<Address>): Readonly<Order> {
+/** Creates an order with copies of names, prices and address, because the originals may change. */
+export function placeOrder(uid: number, { one, sku, quantity }: Purchase, address: Readonly<Address>): Readonly<Order> {
   const shop = shops.get(one.shopId)!
   const createtime = now()
   const order = orders.add({
@@ -66,7 +69,7 @@ export function placeOrder(uid: number, { one, sku, quantity }: Wanted, address:
     goodsId: one.id,
     goodsName: one.name,
     skuId: sku.skuId,
-    skuText: specText(one, sku),
+    skuText: formatSpecs(one, sku),
     picture: sku.picUrl || one.pictures[0],
     cash: sku.price,
     points: sku.scorePrice,
@@ -74,8 +77,8 @@ export function placeOrder(uid: number, { one, sku, quantity }: Wanted, address:
     freight: one.freight,
     createtime,
     changetime: createtime,
-    status: ORDER.unpaid,
-    payStatus: PAID.no,
+    status: SHOP_ORDER_STATUS.unpaid,
+    payStatus: SHOP_PAY_STATUS.no,
     addressId: address.id,
     consignee: address.consignee,
     mobile: address.mobile,
@@ -84,6 +87,6 @@ export function placeOrder(uid: number, { one, sku, quantity }: Wanted, address:
     district: address.district,
     address: address.address,
   })
-  expireOrder.at(createtime + PAY_WITHIN_MS, order.id)
-  return orders.change(order.id, { sn: chinaTime(createtime).replace(/\D/g, '') + String(order.id).padStart(6, '0') })
+  orderExpiry.scheduleAt(createtime + PAYMENT_DEADLINE_MS, order.id)
+  return orders.change(order.id, { sn: formatChinaTime(createtime).replace(/\D/g, '') + String(order.id).padStart(6, '0') })
 }

@@ -1,36 +1,36 @@
 import type { Order } from '../world/shop/orders'
-import { ORDER, PAID } from '@/wire/shop'
+import { SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
 import { findFile, removeFile } from '../files/store'
-import { goods, goodsOf, shops, shopsBy } from '../world/shop/goods'
+import { goods, goodsOf, shops, shopsOfSeller } from '../world/shop/goods'
 import { ordersOfShop } from '../world/shop/orders'
-import { applications, applicationsOf, liveSellers, shelves } from '../world/shop/sellers'
-import { cancelOrder, changeOrder, decideCase, giveBack, isSold, openCaseOf } from './orders'
-import { PRIVATE } from './pictures'
+import { applications, applicationsOf, liveSellers, liveShelves } from '../world/shop/sellers'
+import { cancelOrder, changeOrder, decideAfterSale, isSold, openAfterSaleOf, refundOrder } from './orders'
+import { PRIVATE_FOLDER } from './pictures'
 
-/** What was sent arrives; everything else gets its money back. */
+/** Ends an order of a closing shop. Shipped goods still arrive; all other orders are refunded. */
 function endOrder(order: Readonly<Order>): void {
-  if (order.status === ORDER.unpaid)
+  if (order.status === SHOP_ORDER_STATUS.unpaid)
     return cancelOrder(order)
-  if (order.status !== ORDER.paid || !isSold(order))
+  if (order.status !== SHOP_ORDER_STATUS.paid || !isSold(order))
     return
-  const open = openCaseOf(order.id)
+  const open = openAfterSaleOf(order.id)
   if (open)
-    decideCase(open.id)
+    decideAfterSale(open.id)
   else
-    giveBack(changeOrder(order.id, { payStatus: PAID.refunded }))
+    refundOrder(changeOrder(order.id, { payStatus: SHOP_PAY_STATUS.refunded }))
 }
 
-/** The account of a seller ends: nobody would send what is ordered from now on. */
+/** Closes a seller's shops when the account is cancelled, and deletes the documents of their applications. */
 export function closeShopsOf(uid: number): void {
-  for (const { id } of shopsBy(uid)) {
+  for (const { id } of shopsOfSeller(uid)) {
     shops.change(id, { hasClosed: true, telephone: '', address: '' })
     goodsOf(id).forEach(one => goods.change(one.id, { onSale: false }))
     ordersOfShop(id).forEach(endOrder)
   }
   for (const { id, photoFront, photoBack } of applicationsOf(uid)) {
-    [photoFront, photoBack].flatMap(name => findFile(PRIVATE, name) ?? []).forEach(removeFile)
+    [photoFront, photoBack].flatMap(name => findFile(PRIVATE_FOLDER, name) ?? []).forEach(removeFile)
     applications.remove(id)
   }
   liveSellers.remove(uid)
-  shelves.remove(uid)
+  liveShelves.remove(uid)
 }

@@ -1,88 +1,88 @@
 import type { Order } from '../world/shop/orders'
-import { isNothing, times, total } from '@/common/sums'
-import { PAY_WITHIN_MS, POINTS } from '@/wire/bank'
-import { AFTER_SALE, ANSWER_WITHIN_MS, ORDER, PAID } from '@/wire/shop'
-import { refund } from '../bank/payments'
+import { addAmounts, isZeroAmount, multiplyAmount } from '@/common/amounts'
+import { PAYMENT_DEADLINE_MS, POINTS_CATEGORIES } from '@/wire/bank'
+import { AFTER_SALE_STATUS, REFUND_DEADLINE_MS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
+import { refundPayment } from '../bank/payments'
 import { creditPoints } from '../bank/points'
-import { due, now } from '../clock'
+import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { afterSales, afterSalesOf, orders } from '../world/shop/orders'
 
-/** Points of an order that came to nothing go back after a day. */
-const POINTS_BACK_MS = 24 * 3600_000
+/** Points paid for a cancelled order are refunded after a day. */
+const POINTS_REFUND_DELAY_MS = 24 * 3600_000
 
-export const pointsOf = ({ points, quantity }: Readonly<Order>): string => times(points, quantity)
-/** Freight is paid in money, whatever the goods cost. */
-export const cashOf = ({ cash, quantity, freight }: Readonly<Order>): string => total([times(cash, quantity), freight])
+export const pointsPriceOf = ({ points, quantity }: Readonly<Order>): string => multiplyAmount(points, quantity)
+/** The money to pay for an order, including shipping */
+export const cashPriceOf = ({ cash, quantity, freight }: Readonly<Order>): string => addAmounts([multiplyAmount(cash, quantity), freight])
 
 export function changeOrder(id: number, fields: Partial<Omit<Order, 'id'>>): Readonly<Order> {
   return orders.change(id, { ...fields, changetime: now() })
 }
 
-/** Points and money are both there, or weren't asked for. */
+/** Whether both points and money are paid, as far as the order needs them */
 const isPaid = (order: Readonly<Order>) =>
-  (order.pointsTaken !== undefined || isNothing(pointsOf(order))) && (order.cashTaken !== undefined || isNothing(cashOf(order)))
+  (order.pointsTaken !== undefined || isZeroAmount(pointsPriceOf(order))) && (order.cashTaken !== undefined || isZeroAmount(cashPriceOf(order)))
 
-export const isPayable = ({ status, createtime }: Readonly<Order>) => status === ORDER.unpaid && now() < createtime + PAY_WITHIN_MS
+export const isPayable = ({ status, createtime }: Readonly<Order>) => status === SHOP_ORDER_STATUS.unpaid && now() < createtime + PAYMENT_DEADLINE_MS
 
 /** Refunded orders don't count as sold. */
-export const isSold = ({ payStatus }: Readonly<Order>) => payStatus === PAID.yes || payStatus === PAID.afterSale
+export const isSold = ({ payStatus }: Readonly<Order>) => payStatus === SHOP_PAY_STATUS.yes || payStatus === SHOP_PAY_STATUS.afterSale
 
-/** Notes a part of the payment; with both the order goes to the seller. */
-export function notePaid(id: number, part: Pick<Order, 'pointsTaken'> | Pick<Order, 'cashTaken' | 'payment'>): void {
+/** Records that points or money were paid. When both are complete, the order goes to the seller. */
+export function recordPayment(id: number, part: Pick<Order, 'pointsTaken'> | Pick<Order, 'cashTaken' | 'payment'>): void {
   const order = changeOrder(id, part)
   if (isPaid(order))
-    changeOrder(id, { status: ORDER.paid, payStatus: PAID.yes })
+    changeOrder(id, { status: SHOP_ORDER_STATUS.paid, payStatus: SHOP_PAY_STATUS.yes })
 }
 
-/** Gives back whatever was paid, once: money the way it came, points with their fee. */
-export function giveBack({ id, uid, sn, goodsName, refunded, pointsTaken, cashTaken, payment }: Readonly<Order>): void {
+/** Refunds points and money of an order, once. */
+export function refundOrder({ id, uid, sn, goodsName, refunded, pointsTaken, cashTaken, payment }: Readonly<Order>): void {
   if (refunded)
     return
-  if (pointsTaken !== undefined && !isNothing(pointsTaken))
-    creditPoints(uid, pointsTaken, { kind: POINTS.mall, title: `退款：${goodsName}`, order: sn })
+  if (pointsTaken !== undefined && !isZeroAmount(pointsTaken))
+    creditPoints(uid, pointsTaken, { kind: POINTS_CATEGORIES.mall, title: `退款：${goodsName}`, order: sn })
   if (payment !== undefined && cashTaken !== undefined)
-    refund(payment, cashTaken)
+    refundPayment(payment, cashTaken)
   changeOrder(id, { refunded: true })
 }
 
-const returnPoints = due('shopPointsBack', (id: number) => {
+const pointsRefund = defineScheduledJob('shopPointsBack', (id: number) => {
   const order = orders.get(id)
-  if (order?.status === ORDER.cancelled)
-    giveBack(order)
+  if (order?.status === SHOP_ORDER_STATUS.cancelled)
+    refundOrder(order)
 })
 
 export function cancelOrder(order: Readonly<Order>): void {
-  if (order.status === ORDER.cancelled)
+  if (order.status === SHOP_ORDER_STATUS.cancelled)
     return
-  if (order.status !== ORDER.unpaid)
+  if (order.status !== SHOP_ORDER_STATUS.unpaid)
     throw new Refusal('订单已支付，请申请退款')
-  changeOrder(order.id, { status: ORDER.cancelled })
+  changeOrder(order.id, { status: SHOP_ORDER_STATUS.cancelled })
   if (order.pointsTaken !== undefined)
-    returnPoints.at(now() + POINTS_BACK_MS, order.id)
+    pointsRefund.scheduleAt(now() + POINTS_REFUND_DELAY_MS, order.id)
 }
 
-export const expireOrder = due('shopOrderExpires', (id: number) => {
+export const orderExpiry = defineScheduledJob('shopOrderExpires', (id: number) => {
   const order = orders.get(id)
-  if (order?.status === ORDER.unpaid)
+  if (order?.status === SHOP_ORDER_STATUS.unpaid)
     cancelOrder(order)
 })
 
-export const openCaseOf = (orderId: number) => afterSalesOf(orderId).find(({ status }) => status === AFTER_SALE.filed || status === AFTER_SALE.waiting)
+export const openAfterSaleOf = (orderId: number) => afterSalesOf(orderId).find(({ status }) => status === AFTER_SALE_STATUS.filed || status === AFTER_SALE_STATUS.waiting)
 
-/** What the seller, or his silence, makes of an application */
-export function decideCase(id: number, refuseReason?: string): void {
+/** Accepts or refuses a refund request. Also called when the seller doesn't answer in time. */
+export function decideAfterSale(id: number, refuseReason?: string): void {
   const { orderId, status } = afterSales.get(id)!
-  if (status !== AFTER_SALE.filed && status !== AFTER_SALE.waiting)
+  if (status !== AFTER_SALE_STATUS.filed && status !== AFTER_SALE_STATUS.waiting)
     return
   const refused = refuseReason !== undefined
-  afterSales.change(id, { status: refused ? AFTER_SALE.refused : AFTER_SALE.refunded, refuseReason: refuseReason ?? '' })
-  const order = changeOrder(orderId, { payStatus: refused ? PAID.yes : PAID.refunded })
+  afterSales.change(id, { status: refused ? AFTER_SALE_STATUS.refused : AFTER_SALE_STATUS.refunded, refuseReason: refuseReason ?? '' })
+  const order = changeOrder(orderId, { payStatus: refused ? SHOP_PAY_STATUS.yes : SHOP_PAY_STATUS.refunded })
   if (!refused)
-    giveBack(order)
+    refundOrder(order)
 }
 
-const answerLate = due('afterSaleUnanswered', (id: number) => afterSales.get(id) && decideCase(id))
+const answerDeadline = defineScheduledJob('afterSaleUnanswered', (id: number) => afterSales.get(id) && decideAfterSale(id))
 
-/** The seller has a day; then the buyer gets his money. */
-export const awaitAnswer = (id: number) => answerLate.at(now() + ANSWER_WITHIN_MS, id)
+/** If the seller doesn't answer within a day, the buyer gets the refund. */
+export const scheduleAnswerDeadline = (id: number) => answerDeadline.scheduleAt(now() + REFUND_DEADLINE_MS, id)

@@ -1,34 +1,34 @@
 import type { Shop } from '../world/shop/goods'
 import type { Order } from '../world/shop/orders'
 import type { ShopOrder, TrackingStep } from '@/wire/shop'
-import { chinaTime } from '@/common/time/china'
+import { formatChinaTime } from '@/common/time/china'
 import { now } from '../clock'
 import { CITIES } from '../map/cities'
 
-const DELIVERED_FROM_MS = 24 * 3600_000
+const TRANSIT_MS = 24 * 3600_000
 
-/** Where a parcel begins or ends; the middle of the city is near enough. */
-function end(province: string, city: string, name: string): ShopOrder['origin'] {
+/** The position where a parcel starts or arrives: the centre of the city */
+function positionOf(province: string, city: string, name: string): ShopOrder['origin'] {
   const found = CITIES.find(one => one.name === city) ?? CITIES.find(one => one.province === province)
   return found && { name, longitude: found.longitude, latitude: found.latitude }
 }
 
-/** Where a parcel has been, the newest first, and the ends of its way */
-export function wayOf(order: Readonly<Order>, shop?: Readonly<Shop>): Pick<ShopOrder, 'tracking' | 'origin' | 'destination'> {
+/** The tracking steps of a parcel, latest first, and where it starts and arrives */
+export function trackingOf(order: Readonly<Order>, shop?: Readonly<Shop>): Pick<ShopOrder, 'tracking' | 'origin' | 'destination'> {
   const { carrier = '', city, shippedAt, receivedAt, createtime } = order
   const steps: [name: string, content: string, at: number][] = [['已下单', '商品已经下单', createtime]]
   if (shippedAt) {
     steps.push(['运输中', `${carrier}已在${shop?.city ?? '发货地'}揽收，正发往${city}`, shippedAt])
-    const arrived = shippedAt + DELIVERED_FROM_MS
+    const arrived = shippedAt + TRANSIT_MS
     if (arrived < (receivedAt ?? now()))
       steps.push(['派送中', `包裹已到达${city}，快递员正在派送，请保持电话畅通`, arrived])
   }
   if (receivedAt)
     steps.push(['已签收', '您的包裹已签收，感谢您的购买', receivedAt])
-  const tracking = steps.reverse().map(([name, content, at], place): TrackingStep => ({ name, content, time: chinaTime(at), isChecked: place === 0 }))
+  const tracking = steps.reverse().map(([name, content, at], place): TrackingStep => ({ name, content, time: formatChinaTime(at), isChecked: place === 0 }))
   return {
     tracking,
-    origin: shop && end(shop.province, shop.city, shop.city),
-    destination: end(order.province, city, '收货地址'),
+    origin: shop && positionOf(shop.province, shop.city, shop.city),
+    destination: positionOf(order.province, city, '收货地址'),
   }
 }

@@ -1,20 +1,20 @@
-import type { Call } from '../kernel'
+import type { SignedInRequest } from '../kernel'
 import type { Order } from '../world/shop/orders'
-import { isMore, isNothing, total } from '@/common/sums'
-import { MONEY, PAY_WITHIN_MS, POINTS } from '@/wire/bank'
+import { addAmounts, isGreaterAmount, isZeroAmount } from '@/common/amounts'
+import { MONEY_CATEGORIES, PAYMENT_DEADLINE_MS, POINTS_CATEGORIES } from '@/wire/bank'
 import { GOODS_ORDER } from '@/wire/shop'
-import { paysOrders } from '../bank/orderTypes'
-import { answerWith, paymentsFor, refund } from '../bank/payments'
-import { chargePoints } from '../bank/points'
+import { registerOrderType } from '../bank/orderTypes'
+import { definePayments, refundPayment, toOrderReply } from '../bank/payments'
+import { payWithPoints } from '../bank/points'
 import { Refusal } from '../refusal'
 import { orders } from '../world/shop/orders'
-import { cashOf, isPayable, notePaid, pointsOf } from './orders'
+import { cashPriceOf, isPayable, pointsPriceOf, recordPayment } from './orders'
 
-const titleOf = ([{ goodsName }, ...more]: readonly Readonly<Order>[]) => more.length ? `${goodsName} 等${more.length + 1}件商品` : goodsName
-const sumOfCash = (given: readonly Readonly<Order>[]) => total(given.map(cashOf))
+const paymentTitleOf = ([{ goodsName }, ...more]: readonly Readonly<Order>[]) => more.length ? `${goodsName} 等${more.length + 1}件商品` : goodsName
+const totalCashPriceOf = (given: readonly Readonly<Order>[]) => addAmounts(given.map(cashPriceOf))
 
-/** The actor's orders that one payment is for. All of them can still be paid, or none is. */
-function named({ actor, fields }: Call): Readonly<Order>[] {
+/** The orders that the request wants to pay. Throws unless they all belong to the user and can be paid. */
+function getPayableOrders({ actor, fields }: SignedInRequest): Readonly<Order>[] {
   const found = fields.ids('orderIds').flatMap(id => orders.get(id) ?? [])
   if (!found.length || found.some(({ uid }) => uid !== actor.id))
     throw new Refusal('订单不存在')
@@ -23,52 +23,55 @@ function named({ actor, fields }: Call): Readonly<Order>[] {
   return found
 }
 
-const needsPoints = (order: Readonly<Order>) => order.pointsTaken === undefined && !isNothing(pointsOf(order))
+const needsPoints = (order: Readonly<Order>) => order.pointsTaken === undefined && !isZeroAmount(pointsPriceOf(order))
 
-/** Takes the points, fee included. An order notes its share, so that they are never taken twice and go back whole. */
-export function payPoints(call: Call): void {
-  const open = named(call).filter(needsPoints)
+/**
+ * Pays the points part of orders, plus the fee. Each order records its share, so that it's charged only once and
+ * refunded in full.
+ */
+export function payOrdersWithPoints(request: SignedInRequest): void {
+  const open = getPayableOrders(request).filter(needsPoints)
   if (!open.length)
     return
-  const price = total(open.map(pointsOf))
-  const { sum } = chargePoints(call, price, { kind: POINTS.mall, title: titleOf(open), order: open[0].sn })
-  let fee = total([sum.replace('-', ''), `-${price}`])
+  const price = addAmounts(open.map(pointsPriceOf))
+  const { sum } = payWithPoints(request, price, { kind: POINTS_CATEGORIES.mall, title: paymentTitleOf(open), order: open[0].sn })
+  let fee = addAmounts([sum.replace('-', ''), `-${price}`])
   for (const order of open) {
-    notePaid(order.id, { pointsTaken: total([pointsOf(order), fee]) })
+    recordPayment(order.id, { pointsTaken: addAmounts([pointsPriceOf(order), fee]) })
     fee = '0'
   }
 }
 
-const payments = paymentsFor<number[]>('goods', {
-  /** What was paid for an order that can't be paid any more goes back. */
+const goodsPayments = definePayments<number[]>('goods', {
+  /** Refunds the part for orders that can't be paid any more. */
   paid(ids, { number }) {
     const all = ids.map(id => orders.get(id)!)
     const open = all.filter(order => isPayable(order) && order.cashTaken === undefined)
     if (!open.length)
       throw new Refusal('订单已关闭')
-    open.forEach(order => notePaid(order.id, { cashTaken: cashOf(order), payment: number }))
-    const unwanted = sumOfCash(all.filter(order => !open.includes(order)))
-    if (isMore(unwanted, 0))
-      refund(number, unwanted)
+    open.forEach(order => recordPayment(order.id, { cashTaken: cashPriceOf(order), payment: number }))
+    const unwanted = totalCashPriceOf(all.filter(order => !open.includes(order)))
+    if (isGreaterAmount(unwanted, 0))
+      refundPayment(number, unwanted)
   },
 })
 
 export function openPayment(given: readonly Readonly<Order>[], channel: string, shown?: string) {
   if (given.some(needsPoints))
     throw new Refusal('请先完成工分兑换')
-  return payments.open({
+  return goodsPayments.open({
     uid: given[0].uid,
-    sum: sumOfCash(given),
-    title: titleOf(given),
-    kind: MONEY.shopping,
+    sum: totalCashPriceOf(given),
+    title: paymentTitleOf(given),
+    kind: MONEY_CATEGORIES.shopping,
     about: given.map(({ id }) => id),
     channel,
     shown,
-    until: Math.min(...given.map(({ createtime }) => createtime)) + PAY_WITHIN_MS,
+    until: Math.min(...given.map(({ createtime }) => createtime)) + PAYMENT_DEADLINE_MS,
   })
 }
 
-paysOrders(GOODS_ORDER, (call) => {
-  const { fields } = call
-  return answerWith(openPayment(named(call), fields.text('paymentType'), fields.has('payAmount') ? fields.text('payAmount') : undefined))
+registerOrderType(GOODS_ORDER, (request) => {
+  const { fields } = request
+  return toOrderReply(openPayment(getPayableOrders(request), fields.text('paymentType'), fields.has('payAmount') ? fields.text('payAmount') : undefined))
 })

@@ -1,35 +1,35 @@
-import type { Visit } from '../kernel'
+import type { RequestContext } from '../kernel'
 import { now } from '../clock'
-import { originOf } from '../files/addresses'
 import { findFile, moveFile } from '../files/store'
-import { isSigned, sign } from '../world/secret'
+import { originOf } from '../files/urls'
+import { isValidSignature, signText } from '../world/secret'
 
-/** What buyers and sellers send is nobody else's business: proofs of a damage, papers. Reviews show theirs to everybody. */
-export const PRIVATE = 'shop'
-const PUBLIC = 'goods-reviews'
-const SHOWN_MS = 24 * 3600_000
+/** The private folder for pictures from buyers and sellers, such as documents. Review pictures are moved to the public one. */
+export const PRIVATE_FOLDER = 'shop'
+const PUBLIC_FOLDER = 'goods-reviews'
+const URL_VALID_MS = 24 * 3600_000
 
-const proofOf = (name: string, until: number) => `shop picture ${name} ${until}`
+const textToSign = (name: string, until: number) => `shop picture ${name} ${until}`
 
-/** Where its owner sees a picture: whoever has the address may see it too, for a day. */
-export function ownAddress(visit: Visit, name: string): string {
-  const until = now() + SHOWN_MS
-  return `${originOf(visit)}/shop/picture/${name}?until=${until}&signature=${sign(proofOf(name, until))}`
+/** Returns the URL of a private picture. It works for a day, for everybody who has it. */
+export function privatePictureUrl(context: RequestContext, name: string): string {
+  const until = now() + URL_VALID_MS
+  return `${originOf(context)}/shop/picture/${name}?until=${until}&signature=${signText(textToSign(name, until))}`
 }
 
-export const maySee = (name: string, until: number, signature: string): boolean => until > now() && isSigned(proofOf(name, until), signature)
+export const isValidPictureUrl = (name: string, until: number, signature: string): boolean => until > now() && isValidSignature(textToSign(name, until), signature)
 
-const OWN = /\/shop\/picture\/([\w-]{36})(?:\?|$)/
+const PRIVATE_URL = /\/shop\/picture\/([\w-]{36})(?:\?|$)/
 
-/** The names of somebody's own pictures among the addresses he sends; any other is dropped. */
-export const ownPictures = (uid: number, addresses: readonly unknown[]): string[] =>
+/** Returns the names of the user's own private pictures from a list of URLs, and ignores all others. */
+export const ownPictureNames = (uid: number, addresses: readonly unknown[]): string[] =>
   addresses.flatMap((address) => {
-    const name = OWN.exec(String(address))?.[1] ?? ''
-    return findFile(PRIVATE, name)?.uid === uid ? name : []
+    const name = PRIVATE_URL.exec(String(address))?.[1] ?? ''
+    return findFile(PRIVATE_FOLDER, name)?.uid === uid ? name : []
   })
 
-/** Shows a picture to everybody from now on. Answers its path. */
-export function publish(name: string): string {
-  moveFile(PRIVATE, name, PUBLIC)
-  return `/file/${PUBLIC}/${name}`
+/** Makes a picture public; returns its new path. */
+export function publishPicture(name: string): string {
+  moveFile(PRIVATE_FOLDER, name, PUBLIC_FOLDER)
+  return `/file/${PUBLIC_FOLDER}/${name}`
 }

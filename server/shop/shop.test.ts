@@ -3,11 +3,11 @@ import type { CartItem, CreatedOrder, Product, ShopOrder } from '@/wire/shop'
 import Big from 'big.js'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { get_encryption } from '@/common/account/encryption'
-import { AFTER_SALE, GOODS_ORDER, ORDER, PAID } from '@/wire/shop'
-import { moneyLinesOf } from '../bank/payments'
+import { AFTER_SALE_STATUS, GOODS_ORDER, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
+import { moneyLogOf } from '../bank/payments'
 import { aesKey } from '../settings'
 import { startTestServer } from '../testing'
-import { boundPartner, partners } from '../world/partners'
+import { linkedPartnerOf, partners } from '../world/partners'
 
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
@@ -19,7 +19,7 @@ let lastNumber = 13_400_000_000
 beforeAll(async () => {
   server = await startTestServer()
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 interface Buyer {
   id: number
@@ -37,9 +37,9 @@ async function newBuyer(name = '买家'): Promise<Buyer> {
   return { id: user.id, phone, addressId: data.records[0].addressId }
 }
 
-/** Tickets last for minutes, and the clock is moved by days. */
+/** Repeats a request with a new ticket: tickets expire after minutes, and the tests move the clock by days. */
 async function ask({ phone }: Buyer, path: string, body?: object) {
-  const once = () => phone.ask(body ? 'POST' : 'GET', `/shop/api/${path}`, body)
+  const once = () => phone.request(body ? 'POST' : 'GET', `/shop/api/${path}`, body)
   const reply = await once()
   if (reply.code !== 401)
     return reply
@@ -72,7 +72,7 @@ async function payPoints({ phone }: Buyer, orderIds: number[], price: number) {
   return phone.post('/kvt/payGoodsOrder', { orderIds, gfPricePay: gfPriceEnd, payPassword: get_encryption('123456', aesKey()) })
 }
 
-/** The user is at the cashier: what he does there comes later. */
+/** Opens the payment app; returns a function that finishes the payment there. */
 async function openCashier({ phone }: Buyer, orderIds: number[]): Promise<((way: string) => Promise<unknown>) | undefined> {
   const { code, data } = await phone.post('/aliPay/createPayOrder', { orderType: GOODS_ORDER, orderIds, paymentType: 'alipay' })
   const secret = new URLSearchParams(data).get('order')
@@ -80,7 +80,7 @@ async function openCashier({ phone }: Buyer, orderIds: number[]): Promise<((way:
 }
 const payMoney = async (buyer: Buyer, orderIds: number[]) => (await openCashier(buyer, orderIds))!('pay')
 
-it('knows who buys by the ticket alone, and shows nobody what is another\'s', async () => {
+it('identifies buyers by their ticket alone, and hides other users\' data', async () => {
   const [anna, bo] = [await newBuyer('安娜'), await newBuyer('博文')]
   const orderId = await order(anna, PLAIN)
   const { productId } = await find(anna, PLAIN)
@@ -112,7 +112,7 @@ it('knows who buys by the ticket alone, and shows nobody what is another\'s', as
   expect((await shop(bo, 'order/list', { type: 1, page: 1, size: 10 })).total).toBe(0)
 })
 
-it('sells only what there is, in whole pieces and at the price that was seen', async () => {
+it('sells only existing goods, in whole pieces and at the displayed price', async () => {
   const buyer = await newBuyer()
   const { productId } = await find(buyer, PLAIN)
   const wanted = { productId, skuId: productId * 100 + 1, purchaseQuantity: 3, userAddressId: buyer.addressId }
@@ -130,7 +130,7 @@ it('sells only what there is, in whole pieces and at the price that was seen', a
   await server.phone().post('/dev/shop/price', { productId, price: '19.9', scorePrice: '0' })
 })
 
-it('puts the same specification together in the cart, and makes an order of each line, paid for at once', async () => {
+it('merges equal variants in the cart, creates an order for each item, and charges them together', async () => {
   const buyer = await newBuyer()
   for (const keyword of [PLAIN, FOR_BOTH, PLAIN]) {
     const { productId } = await find(buyer, keyword)
@@ -149,10 +149,10 @@ it('puts the same specification together in the cart, and makes an order of each
   expect(Number(await balance(buyer))).toBe(POINTS - 404)
   await payMoney(buyer, ids)
   for (const id of ids)
-    expect(await read(buyer, id)).toMatchObject({ orderStatus: ORDER.paid, payStatus: PAID.yes })
+    expect(await read(buyer, id)).toMatchObject({ orderStatus: SHOP_ORDER_STATUS.paid, payStatus: SHOP_PAY_STATUS.yes })
 })
 
-it('keeps both lines of a cart that would be too much together', async () => {
+it('keeps both cart items if they would exceed the limit together', async () => {
   const buyer = await newBuyer()
   const { productId } = await find(buyer, '复古T恤')
   const { skus: [one, other] } = await shop(buyer, `product/product/detail?productId=${productId}`)
@@ -165,31 +165,31 @@ it('keeps both lines of a cart that would be too much together', async () => {
   expect(await lines()).toEqual(before)
 })
 
-it('gives the points of an order that nobody paid back after a day, fee included, and late money at once', async () => {
+it('refunds the points of an unpaid order after a day, including the fee, and late money at once', async () => {
   const buyer = await newBuyer()
   const orderId = await order(buyer, FOR_BOTH)
   await payPoints(buyer, [orderId], 200)
   const pay = (await openCashier(buyer, [orderId]))!
   expect(Number(await balance(buyer))).toBe(POINTS - 202)
   await later(31 * MINUTE)
-  expect((await read(buyer, orderId)).orderStatus).toBe(ORDER.cancelled)
+  expect((await read(buyer, orderId)).orderStatus).toBe(SHOP_ORDER_STATUS.cancelled)
   await pay('pay')
-  expect((await read(buyer, orderId)).orderStatus).toBe(ORDER.cancelled)
+  expect((await read(buyer, orderId)).orderStatus).toBe(SHOP_ORDER_STATUS.cancelled)
   expect(Number(await balance(buyer))).toBe(POINTS - 202)
   await later(DAY)
   expect(Number(await balance(buyer))).toBe(POINTS)
 })
 
-it('sends back what was paid for one of two orders that was cancelled meanwhile', async () => {
+it('refunds the part for an order that was cancelled before the payment arrived', async () => {
   const buyer = await newBuyer()
   const ids = [await order(buyer, PLAIN), await order(buyer, PLAIN)]
   const pay = (await openCashier(buyer, ids))!
   await shop(buyer, 'order/cancel', { orderId: ids[0] })
   await pay('pay')
-  expect(moneyLinesOf(buyer.id).map(({ type, sum }) => [type, sum])).toEqual([[1, '39.80'], [2, '19.90']])
+  expect(moneyLogOf(buyer.id).map(({ type, sum }) => [type, sum])).toEqual([[1, '39.80'], [2, '19.90']])
 })
 
-it('pays a refund once: when the seller agrees, or is silent for a day', async () => {
+it('pays a refund once: when the seller agrees or doesn\'t answer for a day', async () => {
   const buyer = await newBuyer()
   const orderId = await order(buyer, FOR_POINTS)
   await payPoints(buyer, [orderId], 200)
@@ -200,23 +200,23 @@ it('pays a refund once: when the seller agrees, or is silent for a day', async (
   expect(await file()).toBe(0)
   expect(await file(), 'twice').not.toBe(0)
   await shop(buyer, 'order/cancelApply', { orderId })
-  expect(await state()).toBe(AFTER_SALE.revoked)
+  expect(await state()).toBe(AFTER_SALE_STATUS.revoked)
   expect(await file()).toBe(0)
   await server.phone().post('/dev/shop/refund', { orderId, reason: '商品已发出' })
-  expect(await shop(buyer, 'order/getAfterDetails', { orderId })).toMatchObject({ status: AFTER_SALE.refused, refuseReason: '商品已发出' })
-  expect(await read(buyer, orderId)).toMatchObject({ payStatus: PAID.yes, hasAfterSale: true })
+  expect(await shop(buyer, 'order/getAfterDetails', { orderId })).toMatchObject({ status: AFTER_SALE_STATUS.refused, refuseReason: '商品已发出' })
+  expect(await read(buyer, orderId)).toMatchObject({ payStatus: SHOP_PAY_STATUS.yes, hasAfterSale: true })
 
   expect(await file()).toBe(0)
   await later(DAY + MINUTE)
-  expect(await state()).toBe(AFTER_SALE.refunded)
+  expect(await state()).toBe(AFTER_SALE_STATUS.refunded)
   expect(await codeOf(buyer, 'order/cancelApply', { orderId })).not.toBe(0)
   expect(await file()).not.toBe(0)
   expect(Number(await balance(buyer))).toBe(POINTS)
 })
 
-it('gives points and money back whence they came, also when the buyer has ended the account meanwhile', async () => {
+it('refunds points and money to where they came from, also after the buyer has cancelled the account', async () => {
   const buyer = await newBuyer()
-  const payer = boundPartner('kvt', buyer.id)!.id
+  const payer = linkedPartnerOf('kvt', buyer.id)!.id
   const [returned, cancelled] = [await order(buyer, FOR_BOTH), await order(buyer, FOR_BOTH)]
   await payPoints(buyer, [returned, cancelled], 400)
   await payMoney(buyer, [returned])
@@ -226,12 +226,12 @@ it('gives points and money back whence they came, also when the buyer has ended 
 
   await later(DAY + MINUTE)
   expect(partners.get(payer)!.convertNum).toBe(POINTS)
-  const [paid, back] = [1, 2].map(wanted => moneyLinesOf(buyer.id).filter(({ type }) => type === wanted).map(({ sum }) => sum))
+  const [paid, back] = [1, 2].map(wanted => moneyLogOf(buyer.id).filter(({ type }) => type === wanted).map(({ sum }) => sum))
   expect(paid).toHaveLength(1)
   expect(back).toEqual(paid)
 })
 
-it('refunds what a seller who ends the account hasn\'t sent, lists nothing of the shop any more, and deletes the papers', async () => {
+it('refunds unshipped orders of a seller who cancels the account, hides the shop, and deletes the documents', async () => {
   const [seller, buyer] = [await newBuyer('卖家'), await newBuyer()]
   const papers = new FormData()
   for (const name of ['front', 'back'])
@@ -253,16 +253,16 @@ it('refunds what a seller who ends the account hasn\'t sent, lists nothing of th
   expect((await fetch(photoFrontUrl)).status).toBe(200)
 
   expect((await seller.phone.post('/user/unregister')).code).toBe(200)
-  expect(await read(buyer, sent)).toMatchObject({ orderStatus: ORDER.shipped, payStatus: PAID.yes, shopName: '临时小店' })
-  expect(await read(buyer, unsent)).toMatchObject({ payStatus: PAID.refunded })
-  expect(await read(buyer, unpaid)).toMatchObject({ orderStatus: ORDER.cancelled })
-  expect(moneyLinesOf(buyer.id).map(({ type }) => type)).toEqual([1, 1, 2])
+  expect(await read(buyer, sent)).toMatchObject({ orderStatus: SHOP_ORDER_STATUS.shipped, payStatus: SHOP_PAY_STATUS.yes, shopName: '临时小店' })
+  expect(await read(buyer, unsent)).toMatchObject({ payStatus: SHOP_PAY_STATUS.refunded })
+  expect(await read(buyer, unpaid)).toMatchObject({ orderStatus: SHOP_ORDER_STATUS.cancelled })
+  expect(moneyLogOf(buyer.id).map(({ type }) => type)).toEqual([1, 1, 2])
   expect(await goods()).toEqual([])
   expect((await fetch(photoFrontUrl)).status).toBe(404)
 })
 
-/** The same numbers in every run */
-function chance(seed: number) {
+/** A random generator that repeats the same sequence for a seed */
+function createRandom(seed: number) {
   let state = seed
   return (below: number) => {
     state = (state * 48271) % 2147483647
@@ -270,14 +270,14 @@ function chance(seed: number) {
   }
 }
 
-it('loses neither points nor money, whatever is paid, cancelled, refunded and asked twice in whatever order', async () => {
-  const dice = chance(20270101)
+it('loses neither points nor money, in any sequence of payments, cancellations, refunds and retries', async () => {
+  const dice = createRandom(20270101)
   const buyers = [await newBuyer('安娜'), await newBuyer('博文')]
   const orders: { buyer: Buyer, id: number }[] = []
   const cashiers: ((way: string) => Promise<unknown>)[] = []
   const pick = <T>(list: readonly T[]): T => list[dice(list.length)]
   let last = 0
-  /** An answer was lost: the app asks again under the same number. */
+  /** Sometimes repeats a request with the same request id, as if the response was lost. */
   const twice = async (ask: (query: string) => Promise<unknown>) => {
     const query = `?requestId=random-${++last}`
     await ask(query)
@@ -322,7 +322,7 @@ it('loses neither points nor money, whatever is paid, cancelled, refunded and as
       await Promise.all(buyers.map(({ phone }) => phone.enterShop()))
     },
   ]
-  /** Some know what they want. */
+  /** Buys and pays at once, so that every run has completed orders. */
   async function buy() {
     const buyer = pick(buyers)
     const id = await order(buyer, FOR_BOTH)
@@ -338,10 +338,10 @@ it('loses neither points nor money, whatever is paid, cancelled, refunded and as
 
   for (const buyer of buyers) {
     const own = await Promise.all(orders.filter(one => one.buyer === buyer).map(({ id }) => read(buyer, id)))
-    const bought = own.filter(({ payStatus }) => payStatus === PAID.yes)
-    expect(own.every(({ orderStatus }) => orderStatus !== ORDER.unpaid)).toBe(true)
+    const bought = own.filter(({ payStatus }) => payStatus === SHOP_PAY_STATUS.yes)
+    expect(own.every(({ orderStatus }) => orderStatus !== SHOP_ORDER_STATUS.unpaid)).toBe(true)
     expect(bought.length).toBeGreaterThan(0)
-    const money = moneyLinesOf(buyer.id).reduce((sum, { type, sum: one }) => type === 1 ? sum.plus(one) : type === 2 ? sum.minus(one) : sum, new Big(0))
+    const money = moneyLogOf(buyer.id).reduce((sum, { type, sum: one }) => type === 1 ? sum.plus(one) : type === 2 ? sum.minus(one) : sum, new Big(0))
     expect(money.toFixed(2)).toBe(bought.reduce((sum, { totalAmount, shippingFee }) => sum.plus(totalAmount).plus(shippingFee), new Big(0)).toFixed(2))
     const points = bought.reduce((sum, { scorePrice }) => sum.plus(scorePrice), new Big(0))
     expect(new Big(POINTS).minus(await balance(buyer)).toFixed(2)).toBe(points.times(1.01).toFixed(2))

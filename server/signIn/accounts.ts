@@ -7,9 +7,12 @@ import { users, usersByName, usersByTelephone } from '../world/people'
 
 const TELEPHONE = /^\+\d{6,18}$/
 
-/** The user of a typed account: a telephone, or a user name that only one has. The app puts the area code before both. */
+/**
+ * Finds a user by what was typed on the sign-in page: a telephone number, or a user name that only one user has. The
+ * app puts the area code in front of either.
+ */
 export function findAccount(account: string): Readonly<User> | undefined {
-  // The names of other platforms' accounts stand alone.
+  // Names of partner accounts come without an area code.
   if (!account.startsWith('+'))
     return undefined
   const area = countrycode.find(({ value }) => account.startsWith(value))?.value ?? '+'
@@ -17,7 +20,7 @@ export function findAccount(account: string): Readonly<User> | undefined {
   return usersByTelephone(account).at(0) ?? (sameName.length === 1 ? sameName[0] : undefined)
 }
 
-/** Where the codes of a typed account go: nobody has to know the number of one who is only called by name. */
+/** The telephone number that codes for a typed account go to. Users who sign in by name needn't type it. */
 export const telephoneOf = (account: string) => findAccount(account)?.telephone ?? account
 
 export function ensureTelephone(telephone: string): void {
@@ -25,7 +28,7 @@ export function ensureTelephone(telephone: string): void {
     throw new Refusal('手机号不正确')
 }
 
-export function mustBeFree(telephone: string): void {
+export function ensureTelephoneIsFree(telephone: string): void {
   ensureTelephone(telephone)
   if (usersByTelephone(telephone).length)
     throw new Refusal('该手机号已注册')

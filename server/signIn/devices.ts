@@ -1,40 +1,43 @@
-import type { Visit } from '../kernel'
+import type { RequestContext } from '../kernel'
 import type { Stored } from '../world/collection'
 import { now } from '../clock'
-import { collection } from '../world/collection'
+import { defineCollection } from '../world/collection'
 
-/** An installation that a user has proved to be his */
+/** An installation on which the user has signed in */
 interface Installation extends Stored {
   uid: number
   cid: string
 }
 
-const installations = collection<Installation>('installations')
+const installations = defineCollection<Installation>('installations')
 const installationsOf = installations.index(installation => installation.uid)
 
-export const isRemembered = (uid: number, cid: string) => installationsOf(uid).some(installation => installation.cid === cid)
+export const hasSignedInOn = (uid: number, cid: string) => installationsOf(uid).some(installation => installation.cid === cid)
 
-/** The first installation that an account signs in on needs no further proof. */
-export const isUsual = (uid: number, cid: string): boolean => !installationsOf(uid).length || isRemembered(uid, cid)
+/** Whether a password is enough to sign in on this installation: the account's first one, or one used before */
+export const isTrustedDevice = (uid: number, cid: string): boolean => !installationsOf(uid).length || hasSignedInOn(uid, cid)
 
 export function rememberDevice(uid: number, cid: string): void {
-  if (!isRemembered(uid, cid))
+  if (!hasSignedInOn(uid, cid))
     installations.add({ uid, cid })
 }
 
-const PROOF_MS = 15 * 60_000
-/** Who has just proved a telephone, and from where. Browsers are known by their cookie, but an app that sets a password doesn't say which installation it is. */
+const PROOF_VALID_MS = 15 * 60_000
+/**
+ * Users who have just reset their password with a code, and from which device. Browsers are known by their cookie, but
+ * an app doesn't send its installation id with that request.
+ */
 const proofs = new Map<number, { origin: string, until: number }>()
-const originOf = ({ request }: Visit) => `${request.ip} ${request.headers['user-agent']}`
+const clientOf = ({ request }: RequestContext) => `${request.ip} ${request.headers['user-agent']}`
 
-export function noteProof(uid: number, visit: Visit): void {
-  proofs.set(uid, { origin: originOf(visit), until: now() + PROOF_MS })
+export function rememberReset(uid: number, context: RequestContext): void {
+  proofs.set(uid, { origin: clientOf(context), until: now() + PROOF_VALID_MS })
 }
 
-/** Whether the next sign-in comes from there. A proof serves once. */
-export function takeProof(uid: number, visit: Visit): boolean {
+/** Whether this sign-in comes from the device that has just reset the password. It returns true only once. */
+export function consumeReset(uid: number, context: RequestContext): boolean {
   const proof = proofs.get(uid)
-  if (!proof || proof.origin !== originOf(visit))
+  if (!proof || proof.origin !== clientOf(context))
     return false
   proofs.delete(uid)
   return proof.until > now()

@@ -1,73 +1,73 @@
-import type { Visit } from '../kernel'
-import type { PartnerAccount } from '../world/partners'
+import type { RequestContext } from '../kernel'
+import type { LinkedAccount } from '../world/partners'
 import type { User } from '../world/people'
-import { transformPassword } from '@/common/account/password'
-import { openAccount } from '../bank/accounts'
+import { hashWithSalt } from '@/common/account/hashPassword'
+import { createPartnerAccount } from '../bank/accounts'
 import { runFairly } from '../fairQueue'
 import { Refusal } from '../refusal'
-import { boundPartner, partners, partnersByTelephone, partnersByUsername } from '../world/partners'
+import { linkedPartnerOf, partners, partnersByTelephone, partnersByUsername } from '../world/partners'
 import { users, usersByTelephone } from '../world/people'
 import { addUser } from './accounts'
-import { ensureNotLocked, judge } from './attempts'
-import { matches, saltOf, WRONG_PASSWORD } from './passwords'
-import { guesserOf } from './sessions'
+import { checkAttempt, ensureNotLocked } from './attempts'
+import { isRightPassword, passwordSaltOf, WRONG_PASSWORD } from './passwords'
+import { attemptSourceOf } from './sessions'
 
-const subjectOf = (account: Readonly<PartnerAccount>, visit: Visit) => `partner ${account.id} ${guesserOf(userOfPartner(account)?.id, visit)}`
+const attemptSubjectOf = (account: Readonly<LinkedAccount>, context: RequestContext) => `partner ${account.id} ${attemptSourceOf(userOfPartner(account)?.id, context)}`
 
-/** The account elsewhere that goes by this name and password */
-export function provenPartner(platform: PartnerAccount['platform'], username: string, password: string, visit: Visit): Readonly<PartnerAccount> {
+/** Returns the partner account with this name and password, or throws. */
+export function authenticatePartner(platform: LinkedAccount['platform'], username: string, password: string, context: RequestContext): Readonly<LinkedAccount> {
   const account = partnersByUsername(`${platform} ${username}`).at(0)
   if (!account)
     throw new Refusal(WRONG_PASSWORD)
-  judge(subjectOf(account, visit), matches(password, account.verifier), WRONG_PASSWORD)
+  checkAttempt(attemptSubjectOf(account, context), isRightPassword(password, account.verifier), WRONG_PASSWORD)
   return account
 }
 
-/** The same for a password that comes as typed. Hashing is slow: a locked account is refused before it. */
-export async function provenByTypedPassword(platform: PartnerAccount['platform'], username: string, typed: string, visit: Visit): Promise<Readonly<PartnerAccount>> {
+/** Like `authenticatePartner`, for a plain password. Hashing is slow, so a locked account is rejected first. */
+export async function authenticatePartnerByPlainPassword(platform: LinkedAccount['platform'], username: string, typed: string, context: RequestContext): Promise<Readonly<LinkedAccount>> {
   const account = partnersByUsername(`${platform} ${username}`).at(0)
   if (account)
-    ensureNotLocked(subjectOf(account, visit))
-  const password = await runFairly(visit.request.ip, () => transformPassword(typed, account?.verifier.salt ?? saltOf(username)))
-  return provenPartner(platform, username, password, visit)
+    ensureNotLocked(attemptSubjectOf(account, context))
+  const password = await runFairly(context.request.ip, () => hashWithSalt(typed, account?.verifier.salt ?? passwordSaltOf(username)))
+  return authenticatePartner(platform, username, password, context)
 }
 
-/** The user of an account elsewhere, when one is here already: the bound one, or the one with its number. */
-export function userOfPartner(account: Readonly<PartnerAccount>): Readonly<User> | undefined {
+/** The user whom a partner account belongs to: the linked one, or the one with the same telephone number */
+export function userOfPartner(account: Readonly<LinkedAccount>): Readonly<User> | undefined {
   return users.get(account.uid) ?? usersByTelephone(account.telephone).at(0)
 }
 
-export function bindPartner(account: Readonly<PartnerAccount>, uid: number): void {
+export function linkPartner(account: Readonly<LinkedAccount>, uid: number): void {
   if (account.uid === uid)
     return
   if (users.get(account.uid))
     throw new Refusal('该账号已被其他用户绑定')
-  if (boundPartner(account.platform, uid))
+  if (linkedPartnerOf(account.platform, uid))
     throw new Refusal('您已绑定其他账号')
   partners.change(account.id, { uid })
 }
 
-/** The user who has this number there or here */
-export function userOfTelephone(platform: PartnerAccount['platform'], telephone: string): Readonly<User> | undefined {
+/** The user with this telephone number, on the partner platform or here */
+export function userOfTelephone(platform: LinkedAccount['platform'], telephone: string): Readonly<User> | undefined {
   const account = partnersByTelephone(`${platform} ${telephone}`).at(0)
   return account ? userOfPartner(account) : usersByTelephone(telephone).at(0)
 }
 
-/** Signs in whoever has proved a number. One that has no account there yet gets a new one. */
-export function joinByTelephone(platform: PartnerAccount['platform'], telephone: string): Readonly<User> {
+/** Returns the user of a verified telephone number. Creates the user and the partner account if they don't exist. */
+export function findOrCreateUserByTelephone(platform: LinkedAccount['platform'], telephone: string): Readonly<User> {
   const account = partnersByTelephone(`${platform} ${telephone}`).at(0)
   if (account)
-    return joinFromPartner(account)
+    return findOrCreateUserOfPartner(account)
   const user = usersByTelephone(telephone).at(0) ?? addUser({ name: `用户${telephone.slice(-4)}`, telephone })
-  if (!boundPartner(platform, user.id))
-    openAccount(user, 0, platform)
+  if (!linkedPartnerOf(platform, user.id))
+    createPartnerAccount(user, 0, platform)
   return user
 }
 
-/** Whoever proves an account elsewhere becomes a user here. */
-export function joinFromPartner(account: Readonly<PartnerAccount>): Readonly<User> {
+/** Returns the user of a partner account. Creates one if there is none, and links the two. */
+export function findOrCreateUserOfPartner(account: Readonly<LinkedAccount>): Readonly<User> {
   const user = userOfPartner(account) ?? addUser({ name: account.name, telephone: account.telephone })
-  if (!boundPartner(account.platform, user.id))
-    bindPartner(account, user.id)
+  if (!linkedPartnerOf(account.platform, user.id))
+    linkPartner(account, user.id)
   return user
 }

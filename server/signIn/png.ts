@@ -6,7 +6,7 @@ import { crc32, deflate } from 'node:zlib'
 const compress = promisify<Uint8Array, { level: number }, Buffer>(deflate)
 
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A])
-/** 8 bits a channel, with alpha */
+/** 8 bits per channel, with alpha */
 const FORMAT = [8, 6, 0, 0, 0]
 
 function chunk(type: string, data: Buffer): Buffer {
@@ -18,7 +18,7 @@ function chunk(type: string, data: Buffer): Buffer {
   return frame
 }
 
-/** A PNG file of points in the order red, green, blue, alpha. */
+/** Encodes pixels (red, green, blue, alpha) as a PNG file. */
 export async function png(points: Uint8Array, width: number, height: number): Promise<Buffer> {
   const header = Buffer.alloc(13)
   header.writeUInt32BE(width)

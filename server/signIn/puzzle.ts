@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { png } from './png'
 
-/** Lengths in the puzzle's unit; its pictures have twice as many points, for sharp screens. */
+/** In CSS pixels; the pictures have twice as many pixels, for sharp displays. */
 export const WIDTH = 320
 export const HEIGHT = 160
 export const SIZE = 52
@@ -10,8 +10,8 @@ const KNOB = 7
 
 type Colour = [red: number, green: number, blue: number]
 
-/** A square with a knob on its right and a bay in its left side */
-function insidePiece(x: number, y: number): boolean {
+/** Whether a point lies inside the puzzle piece: a square with a knob on the right and a matching notch on the left */
+function isInsidePiece(x: number, y: number): boolean {
   const edge = SIZE - 2 * KNOB
   const middle = SIZE / 2
   const knob = Math.hypot(x - edge - KNOB / 3, y - middle) < KNOB
@@ -22,9 +22,9 @@ function insidePiece(x: number, y: number): boolean {
 const [OUTSIDE, INSIDE, EDGE] = [0, 1, 2]
 
 function partOfPiece(x: number, y: number): number {
-  if (!insidePiece(x, y))
+  if (!isInsidePiece(x, y))
     return OUTSIDE
-  return insidePiece(x - 1, y) && insidePiece(x + 1, y) && insidePiece(x, y - 1) && insidePiece(x, y + 1) ? INSIDE : EDGE
+  return isInsidePiece(x - 1, y) && isInsidePiece(x + 1, y) && isInsidePiece(x, y - 1) && isInsidePiece(x, y + 1) ? INSIDE : EDGE
 }
 
 /** The same for every puzzle, so it is computed once, by rows */
@@ -38,8 +38,8 @@ function mix([red, green, blue]: Colour, other: Colour, share: number): Colour {
   return [red + (other[0] - red) * share, green + (other[1] - green) * share, blue + (other[2] - blue) * share]
 }
 
-/** Hills under a morning sky, different each time */
-function landscape(): (x: number, y: number) => Colour {
+/** Returns the colour of each point of a random landscape: hills under a morning sky. */
+function createLandscape(): (x: number, y: number) => Colour {
   const hue = () => randomInt(40)
   const sky: [Colour, Colour] = [[120 + hue(), 190 + hue(), 225], [250, 226 - hue(), 190 + hue()]]
   const sun = { x: 40 + randomInt(240), y: 24 + randomInt(30), size: 12 + randomInt(8) }
@@ -62,7 +62,7 @@ function landscape(): (x: number, y: number) => Colour {
   }
 }
 
-/** A picture's points, four bytes each */
+/** Renders a picture as RGBA pixels. */
 function draw(width: number, height: number, colourAt: (x: number, y: number) => Colour | [...Colour, alpha: number]): Uint8Array {
   const points = new Uint8Array(width * height * SCALE * SCALE * 4).fill(255)
   for (let row = 0, at = 0; row < height * SCALE; row++) {
@@ -78,23 +78,23 @@ const addressOf = async (points: Uint8Array, width: number, height: number) =>
 const SCENES = 8
 const scenes: Uint8Array[] = []
 
-/** Painting a whole scene takes long, so a few serve everybody; only the gap is cut anew. */
-function anyScene(): Uint8Array {
+/** Returns one of a few scenes, because drawing one takes long. Only the gap differs for each puzzle. */
+function pickScene(): Uint8Array {
   if (scenes.length === SCENES)
     return scenes[randomInt(SCENES)]
-  const scene = draw(WIDTH, HEIGHT, landscape())
+  const scene = draw(WIDTH, HEIGHT, createLandscape())
   scenes.push(scene)
   return scene
 }
 
-const placeOf = (x: number, y: number) => (y * SCALE * WIDTH + x) * SCALE * 4
+const offsetOf = (x: number, y: number) => (y * SCALE * WIDTH + x) * SCALE * 4
 
 export async function drawPuzzle() {
   const left = SIZE + 24 + randomInt(WIDTH - 2 * SIZE - 40)
   const top = 8 + randomInt(HEIGHT - SIZE - 16)
-  const scene = anyScene()
+  const scene = pickScene()
   const under = (x: number, y: number): Colour => {
-    const at = placeOf(x + left, y + top)
+    const at = offsetOf(x + left, y + top)
     return [scene[at], scene[at + 1], scene[at + 2]]
   }
   const gap = draw(SIZE, SIZE, (x, y) => partAt(x, y) ? mix(under(x, y), partAt(x, y) === EDGE ? WHITE : SHADE, 0.55) : under(x, y))
@@ -102,6 +102,6 @@ export async function drawPuzzle() {
   const picture = scene.slice()
   const rowBytes = SIZE * SCALE * 4
   for (let row = 0; row < SIZE * SCALE; row++)
-    picture.set(gap.subarray(row * rowBytes, (row + 1) * rowBytes), placeOf(left, top + row / SCALE))
+    picture.set(gap.subarray(row * rowBytes, (row + 1) * rowBytes), offsetOf(left, top + row / SCALE))
   return { left, top, picture: await addressOf(picture, WIDTH, HEIGHT), piece: await addressOf(piece, SIZE, SIZE) }
 }

@@ -1,27 +1,27 @@
-import type { Extended, Visit } from '../kernel'
+import type { ExtendedReply, RequestContext } from '../kernel'
 import type { User } from '../world/people'
 import type { PasswordReply, SignInReply } from '@/wire/login'
 import { get_mobile_js } from '@/common/texts/masks'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
-import { isUsual, rememberDevice, takeProof } from './devices'
+import { consumeReset, isTrustedDevice, rememberDevice } from './devices'
 import { deviceOf, openSession } from './sessions'
 
-const refuseBanned = (user: Readonly<User>) => {
+const ensureNotBanned = (user: Readonly<User>) => {
   if (user.banned)
     throw new Refusal('您的账号已被系统禁用，请联系管理员')
 }
 
-/** The reply that every way of signing in ends with */
-export function signIn(user: Readonly<User>, visit: Visit, device = deviceOf(visit)): Extended<SignInReply & PasswordReply> {
-  refuseBanned(user)
+/** Signs a user in and creates the reply; every way of signing in ends here. */
+export function signIn(user: Readonly<User>, context: RequestContext, device = deviceOf(context)): ExtendedReply<SignInReply & PasswordReply> {
+  ensureNotBanned(user)
   rememberDevice(user.id, device.cid)
   return withFields({ ...user, isLogin: true }, { token: openSession(user.id, device) })
 }
 
-/** A right password on an installation that the account doesn't know isn't enough: a code must follow. */
-export function signInWithPassword(user: Readonly<User>, visit: Visit): Extended<PasswordReply> {
-  refuseBanned(user)
-  const device = deviceOf(visit)
-  return isUsual(user.id, device.cid) || takeProof(user.id, visit) ? signIn(user, visit, device) : withFields({ isLogin: false, telephone: get_mobile_js(user.telephone) }, {})
+/** Signs in after a right password. On an installation that the user hasn't signed in on before, a code must follow. */
+export function signInWithPassword(user: Readonly<User>, context: RequestContext): ExtendedReply<PasswordReply> {
+  ensureNotBanned(user)
+  const device = deviceOf(context)
+  return isTrustedDevice(user.id, device.cid) || consumeReset(user.id, context) ? signIn(user, context, device) : withFields({ isLogin: false, telephone: get_mobile_js(user.telephone) }, {})
 }

@@ -1,27 +1,27 @@
 import type { TicketChange } from '../world/trains'
-import type { Order } from './order'
+import type { Order } from './orderState'
 import type { ChangeRequest } from '@/wire/trains'
 import Big from 'big.js'
-import { CHANGE_ORDER } from '@/wire/trains'
-import { closePayment } from '../bank/payments'
-import { due, now } from '../clock'
+import { CHANGE_ORDER_STATUS } from '@/wire/trains'
+import { expirePayment } from '../bank/payments'
+import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
-import { dueOfChange, failsNow, isSameTrain, marked, NO_ROOM, numbered, openChange, payLimit, placed, seatTaken, soon, update, withTickets } from './order'
-import { giveBack } from './purse'
+import { amountDueFor, assignSeats, assignTicketNumbers, findExistingTicket, isSameTrain, nextStepTime, NO_SEATS_LEFT, paymentDeadlineOf, pendingChangeOf, setTicketStatus, shouldFail, updateOrder, withTicketStatus } from './orderState'
+import { refundOrder } from './refundPayments'
 import { TICKET } from './states'
 import { cityOf } from './stations'
-import { add, HAS_LEFT, hasLeft, hasRoom, isUsable, rideFor } from './tickets'
+import { canBeReturned, createRide, HAS_LEFT, hasEnoughSeats, hasLeft, sumOf } from './tickets'
 
-/** Other trains for tickets that are there already */
+/** Changing tickets to another train */
 
-interface Step {
+interface ChangeRef {
   order: number
   chaNo: string
 }
 
-/** The change that a step was meant for, if it still is in that state */
-function found({ order: id, chaNo }: Step, status: number): [Order, TicketChange] | undefined {
+/** The change with this number, if it's still in the expected state */
+function findChange({ order: id, chaNo }: ChangeRef, status: number): [Order, TicketChange] | undefined {
   const order = trainOrders.get(id)
   const one = order?.changes.find(one => one.chaNo === chaNo)
   return order && one?.status === status ? [order, one] : undefined
@@ -30,50 +30,50 @@ function found({ order: id, chaNo }: Step, status: number): [Order, TicketChange
 const withChange = (order: Order, one: TicketChange) => order.changes.map(other => other.chaNo === one.chaNo ? one : other)
 
 function failChange(order: Order, one: TicketChange, reason: string): void {
-  update(order, {
-    rides: marked(order.rides, one.ticketNos, TICKET.notChanged),
-    changes: withChange(order, { ...withTickets(one, TICKET.failed), status: CHANGE_ORDER.failed, reason }),
+  updateOrder(order, {
+    rides: setTicketStatus(order.rides, one.ticketNos, TICKET.notChanged),
+    changes: withChange(order, { ...withTicketStatus(one, TICKET.failed), status: CHANGE_ORDER_STATUS.failed, reason }),
   })
 }
 
-function drop(order: Order, one: TicketChange): void {
-  closePayment(one.chaNo)
-  update(order, { rides: marked(order.rides, one.ticketNos, TICKET.booked), changes: order.changes.filter(other => other !== one) })
+function removeChange(order: Order, one: TicketChange): void {
+  expirePayment(one.chaNo)
+  updateOrder(order, { rides: setTicketStatus(order.rides, one.ticketNos, TICKET.booked), changes: order.changes.filter(other => other !== one) })
 }
 
-const payEnds = due('changePayEnds', (step: Step) => {
-  const open = found(step, CHANGE_ORDER.unconfirmed)
+const paymentDeadline = defineScheduledJob('changePayEnds', (step: ChangeRef) => {
+  const open = findChange(step, CHANGE_ORDER_STATUS.unconfirmed)
   if (open)
-    drop(...open)
+    removeChange(...open)
 })
 
-const held = due('changeHeld', (step: Step) => {
-  const [order, one] = found(step, CHANGE_ORDER.holding) ?? []
+const seatsHeld = defineScheduledJob('changeHeld', (step: ChangeRef) => {
+  const [order, one] = findChange(step, CHANGE_ORDER_STATUS.holding) ?? []
   if (!order || !one)
     return
-  if (failsNow('hold') || !hasRoom(one))
-    return failChange(order, one, NO_ROOM)
+  if (shouldFail('hold') || !hasEnoughSeats(one))
+    return failChange(order, one, NO_SEATS_LEFT)
   const trains = [one, ...order.rides.filter(({ tickets }) => tickets.some(({ ticketNo }) => one.ticketNos.includes(ticketNo)))]
   if (trains.some(hasLeft))
     return failChange(order, one, HAS_LEFT)
-  const limit = payLimit(trains)
-  update(order, { changes: withChange(order, { ...withTickets(one, TICKET.unpaid), status: CHANGE_ORDER.unconfirmed, payLimit: limit }) })
-  payEnds.at(limit, step)
+  const limit = paymentDeadlineOf(trains)
+  updateOrder(order, { changes: withChange(order, { ...withTicketStatus(one, TICKET.unpaid), status: CHANGE_ORDER_STATUS.unconfirmed, payLimit: limit }) })
+  paymentDeadline.scheduleAt(limit, step)
 })
 
-const issued = due('changeIssued', (step: Step) => {
-  const [order, one] = found(step, CHANGE_ORDER.issuing) ?? []
+const ticketsIssued = defineScheduledJob('changeIssued', (step: ChangeRef) => {
+  const [order, one] = findChange(step, CHANGE_ORDER_STATUS.issuing) ?? []
   if (!order || !one)
     return
-  if (failsNow('issue')) {
-    giveBack(order, dueOfChange(one))
+  if (shouldFail('issue')) {
+    refundOrder(order, amountDueFor(one))
     return failChange(order, one, '铁路部门未能改签，原车票仍然有效')
   }
   if (new Big(one.due).lt(0))
-    giveBack(order, new Big(one.due).abs())
-  update(order, {
-    rides: marked(order.rides, one.ticketNos, TICKET.changed),
-    changes: withChange(order, { ...withTickets(one, TICKET.fromChange), status: CHANGE_ORDER.done }),
+    refundOrder(order, new Big(one.due).abs())
+  updateOrder(order, {
+    rides: setTicketStatus(order.rides, one.ticketNos, TICKET.changed),
+    changes: withChange(order, { ...withTicketStatus(one, TICKET.fromChange), status: CHANGE_ORDER_STATUS.done }),
   })
 })
 
@@ -90,54 +90,54 @@ export function changeTickets(uid: number, request: ChangeRequest): void {
   })
   if (!old.length || old.length !== new Set(request.passengerIds).size || old.length !== request.passengerIds.length)
     throw new Refusal('请选择乘客')
-  const { ride, places } = rideFor(uid, request, false, old.map(({ ticket }) => ticket))
-  const wasAsked = order.changes.some(one => isSameTrain(one, ride) && one.status !== CHANGE_ORDER.failed
+  const { ride, places } = createRide(uid, request, false, old.map(({ ticket }) => ticket))
+  const wasAsked = order.changes.some(one => isSameTrain(one, ride) && one.status !== CHANGE_ORDER_STATUS.failed
     && one.ticketNos.join() === request.ticketNos.join() && one.seatType === ride.seatType)
   if (wasAsked)
     return
-  if (openChange(order))
+  if (pendingChangeOf(order))
     throw new Refusal('还有未完成的改签，请先完成或取消')
-  const there = seatTaken(uid, ride)
+  const there = findExistingTicket(uid, ride)
   if (there)
     throw new Refusal(`${there.ticket.name}已有该车次的车票，请选择其他车次`)
   for (const { from, ticket } of old) {
-    if (!isUsable(ticket) || hasLeft(from))
+    if (!canBeReturned(ticket) || hasLeft(from))
       throw new Refusal(`${ticket.name}的车票不能改签`)
     if (cityOf(from.train.fromStation) !== cityOf(ride.train.fromStation))
       throw new Refusal('改签不能更改出发地')
   }
-  // What a coupon took off the old fare stays off.
+  // A coupon's discount on the old ticket also applies to the new one.
   ride.tickets.forEach((ticket, at) => {
     const cost = new Big(old[at].ticket.paid).plus(ticket.price).minus(old[at].ticket.price)
     ticket.paid = (cost.lt(0) ? new Big(0) : cost).toString()
   })
-  const more = add(ride.tickets.map(({ paid }) => paid)).minus(add(old.map(({ ticket }) => ticket.paid)))
+  const more = sumOf(ride.tickets.map(({ paid }) => paid)).minus(sumOf(old.map(({ ticket }) => ticket.paid)))
   const chaNo = `C${order.orderNo.slice(1)}${order.changes.length + 1}${String(now()).slice(-5)}`
-  const [next] = numbered([placed(ride, places)], `E${chaNo.slice(1)}`)
-  update(order, {
-    rides: marked(order.rides, request.ticketNos, TICKET.changing),
-    changes: [...order.changes, { ...next, chaNo, status: CHANGE_ORDER.holding, reason: '', ticketNos: request.ticketNos, due: more.toString(), payLimit: 0 }],
+  const [next] = assignTicketNumbers([assignSeats(ride, places)], `E${chaNo.slice(1)}`)
+  updateOrder(order, {
+    rides: setTicketStatus(order.rides, request.ticketNos, TICKET.changing),
+    changes: [...order.changes, { ...next, chaNo, status: CHANGE_ORDER_STATUS.holding, reason: '', ticketNos: request.ticketNos, due: more.toString(), payLimit: 0 }],
   })
-  held.at(soon(), { order: order.id, chaNo })
+  seatsHeld.scheduleAt(nextStepTime(), { order: order.id, chaNo })
 }
 
 export function cancelChange(uid: number, chaNo: string): void {
   const order = trainOrdersOf(uid).find(({ changes }) => changes.some(one => one.chaNo === chaNo))
   const one = order?.changes.find(one => one.chaNo === chaNo)
-  // It leaves no trace: asked for once more, it is done.
+  // A cancelled change is deleted, so a repeated request finds none and succeeds.
   if (!order || !one)
     return
-  if (one.status !== CHANGE_ORDER.holding && one.status !== CHANGE_ORDER.unconfirmed)
+  if (one.status !== CHANGE_ORDER_STATUS.holding && one.status !== CHANGE_ORDER_STATUS.unconfirmed)
     throw new Refusal('当前改签不能取消')
-  drop(order, one)
+  removeChange(order, one)
 }
 
-/** Answers whether the money is still wanted. */
-export function changePaid(orderNo: string, chaNo: string): boolean {
-  const [order, one] = found({ order: trainOrderByNumber(orderNo)[0]?.id ?? 0, chaNo }, CHANGE_ORDER.unconfirmed) ?? []
+/** Starts issuing the changed tickets after payment; returns false if the change isn't open any more. */
+export function markChangePaid(orderNo: string, chaNo: string): boolean {
+  const [order, one] = findChange({ order: trainOrderByNumber(orderNo)[0]?.id ?? 0, chaNo }, CHANGE_ORDER_STATUS.unconfirmed) ?? []
   if (!order || !one)
     return false
-  update(order, { changes: withChange(order, { ...withTickets(one, TICKET.issuing), status: CHANGE_ORDER.issuing }) })
-  issued.at(soon(), { order: order.id, chaNo })
+  updateOrder(order, { changes: withChange(order, { ...withTicketStatus(one, TICKET.issuing), status: CHANGE_ORDER_STATUS.issuing }) })
+  ticketsIssued.scheduleAt(nextStepTime(), { order: order.id, chaNo })
   return true
 }

@@ -1,34 +1,34 @@
 import type { RailPassenger } from '../world/trains'
 import type { FrequentPassenger, PassengerChange } from '@/wire/trains'
-import { CARD_TYPES, PASSENGER_TYPES, SMS_CHECK } from '@/wire/trains'
+import { CARD_TYPES, PASSENGER_TYPES, SMS_VERIFICATION_REQUIRED } from '@/wire/trains'
 import { Refusal } from '../refusal'
 import { users } from '../world/people'
 import { railAccounts, railAccountsOf, railPassengers, railPassengersOf, smsChecks } from '../world/trains'
 
-/** The railway account of a user, and the passengers that it knows */
+/** A user's railway account, and the passengers saved there */
 
-export const accountOf = (uid: number): string | undefined => railAccountsOf(uid)[0]?.trainAccount
+export const railAccountOf = (uid: number): string | undefined => railAccountsOf(uid)[0]?.trainAccount
 
-const SHORTEST_PASSWORD = 6
+const MIN_PASSWORD_LENGTH = 6
 
-export function link(uid: number, trainAccount: string, password: string): void {
-  if (!trainAccount.trim() || password.length < SHORTEST_PASSWORD)
+export function linkRailAccount(uid: number, trainAccount: string, password: string): void {
+  if (!trainAccount.trim() || password.length < MIN_PASSWORD_LENGTH)
     throw new Refusal('用户名或密码错误，请重新输入')
   railAccountsOf(uid).forEach(({ id }) => railAccounts.remove(id))
   railAccounts.add({ uid, trainAccount })
 }
 
-function linked(uid: number): string {
-  const account = accountOf(uid)
+function getRailAccount(uid: number): string {
+  const account = railAccountOf(uid)
   if (!account)
     throw new Refusal('请先登录12306账号')
   return account
 }
 
-/** In the order in which they were added: who is changed keeps his place. */
-const own = (uid: number) => railPassengersOf(uid).filter(({ trainAccount }) => trainAccount === accountOf(uid)).sort((one, other) => one.id - other.id)
+/** The passengers in the order in which they were added */
+const ownPassengers = (uid: number) => railPassengersOf(uid).filter(({ trainAccount }) => trainAccount === railAccountOf(uid)).sort((one, other) => one.id - other.id)
 
-const show = ({ id, name, passengerType, cardType, cardNo, mobile, serialNumber, identityVerifyStatus }: Readonly<RailPassenger>): FrequentPassenger => ({
+const toFrequentPassenger = ({ id, name, passengerType, cardType, cardNo, mobile, serialNumber, identityVerifyStatus }: Readonly<RailPassenger>): FrequentPassenger => ({
   id,
   name,
   passengerType,
@@ -41,12 +41,12 @@ const show = ({ id, name, passengerType, cardType, cardNo, mobile, serialNumber,
   identityVerifyStatus,
 })
 
-export const passengersOf = (uid: number): FrequentPassenger[] => own(uid).map(show)
+export const passengersOf = (uid: number): FrequentPassenger[] => ownPassengers(uid).map(toFrequentPassenger)
 
-const MOST = 30
+const MAX_PASSENGERS = 30
 const ID_CARD = 1
 
-function check({ name, cardNo, cardType, passengerType, mobile }: PassengerChange): void {
+function ensureValidPassenger({ name, cardNo, cardType, passengerType, mobile }: PassengerChange): void {
   if (!name.trim())
     throw new Refusal('请填写乘客姓名')
   const isKnown = PASSENGER_TYPES[passengerType - 1] && CARD_TYPES.some(({ id }) => id === cardType)
@@ -59,40 +59,40 @@ function check({ name, cardNo, cardType, passengerType, mobile }: PassengerChang
 const isSame = (one: Omit<PassengerChange, 'id'>, other: Omit<PassengerChange, 'id'>) =>
   (['name', 'cardNo', 'cardType', 'passengerType', 'mobile'] as const).every(field => one[field] === other[field])
 
-/** The railway asks each telephone once whether it belongs to the passenger. The user's own is known. */
-function checkTelephone(uid: number, change: PassengerChange): void {
+/** Throws until a new telephone number is verified by text message. The user's own number needs no check. */
+function ensureTelephoneVerified(uid: number, change: PassengerChange): void {
   const { mobile } = change
-  const isKnown = users.get(uid)?.telephone.replace('+86', '') === mobile || own(uid).some(one => one.mobile === mobile)
+  const isKnown = users.get(uid)?.telephone.replace('+86', '') === mobile || ownPassengers(uid).some(one => one.mobile === mobile)
   const asked = smsChecks.all().find(one => one.uid === uid && one.mobile === mobile)
   if (isKnown || asked?.sent)
     return
   const code = asked?.code ?? String(100_000 + (uid * 7919 + Number(mobile.slice(-6))) % 900_000)
   if (!asked)
     smsChecks.add({ uid, mobile, code, sent: false })
-  throw new Refusal('请先完成短信校验', SMS_CHECK, code)
+  throw new Refusal('请先完成短信校验', SMS_VERIFICATION_REQUIRED, code)
 }
 
 export function savePassenger(uid: number, change: PassengerChange): void {
-  const trainAccount = linked(uid)
-  check(change)
-  const known = own(uid)
+  const trainAccount = getRailAccount(uid)
+  ensureValidPassenger(change)
+  const known = ownPassengers(uid)
   const old = change.id === null ? undefined : known.find(({ id }) => id === change.id)
   if (change.id !== null && !old)
     throw new Refusal('乘客不存在，请刷新后重试')
   const twin = known.find(one => one.cardNo === change.cardNo && one.cardType === change.cardType && one !== old)
-  // The first answer was lost.
+  // A retry after a lost response: the passenger is saved already.
   if (twin && !old && isSame(twin, change))
     return
   if (twin)
     throw new Refusal('该证件号码的乘客已存在')
   if (old?.identityVerifyStatus === 1 && (['name', 'cardNo', 'cardType'] as const).some(field => old[field] !== change[field]))
     throw new Refusal('该乘客已通过核验，姓名和证件不可修改')
-  if (!old && known.length >= MOST)
-    throw new Refusal(`最多可添加${MOST}位乘客`)
-  checkTelephone(uid, change)
+  if (!old && known.length >= MAX_PASSENGERS)
+    throw new Refusal(`最多可添加${MAX_PASSENGERS}位乘客`)
+  ensureTelephoneVerified(uid, change)
   const { name, cardNo, cardType, passengerType, mobile } = change
   const fields = { name: name.trim(), cardNo, cardType, passengerType, mobile }
-  // Other documents are looked at in a station.
+  // Only identity cards can be verified online; other documents are checked at a station.
   const identityVerifyStatus = cardType === ID_CARD ? 1 : 0
   if (old)
     railPassengers.change(old.id, { ...fields, identityVerifyStatus })
@@ -100,17 +100,17 @@ export function savePassenger(uid: number, change: PassengerChange): void {
     railPassengers.add({ ...fields, uid, trainAccount, serialNumber: known.length + 1, identityVerifyStatus })
 }
 
-/** Who isn't there any more was removed before. */
+/** Removes a passenger; does nothing if they were removed already. */
 export function removePassenger(uid: number, { name, cardType, cardNo }: Pick<PassengerChange, 'name' | 'cardType' | 'cardNo'>): void {
-  const found = own(uid).find(one => one.name === name && one.cardType === cardType && one.cardNo === cardNo)
+  const found = ownPassengers(uid).find(one => one.name === name && one.cardType === cardType && one.cardNo === cardNo)
   if (found)
     railPassengers.remove(found.id)
 }
 
-/** A linked account whose passengers the railway knows, for trying things out */
-export function addAccount(uid: number, names: string[]): FrequentPassenger[] {
+/** Links an account with verified passengers, for trying things out. */
+export function addRailAccount(uid: number, names: string[]): FrequentPassenger[] {
   const trainAccount = `mivora${uid}`
-  link(uid, trainAccount, 'abcd1234')
+  linkRailAccount(uid, trainAccount, 'abcd1234')
   names.forEach((name, at) => railPassengers.add({
     uid,
     trainAccount,

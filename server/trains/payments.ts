@@ -1,52 +1,52 @@
-import type { Opened } from '../bank/payments'
-import type { Call } from '../kernel'
-import { MONEY } from '@/wire/bank'
-import { CHANGE_ORDER, ORDER, PAY_FOR } from '@/wire/trains'
-import { paysOrders } from '../bank/orderTypes'
-import { answerWith, paymentsFor } from '../bank/payments'
-import { priceChanged } from '../bank/refusals'
-import { isSameSum } from '../bank/sums'
+import type { OpenedPayment } from '../bank/payments'
+import type { SignedInRequest } from '../kernel'
+import { MONEY_CATEGORIES } from '@/wire/bank'
+import { CHANGE_ORDER_STATUS, TRAIN_ORDER_STATUS, TRAIN_PAYMENT_TYPE } from '@/wire/trains'
+import { isSameAmount } from '../bank/amounts'
+import { registerOrderType } from '../bank/orderTypes'
+import { definePayments, toOrderReply } from '../bank/payments'
+import { createPriceChangedRefusal } from '../bank/priceChanged'
 import { Refusal } from '../refusal'
-import { paid } from './booking'
-import { changePaid } from './changes'
-import { dueOfChange, openChange, ownOrder, totalOfOrder } from './order'
+import { markOrderPaid } from './booking'
+import { markChangePaid } from './changes'
+import { amountDueFor, getOwnTrainOrder, pendingChangeOf, totalPriceOf } from './orderState'
 
-interface Bill {
+interface TicketPayment {
   orderNo: string
-  /** Of a change of tickets */
+  /** Set when the payment is for a ticket change */
   chaNo?: string
 }
 
-function settle({ orderNo, chaNo }: Bill): void {
-  if (!(chaNo ? changePaid(orderNo, chaNo) : paid(orderNo)))
+function completePayment({ orderNo, chaNo }: TicketPayment): void {
+  if (!(chaNo ? markChangePaid(orderNo, chaNo) : markOrderPaid(orderNo)))
     throw new Refusal('订单已关闭')
 }
 
-const bills = paymentsFor<Bill>('trainTickets', { paid: settle })
+const ticketPayments = definePayments<TicketPayment>('trainTickets', { paid: completePayment })
 
-/** What is due follows from the order. Where that is nothing, the order is settled at once. */
-function open({ actor: { id: uid }, fields }: Call, orderType: number): Opened | undefined {
+/** Opens the payment of an order or a ticket change. If nothing is due, completes it at once and returns undefined. */
+function openPayment({ actor: { id: uid }, fields }: SignedInRequest, orderType: number): OpenedPayment | undefined {
   const orderNo = fields.text('orderNo')
-  /** What the app has shown, as it came */
+  /** The price that the app has displayed, as it was sent */
   const shown = fields.text('payAmount')
-  const order = ownOrder(uid, orderNo)
-  const change = orderType === PAY_FOR.change ? openChange(order) : undefined
-  const isOpen = orderType === PAY_FOR.change ? change?.status === CHANGE_ORDER.unconfirmed : order.status === ORDER.unpaid
+  const order = getOwnTrainOrder(uid, orderNo)
+  const change = orderType === TRAIN_PAYMENT_TYPE.change ? pendingChangeOf(order) : undefined
+  const isOpen = orderType === TRAIN_PAYMENT_TYPE.change ? change?.status === CHANGE_ORDER_STATUS.unconfirmed : order.status === TRAIN_ORDER_STATUS.unpaid
   if (!isOpen)
     throw new Refusal('订单状态已更新，请刷新后查看')
   const { train } = change ?? order.rides[0]
-  const due = change ? dueOfChange(change) : totalOfOrder(order)
+  const due = change ? amountDueFor(change) : totalPriceOf(order)
   const about = { orderNo, chaNo: change?.chaNo }
   if (!due.eq(0))
-    return bills.open({ uid, sum: due.toString(), title: `${change ? '火车票改签' : '火车票'} ${train.fromStation}-${train.toStation}`, kind: MONEY.travel, about, channel: fields.text('paymentType', ''), number: change?.chaNo ?? order.customerOrderNo, shown, until: change?.payLimit ?? order.payLimit })
-  if (!isSameSum(0, shown))
-    throw priceChanged()
-  settle(about)
+    return ticketPayments.open({ uid, sum: due.toString(), title: `${change ? '火车票改签' : '火车票'} ${train.fromStation}-${train.toStation}`, kind: MONEY_CATEGORIES.travel, about, channel: fields.text('paymentType', ''), number: change?.chaNo ?? order.customerOrderNo, shown, until: change?.payLimit ?? order.payLimit })
+  if (!isSameAmount(0, shown))
+    throw createPriceChangedRefusal()
+  completePayment(about)
 }
 
-for (const orderType of Object.values(PAY_FOR)) {
-  paysOrders(orderType, (call) => {
-    const opened = open(call, orderType)
-    return opened && answerWith(opened)
+for (const orderType of Object.values(TRAIN_PAYMENT_TYPE)) {
+  registerOrderType(orderType, (request) => {
+    const opened = openPayment(request, orderType)
+    return opened && toOrderReply(opened)
   })
 }

@@ -1,45 +1,45 @@
 import type { Ride, TicketChange } from '../world/trains'
-import type { Order } from './order'
-import { ORDER } from '@/wire/trains'
-import { due } from '../clock'
+import type { Order } from './orderState'
+import { TRAIN_ORDER_STATUS } from '@/wire/trains'
+import { defineScheduledJob } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrders, trainOrdersOf } from '../world/trains'
-import { failsNow, marked, soon, update } from './order'
-import { giveBack } from './purse'
+import { nextStepTime, setTicketStatus, shouldFail, updateOrder } from './orderState'
+import { refundOrder } from './refundPayments'
 import { TICKET } from './states'
-import { add, hasLeft, isHeld, isUsable, refundOf, ticketsOf } from './tickets'
+import { canBeReturned, hasLeft, isSeatHeld, refundFor, sumOf, ticketsOf } from './tickets'
 
-/** Tickets that go back. What that costs stands in `@/wire/trainRules`. */
+/** Returning tickets. The fees are defined in `@/wire/trainTicketRules`. */
 
-const markAll = (order: Order, numbers: string[], status: number) =>
-  ({ rides: marked(order.rides, numbers, status), changes: marked(order.changes, numbers, status) as TicketChange[] })
+const withStatus = (order: Order, numbers: string[], status: number) =>
+  ({ rides: setTicketStatus(order.rides, numbers, status), changes: setTicketStatus(order.changes, numbers, status) as TicketChange[] })
 
-interface Step {
+interface PendingRefund {
   order: number
   numbers: string[]
   back: string
 }
 
-const refunded = due('ticketsRefunded', ({ order: id, numbers, back }: Step) => {
+const refundCompletion = defineScheduledJob('ticketsRefunded', ({ order: id, numbers, back }: PendingRefund) => {
   const order = trainOrders.get(id)
   if (!order)
     return
-  if (failsNow('refund'))
-    return update(order, markAll(order, numbers, TICKET.notRefunded))
-  giveBack(order, back)
-  const fields = markAll(order, numbers, TICKET.refunded)
-  const isLeft = ticketsOf({ ...order, ...fields }).some(isHeld)
-  update(order, { ...fields, ...!isLeft && { status: ORDER.returned } })
+  if (shouldFail('refund'))
+    return updateOrder(order, withStatus(order, numbers, TICKET.notRefunded))
+  refundOrder(order, back)
+  const fields = withStatus(order, numbers, TICKET.refunded)
+  const isLeft = ticketsOf({ ...order, ...fields }).some(isSeatHeld)
+  updateOrder(order, { ...fields, ...!isLeft && { status: TRAIN_ORDER_STATUS.returned } })
 })
 
-interface Return {
+interface TicketReturn {
   passengerIds: number[]
-  /** Passengers of a round trip have two tickets. */
+  /** Selects the tickets, because passengers of a round trip have two. */
   ticketNos: string[]
   chaNo?: string
 }
 
-export function refund(uid: number, customerOrderNo: string, { passengerIds, ticketNos, chaNo }: Return): void {
+export function returnTickets(uid: number, customerOrderNo: string, { passengerIds, ticketNos, chaNo }: TicketReturn): void {
   const order = trainOrdersOf(uid).find(one => one.customerOrderNo === customerOrderNo)
   if (!order)
     throw new Refusal('订单不存在')
@@ -47,23 +47,23 @@ export function refund(uid: number, customerOrderNo: string, { passengerIds, tic
   const all = rides.flatMap(ride => ride.tickets.map(ticket => ({ ride, ticket })))
   const ofPassenger = (id: number) => {
     const own = all.filter(({ ticket }) => ticket.passengerId === id)
-    return own.find(({ ticket }) => isUsable(ticket)) ?? own[0]
+    return own.find(({ ticket }) => canBeReturned(ticket)) ?? own[0]
   }
   const wanted = ticketNos.length ? all.filter(({ ticket }) => ticketNos.includes(ticket.ticketNo)) : passengerIds.map(ofPassenger)
   if (!wanted.length || wanted.some(one => !one))
     throw new Refusal('请选择乘客')
   const open = wanted.filter(({ ticket }) => ticket.status !== TICKET.refunding && ticket.status !== TICKET.refunded)
   for (const { ticket, ride } of open) {
-    if (!isUsable(ticket))
+    if (!canBeReturned(ticket))
       throw new Refusal(`${ticket.name}的车票不能退票`)
     if (hasLeft(ride))
       throw new Refusal('列车已发车，请到车站窗口办理退票')
   }
   if (!open.length)
     return
-  // The fee is that of the moment in which it is asked for.
-  const back = add(open.map(({ ticket, ride }) => refundOf(ticket, ride))).toString()
+  // The fee depends on the time of the request, not of the refund.
+  const back = sumOf(open.map(({ ticket, ride }) => refundFor(ticket, ride))).toString()
   const numbers = open.map(({ ticket }) => ticket.ticketNo)
-  update(order, markAll(order, numbers, TICKET.refunding))
-  refunded.at(soon(), { order: order.id, numbers, back })
+  updateOrder(order, withStatus(order, numbers, TICKET.refunding))
+  refundCompletion.scheduleAt(nextStepTime(), { order: order.id, numbers, back })
 }

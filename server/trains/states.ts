@@ -1,15 +1,15 @@
-import { CHANGED_TICKET, ORDER } from '@/wire/trains'
+import { CHANGED_TICKET, TRAIN_ORDER_STATUS } from '@/wire/trains'
 
-/** How the railway words what has become of an order and its tickets */
+/** The railway's names for the states of orders and tickets */
 export const ORDER_NAMES: Record<number, string> = {
-  [ORDER.holding]: '占座中',
-  [ORDER.unpaid]: '待支付',
-  [ORDER.failed]: '占座失败',
-  [ORDER.cancelled]: '已取消',
-  [ORDER.issuing]: '出票中',
-  [ORDER.booked]: '出票成功',
-  [ORDER.unissued]: '出票失败',
-  [ORDER.returned]: '已退票',
+  [TRAIN_ORDER_STATUS.holding]: '占座中',
+  [TRAIN_ORDER_STATUS.unpaid]: '待支付',
+  [TRAIN_ORDER_STATUS.failed]: '占座失败',
+  [TRAIN_ORDER_STATUS.cancelled]: '已取消',
+  [TRAIN_ORDER_STATUS.issuing]: '出票中',
+  [TRAIN_ORDER_STATUS.booked]: '出票成功',
+  [TRAIN_ORDER_STATUS.unissued]: '出票失败',
+  [TRAIN_ORDER_STATUS.returned]: '已退票',
 }
 
 export const TICKET = {
@@ -23,11 +23,11 @@ export const TICKET = {
   refunding: 21,
   notRefunded: 22,
   refunded: 23,
-  /** Another one is being got in its place. */
+  /** Waiting for the ticket that replaces this one */
   changing: 30,
   notChanged: 32,
   changed: 33,
-  /** Came in the place of another */
+  /** Replaces another ticket */
   fromChange: CHANGED_TICKET,
 } as const
 

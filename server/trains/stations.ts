@@ -1,9 +1,9 @@
-import type { Position } from '../map/plan'
+import type { Position } from '../map/grid'
 import type { NearStation, StationGroup } from '@/wire/trains'
-import { metresBetween } from '../map/plan'
+import { metresBetween } from '../map/grid'
 
 export interface RailCity extends Position {
-  /** Under which its stations are listed */
+  /** First letter, under which the app lists the city's stations */
   letter: string
   name: string
   stations: string[]
@@ -12,7 +12,7 @@ export interface RailCity extends Position {
 const city = (letter: string, name: string, longitude: number, latitude: number, ...stations: string[]): RailCity =>
   ({ letter, name, longitude, latitude, stations })
 
-/** Fast trains stop at the first stations of a city; one that is called like the city takes the slow ones. */
+/** Fast trains stop at the other stations; the station named like the city is for slow trains. */
 export const CITIES: readonly RailCity[] = [
   city('A', '鞍山', 122.99, 41.11, '鞍山西', '鞍山'),
   city('A', '安阳', 114.39, 36.1, '安阳东'),
@@ -94,12 +94,12 @@ export const CITIES: readonly RailCity[] = [
   city('Z', '镇江', 119.43, 32.19, '镇江南', '镇江'),
 ]
 
-export const POPULAR = ['北京', '上海', '杭州', '广州', '深圳', '南京', '武汉', '成都', '西安', '重庆', '苏州', '长沙']
+export const POPULAR_CITIES = ['北京', '上海', '杭州', '广州', '深圳', '南京', '武汉', '成都', '西安', '重庆', '苏州', '长沙']
 
-const ofName = new Map(CITIES.flatMap(one => [...one.stations, one.name].map(name => [name, one] as const)))
+const citiesByName = new Map(CITIES.flatMap(one => [...one.stations, one.name].map(name => [name, one] as const)))
 
-/** The city that a station or a city is meant by */
-export const cityOf = (name: string): RailCity | undefined => ofName.get(name)
+/** Finds the city by its name or the name of one of its stations. */
+export const cityOf = (name: string): RailCity | undefined => citiesByName.get(name)
 
 export const stationGroups = (): StationGroup[] => [...new Set(CITIES.map(({ letter }) => letter))].map((letter, at) => ({
   name: letter,
@@ -107,22 +107,22 @@ export const stationGroups = (): StationGroup[] => [...new Set(CITIES.map(({ let
   list: CITIES.filter(one => one.letter === letter).flatMap(({ name, stations }) => stations.map(stationName => ({ cityName: name, stationName }))),
 }))
 
-const NEARBY_M = 120_000
-const MOST_NEAR = 6
+const MAX_DISTANCE_M = 120_000
+const MAX_RESULTS = 6
 
-/** How far a station lies from the middle of its city, in km: each has its own way. */
-const outside = (name: string) => 3 + [...name].reduce((sum, character) => sum + character.charCodeAt(0), 0) % 120 / 10
+/** An invented distance between a station and the centre of its city, in km; always the same for a station */
+const distanceFromCentre = (name: string) => 3 + [...name].reduce((sum, character) => sum + character.charCodeAt(0), 0) % 120 / 10
 
-/** Those of the city, and of the next ones when there are few */
+/** The stations nearest to a city's centre, including those of neighbouring cities */
 export function stationsNear(cityName: string): NearStation[] {
   const here = cityOf(cityName)
   if (!here)
     return []
   return CITIES
     .map(one => ({ one, away: metresBetween(here, one) }))
-    .filter(({ away }) => away < NEARBY_M)
-    .flatMap(({ one, away }) => one.stations.map(stationName => ({ stationName, km: away / 1000 + outside(stationName) })))
+    .filter(({ away }) => away < MAX_DISTANCE_M)
+    .flatMap(({ one, away }) => one.stations.map(stationName => ({ stationName, km: away / 1000 + distanceFromCentre(stationName) })))
     .sort((one, other) => one.km - other.km)
-    .slice(0, MOST_NEAR)
+    .slice(0, MAX_RESULTS)
     .map(({ stationName, km }) => ({ stationName, distance: `${km.toFixed(1)}km` }))
 }

@@ -1,23 +1,23 @@
 import type { RailCity } from './stations'
 import type { SeatClass, TrainListing, TrainStop, TrainType } from '@/wire/trains'
-import { chinaTime } from '@/common/time/china'
-import { readMoment, twoDigits } from '@/common/time/time'
-import { SEAT } from '@/wire/trains'
-import { dice, metresBetween, pick } from '../map/plan'
+import { formatChinaTime } from '@/common/time/china'
+import { parseTime, twoDigits } from '@/common/time/time'
+import { SEAT_TYPE } from '@/wire/trains'
+import { metresBetween, pickSeeded, seededRandom } from '../map/grid'
 import { CITIES, cityOf } from './stations'
 
-/** Trains follow from their stations and the day: whoever asks again finds the same ones. */
+/** An invented timetable. Trains are computed from stations and day, so every request returns the same ones. */
 
-interface Kind {
+interface TrainKind {
   code: string
   name: string
   kmh: number
-  /** Yuan for a kilometre in the cheapest class */
+  /** Price per kilometre in the cheapest class, in yuan */
   fare: number
   fast: boolean
 }
 
-const KINDS: readonly Kind[] = [
+const KINDS: readonly TrainKind[] = [
   { code: 'G', name: '高铁', kmh: 285, fare: 0.45, fast: true },
   { code: 'D', name: '动车', kmh: 175, fare: 0.31, fast: true },
   { code: 'Z', name: '直达', kmh: 112, fare: 0.13, fast: false },
@@ -32,23 +32,23 @@ const HARD_SEAT = 5
 const HARD_SLEEPER = 6
 const SOFT_SLEEPER = 7
 
-/** Nothing runs between these two. */
-const APART = new Set(['三亚', '拉萨'])
-/** Fast trains go neither over the sea nor up to the highest city. */
+/** Cities without a connection between them, to try out an empty result */
+const UNCONNECTED = new Set(['三亚', '拉萨'])
+/** Fast trains can't reach these islands, nor 拉萨. */
 const ISLAND = new Set(['海口', '三亚'])
-const isFar = (from: RailCity, to: RailCity) => ISLAND.has(from.name) !== ISLAND.has(to.name) || from.name === '拉萨' || to.name === '拉萨'
+const needsSlowTrain = (from: RailCity, to: RailCity) => ISLAND.has(from.name) !== ISLAND.has(to.name) || from.name === '拉萨' || to.name === '拉萨'
 
 const DAY_MIN = 24 * 60
 const FIRST_MIN = 6 * 60
 const LAST_MIN = 23 * 60 + 50
-const FEWEST = 10
-/** Rails are no straight lines. */
-const BEND = 1.2
+const MIN_TRAINS = 10
+/** Rails are longer than the straight line by this factor. */
+const RAIL_FACTOR = 1.2
 const STOP_MIN = 2
 
-const km = (one: RailCity, other: RailCity) => metresBetween(one, other) / 1000 * BEND
+const railKm = (one: RailCity, other: RailCity) => metresBetween(one, other) / 1000 * RAIL_FACTOR
 
-/** The stations of a city at which fast or slow trains stop */
+/** The stations of a city where fast or slow trains stop */
 function stationsFor({ name, stations }: RailCity, fast: boolean): string[] {
   const fitting = stations.filter(station => (station === name) !== fast)
   return fitting.length ? fitting : stations
@@ -57,30 +57,30 @@ function stationsFor({ name, stations }: RailCity, fast: boolean): string[] {
 interface Run {
   from: RailCity
   to: RailCity
-  /** Its place among those between the two cities */
+  /** Index among the trains between the two cities */
   place: number
-  kind: Kind
+  kind: TrainKind
   fromStation: string
   toStation: string
-  /** Minutes of the day at which it leaves */
+  /** Departure, in minutes after midnight */
   leaves: number
   takes: number
 }
 
-const numberOf = (one: RailCity) => CITIES.indexOf(one)
+const indexOfCity = (one: RailCity) => CITIES.indexOf(one)
 
 function runsBetween(from: RailCity, to: RailCity): Run[] {
-  if (from === to || (APART.has(from.name) && APART.has(to.name)))
+  if (from === to || (UNCONNECTED.has(from.name) && UNCONNECTED.has(to.name)))
     return []
   const fastPairs = stationsFor(from, true).length * stationsFor(to, true).length
-  const count = Math.max(FEWEST, fastPairs * 3)
-  const distance = km(from, to)
+  const count = Math.max(MIN_TRAINS, fastPairs * 3)
+  const distance = railKm(from, to)
   return Array.from({ length: count }, (_, place) => {
-    const leaves = Math.round(FIRST_MIN + (place + dice(numberOf(from), numberOf(to), place)) * (LAST_MIN - FIRST_MIN) / count)
-    const minutes = ({ kmh }: Kind) => Math.max(12, Math.round(distance / kmh * 60))
-    const wanted = place % 5 === 4 ? pick(SLOW, numberOf(from), numberOf(to), place) : place % 3 === 2 ? D : G
-    // Fast tracks rest at night.
-    const kind = wanted.fast && (isFar(from, to) || leaves + minutes(wanted) > DAY_MIN) ? pick(SLOW, place, numberOf(to)) : wanted
+    const leaves = Math.round(FIRST_MIN + (place + seededRandom(indexOfCity(from), indexOfCity(to), place)) * (LAST_MIN - FIRST_MIN) / count)
+    const minutes = ({ kmh }: TrainKind) => Math.max(12, Math.round(distance / kmh * 60))
+    const wanted = place % 5 === 4 ? pickSeeded(SLOW, indexOfCity(from), indexOfCity(to), place) : place % 3 === 2 ? D : G
+    // There are no fast trains at night.
+    const kind = wanted.fast && (needsSlowTrain(from, to) || leaves + minutes(wanted) > DAY_MIN) ? pickSeeded(SLOW, place, indexOfCity(to)) : wanted
     const [starts, ends] = [stationsFor(from, kind.fast), stationsFor(to, kind.fast)]
     return {
       from,
@@ -95,24 +95,24 @@ function runsBetween(from: RailCity, to: RailCity): Run[] {
   })
 }
 
-const half = (yuan: number) => Math.round(yuan * 2) / 2
-/** Every list has classes with none left, with a few, and with so many that nobody counts them. */
-const LEFT = [21, 20, 0, 68, 5, 132, 12, 33]
+const roundToHalf = (yuan: number) => Math.round(yuan * 2) / 2
+/** Numbers of free seats, chosen so that every list has classes with none, few and many left */
+const FREE_SEATS = [21, 20, 0, 68, 5, 132, 12, 33]
 
 function seatsOf({ kind, from, to, place }: Run, day: number): SeatClass[] {
-  const price = Math.max(9.5, half(km(from, to) * kind.fare))
-  const left = (of: number) => LEFT[(place + of * 3 + day) % LEFT.length]
+  const price = Math.max(9.5, roundToHalf(railKm(from, to) * kind.fare))
+  const left = (of: number) => FREE_SEATS[(place + of * 3 + day) % FREE_SEATS.length]
   const seat = (seatType: number, seatTypeName: string, times: number, of: number) =>
-    ({ seatType, seatTypeName, ticketPrice: String(half(price * times)), leftTicketNum: left(of), trainsType: 1 })
-  /** The cheapest berth first, which is the highest one */
+    ({ seatType, seatTypeName, ticketPrice: String(roundToHalf(price * times)), leftTicketNum: left(of), trainsType: 1 })
+  /** Cheapest berth first: the upper one */
   const sleeper = (seatType: number, seatTypeName: string, times: number, of: number, kinds: [number, string][]) => {
     const otherSeats = kinds.map(([sleeperType, sleeperTypeName], above) =>
-      ({ sleeperType, sleeperTypeName, ticketPrice: String(half(price * times * (1 + above * 0.05))) }))
+      ({ sleeperType, sleeperTypeName, ticketPrice: String(roundToHalf(price * times * (1 + above * 0.05))) }))
     return { ...seat(seatType, seatTypeName, times, of), trainsType: 2, otherSeats }
   }
-  const standing = place % 3 === 0 ? [seat(SEAT.none, '无座', 1, 3)] : []
+  const standing = place % 3 === 0 ? [seat(SEAT_TYPE.none, '无座', 1, 3)] : []
   if (kind.fast)
-    return [seat(SEAT.second, '二等座', 1, 0), seat(SEAT.first, '一等座', 1.6, 1), ...kind === G ? [seat(SEAT.business, '商务座', 3.2, 2)] : [], ...standing]
+    return [seat(SEAT_TYPE.second, '二等座', 1, 0), seat(SEAT_TYPE.first, '一等座', 1.6, 1), ...kind === G ? [seat(SEAT_TYPE.business, '商务座', 3.2, 2)] : [], ...standing]
   return [
     seat(HARD_SEAT, '硬座', 1, 0),
     sleeper(HARD_SLEEPER, '硬卧', 1.8, 1, [[3, '上铺'], [2, '中铺'], [1, '下铺']]),
@@ -121,63 +121,63 @@ function seatsOf({ kind, from, to, place }: Run, day: number): SeatClass[] {
   ]
 }
 
-const FARTHEST_KM = 600
-const MOST_STOPS = 6
-const DETOUR = 1.03
-const isOnTheWay = (from: RailCity, one: RailCity, to: RailCity) => one !== from && one !== to && km(from, one) + km(one, to) < km(from, to) * DETOUR
+const MAX_EXTENSION_KM = 600
+const MAX_STOPS = 6
+const MAX_DETOUR = 1.03
+const isOnTheWay = (from: RailCity, one: RailCity, to: RailCity) => one !== from && one !== to && railKm(from, one) + railKm(one, to) < railKm(from, to) * MAX_DETOUR
 
-/** Cities between two others, in their order: none leads back. */
-function between(from: RailCity, to: RailCity): RailCity[] {
+/** Cities on the way between two others, in travel order */
+function citiesBetween(from: RailCity, to: RailCity): RailCity[] {
   const way: RailCity[] = []
-  for (const one of CITIES.filter(one => isOnTheWay(from, one, to)).sort((one, other) => km(from, one) - km(from, other))) {
+  for (const one of CITIES.filter(one => isOnTheWay(from, one, to)).sort((one, other) => railKm(from, one) - railKm(from, other))) {
     if (isOnTheWay(way.at(-1) ?? from, one, to))
       way.push(one)
   }
   return way
 }
 
-/** Where the train comes from, or goes on to: a city from which the way to `to` leads through `at` */
-function beyond(at: RailCity, to: RailCity, ...numbers: number[]): RailCity | undefined {
-  const found = CITIES.filter(one => km(one, at) < FARTHEST_KM && isOnTheWay(one, at, to))
-  return dice(...numbers) < 0.5 || !found.length ? undefined : pick(found, ...numbers, 1)
+/** A random city where a train that passes `at` on its way to `to` may start, if any */
+function pickOuterCity(at: RailCity, to: RailCity, ...numbers: number[]): RailCity | undefined {
+  const found = CITIES.filter(one => railKm(one, at) < MAX_EXTENSION_KM && isOnTheWay(one, at, to))
+  return seededRandom(...numbers) < 0.5 || !found.length ? undefined : pickSeeded(found, ...numbers, 1)
 }
 
-const clock = (minutes: number) => {
+const formatTimeOfDay = (minutes: number) => {
   const ofDay = ((Math.round(minutes) % DAY_MIN) + DAY_MIN) % DAY_MIN
   return [Math.floor(ofDay / 60), ofDay % 60].map(twoDigits).join(':')
 }
 
-function stopsOf({ from, to, place, kind, fromStation, toStation, leaves, takes }: Run): TrainStop[] {
-  const numbers = [numberOf(from), numberOf(to), place]
-  const [before, after] = [beyond(from, to, ...numbers, 2), beyond(to, from, ...numbers, 3)]
-  const way = between(from, to)
-  const step = Math.max(1, way.length / MOST_STOPS)
+function createStops({ from, to, place, kind, fromStation, toStation, leaves, takes }: Run): TrainStop[] {
+  const numbers = [indexOfCity(from), indexOfCity(to), place]
+  const [before, after] = [pickOuterCity(from, to, ...numbers, 2), pickOuterCity(to, from, ...numbers, 3)]
+  const way = citiesBetween(from, to)
+  const step = Math.max(1, way.length / MAX_STOPS)
   const chosen = way.filter((_, at) => Math.floor(at / step) !== Math.floor((at - 1) / step))
-  const minutesTo = (one: RailCity) => km(from, one) / kind.kmh * 60
+  const minutesTo = (one: RailCity) => railKm(from, one) / kind.kmh * 60
   const name = (one: RailCity) => stationsFor(one, kind.fast)[place % stationsFor(one, kind.fast).length]
   const stops = [
     ...before ? [{ name: name(before), comes: leaves - minutesTo(before) - STOP_MIN }] : [],
     { name: fromStation, comes: leaves - STOP_MIN },
-    ...chosen.map(one => ({ name: name(one), comes: leaves + takes * km(from, one) / (km(from, one) + km(one, to)) })),
+    ...chosen.map(one => ({ name: name(one), comes: leaves + takes * railKm(from, one) / (railKm(from, one) + railKm(one, to)) })),
     { name: toStation, comes: leaves + takes },
-    ...after ? [{ name: name(after), comes: leaves + takes + km(to, after) / kind.kmh * 60 }] : [],
+    ...after ? [{ name: name(after), comes: leaves + takes + railKm(to, after) / kind.kmh * 60 }] : [],
   ]
-  return stops.map(({ name, comes }) => ({ stationName: name, arriveTime: clock(comes), startTime: clock(comes + STOP_MIN), interval: `${STOP_MIN}分钟` }))
+  return stops.map(({ name, comes }) => ({ stationName: name, arriveTime: formatTimeOfDay(comes), startTime: formatTimeOfDay(comes + STOP_MIN), interval: `${STOP_MIN}分钟` }))
 }
 
-const write = (...numbers: number[]) => numbers.map(number => number.toString(36).padStart(2, '0')).join('')
-const HIGHEST_CODE = 8998
+const encodeNumbers = (...numbers: number[]) => numbers.map(number => number.toString(36).padStart(2, '0')).join('')
+const MAX_TRAIN_NUMBER = 8998
 
-function listing(run: Run, day: string): TrainListing {
+function toTrainListing(run: Run, day: string): TrainListing {
   const { from, to, place, kind, fromStation, toStation, leaves, takes } = run
-  const midnight = readMoment(day)
-  const time = (minutes: number) => chinaTime(midnight + minutes * 60_000)
-  const stops = stopsOf(run)
+  const midnight = parseTime(day)
+  const time = (minutes: number) => formatChinaTime(midnight + minutes * 60_000)
+  const stops = createStops(run)
   return {
-    trainNo: write(numberOf(from), numberOf(to), place),
-    trainCode: kind.code + (1 + (numberOf(from) * 631 + numberOf(to) * 97 + place * 37) % HIGHEST_CODE),
-    fromTime: clock(leaves),
-    toTime: clock(leaves + takes),
+    trainNo: encodeNumbers(indexOfCity(from), indexOfCity(to), place),
+    trainCode: kind.code + (1 + (indexOfCity(from) * 631 + indexOfCity(to) * 97 + place * 37) % MAX_TRAIN_NUMBER),
+    fromTime: formatTimeOfDay(leaves),
+    toTime: formatTimeOfDay(leaves + takes),
     fromStation,
     toStation,
     beginStation: stops[0].stationName,
@@ -192,7 +192,7 @@ function listing(run: Run, day: string): TrainListing {
   }
 }
 
-/** All trains of a day between two stations, or between all stations of a city when the city is named */
+/** All trains of a day between two stations; the name of a city stands for all its stations. */
 export function trainsBetween(fromName: string, toName: string, day: string): TrainListing[] {
   const [from, to] = [cityOf(fromName), cityOf(toName)]
   if (!from || !to)
@@ -200,15 +200,15 @@ export function trainsBetween(fromName: string, toName: string, day: string): Tr
   const fits = (station: string, name: string, of: RailCity) => name === of.name || name === station
   return runsBetween(from, to)
     .filter(({ fromStation, toStation }) => fits(fromStation, fromName, from) && fits(toStation, toName, to))
-    .map(run => listing(run, day))
+    .map(run => toTrainListing(run, day))
     .sort((one, other) => one.fromDateTime < other.fromDateTime ? -1 : 1)
 }
 
 export function stopsOfTrain(trainNo: string): TrainStop[] {
   const [from, to, place] = [0, 2, 4].map(at => Number.parseInt(trainNo.slice(at, at + 2), 36))
   const run = CITIES[from] && CITIES[to] && runsBetween(CITIES[from], CITIES[to])[place]
-  return run ? stopsOf(run) : []
+  return run ? createStops(run) : []
 }
 
-/** Where one waits for it */
+/** The name of the gate at which a train's passengers wait */
 export const gateOf = (trainNo: string): string => `检票口${1 + Number.parseInt(trainNo, 36) % 24}${Number.parseInt(trainNo, 36) % 2 ? 'A' : 'B'}`

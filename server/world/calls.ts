@@ -1,46 +1,46 @@
 import type { Stored } from './collection'
-import { RING_MS } from '@/wire/webrtc'
+import { RINGING_MS } from '@/wire/webrtc'
 import { now } from '../clock'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
 export interface CallMember {
   uid: number
   state: 'rings' | 'in' | 'out'
-  /** The packet that invited */
+  /** Id of the packet that invited this member */
   invitation?: number
   invitedAt: number
-  /** The installation that is in the call */
+  /** The installation on which the member takes part */
   cid?: string
 }
 
-/** A call that is under way; one that has ended is no longer here. */
+/** A call that is ringing or running; it's deleted when it ends. */
 export interface Call extends Stored {
-  /** Names a call of several; empty between two */
+  /** Identifies a group call; empty for a call between two people */
   tag: string
   host: number
   isVideo: boolean
-  /** The host has closed every microphone. */
+  /** Whether the host has muted everybody */
   isMuted: boolean
-  /** The host too */
+  /** All participants, the host included */
   members: CallMember[]
 }
 
-export const calls = collection<Call>('calls')
-export const callOf = calls.index(call => call.tag)
+export const calls = defineCollection<Call>('calls')
+export const callsByTag = calls.index(call => call.tag)
 const invited = calls.index(({ tag, host, members }) => tag ? '' : `${host} ${members.find(({ uid }) => uid !== host)?.uid}`)
 
-/** The call with which `host` rings `uid` */
+/** The call from `host` to `uid`, between two people */
 export const findCall = (host: number, uid: number) => invited(`${host} ${uid}`).at(0)
 
-export const memberOf = ({ members }: Readonly<Call>, uid: number) => members.find(member => member.uid === uid)
+export const callMemberOf = ({ members }: Readonly<Call>, uid: number) => members.find(member => member.uid === uid)
 
-export function changeMember(call: Readonly<Call>, uid: number, fields: Partial<CallMember>): Readonly<Call> {
+export function updateCallMember(call: Readonly<Call>, uid: number, fields: Partial<CallMember>): Readonly<Call> {
   const members = call.members.map(member => member.uid === uid ? { ...member, ...fields } : member)
   return calls.change(call.id, { members })
 }
 
-/** Whether the one whom this packet invited can still answer */
-export function rings(invitation: number): boolean {
+/** Whether the call that a packet invited to still rings */
+export function isCallRinging(invitation: number): boolean {
   return calls.all().some(({ members }) => members.some(member =>
-    member.invitation === invitation && member.state === 'rings' && now() - member.invitedAt < RING_MS))
+    member.invitation === invitation && member.state === 'rings' && now() - member.invitedAt < RINGING_MS))
 }

@@ -2,7 +2,7 @@ import { appendFileSync, mkdtempSync, readFileSync, statSync, writeFileSync } fr
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
-import { clearWorld, closeWorld, collection, keepWorld, loadWorld } from './collection'
+import { clearWorld, closeWorld, defineCollection, loadWorld, persistWorld } from './collection'
 
 vi.mock(import('node:fs'), async (original) => {
   const fs = await original()
@@ -11,15 +11,15 @@ vi.mock(import('node:fs'), async (original) => {
 
 interface Note { id: number, owner: number, text: string }
 
-const notes = collection<Note>('notes')
-const letters = collection<{ id: number, owner: number, text: string, packet: { content: unknown } }>('letters')
+const notes = defineCollection<Note>('notes')
+const letters = defineCollection<{ id: number, owner: number, text: string, packet: { content: unknown } }>('letters')
 const notesOf = notes.index(note => note.owner)
 
 afterEach(closeWorld)
 
-it('keeps every change over a sudden end, and gives no id twice', async () => {
+it('keeps every change after a crash, and never reuses an id', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
-  keepWorld(folder)
+  persistWorld(folder)
   const first = notes.add({ owner: 1, text: 'a' })
   const second = notes.add({ owner: 1, text: 'b' })
   notes.change(first.id, { owner: 2, text: '第二行\n' })
@@ -30,7 +30,7 @@ it('keeps every change over a sudden end, and gives no id twice', async () => {
   closeWorld()
   clearWorld()
   expect(loadWorld(folder)).toBe(true)
-  keepWorld(folder)
+  persistWorld(folder)
   expect(notes.all()).toEqual([{ id: first.id, owner: 2, text: '第二行\n' }])
   expect([notesOf(1), notesOf(2)].map(list => list.length)).toEqual([0, 1])
 
@@ -39,10 +39,10 @@ it('keeps every change over a sudden end, and gives no id twice', async () => {
   expect(readFileSync(join(folder, 'journal.jsonl'), 'utf8')).not.toContain('"own\n')
 })
 
-it('keeps the order of its lists over a restart, whatever was changed', async () => {
+it('keeps the order of lists over a restart, whatever was changed', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
   clearWorld()
-  keepWorld(folder)
+  persistWorld(folder)
   const [first, , third] = ['a', 'b', 'c'].map(text => notes.add({ owner: 1, text }))
   notes.change(first.id, { text: 'A' })
   notes.remove(third.id)
@@ -54,9 +54,9 @@ it('keeps the order of its lists over a restart, whatever was changed', async ()
   expect(texts()).toEqual(['Ab', 'Ab'])
 })
 
-it('is the new world after a restart when the old one was emptied', async () => {
+it('loads the new world after a restart when the old one was cleared', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
-  keepWorld(folder)
+  persistWorld(folder)
   notes.add({ owner: 1, text: 'old' })
   notes.add({ owner: 1, text: 'old'.repeat(1_000_000) })
   clearWorld()
@@ -68,22 +68,22 @@ it('is the new world after a restart when the old one was emptied', async () => 
   expect(notes.all()).toEqual([fresh])
 })
 
-it('writes a long text once, whoever holds it, and gives it back to each', async () => {
+it('stores a long text once, however many records contain it', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
   const size = () => statSync(join(folder, 'journal.jsonl')).size
   clearWorld()
-  keepWorld(folder)
+  persistWorld(folder)
   const [text, other] = ['海'.repeat(200_000), '山'.repeat(2000)]
   for (let owner = 0; owner < 3000; owner++)
     letters.add({ owner, text: other, packet: { content: text } })
   const all = letters.all()
-  // What somebody else wrote can't stand for a text.
+  // A number in the field of a text must not be mistaken for a reference to a shared text.
   const odd = letters.add({ owner: 0, text: '1', packet: { content: 1 } })
   letters.change(odd.id, { owner: 1 })
   await Promise.resolve()
   expect(size()).toBeLessThan(2_000_000)
 
-  for (const again of [closeWorld, () => keepWorld(folder)]) {
+  for (const again of [closeWorld, () => persistWorld(folder)]) {
     again()
     closeWorld()
     clearWorld()
@@ -93,12 +93,12 @@ it('writes a long text once, whoever holds it, and gives it back to each', async
   }
 })
 
-it('outlives a full disk, and writes what happened meanwhile as soon as there is room', async () => {
+it('survives a full disk, and writes the missing changes as soon as there is space', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   const folder = mkdtempSync(join(tmpdir(), 'world-'))
   clearWorld()
-  keepWorld(folder)
+  persistWorld(folder)
   notes.add({ owner: 1, text: 'a' })
   await Promise.resolve()
   vi.mocked(writeFileSync).mockImplementationOnce((file, text) => {

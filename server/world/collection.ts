@@ -1,123 +1,123 @@
-import type { LongText, Place } from './sharedTexts'
+import type { FieldPath, LongText } from './sharedTexts'
 import { Buffer } from 'node:buffer'
 import { closeSync, existsSync, fstatSync, ftruncateSync, mkdirSync, openSync, readSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { putBack, SharedTexts, TEXTS } from './sharedTexts'
+import { restoreTexts, SharedTexts, TEXTS_NAME } from './sharedTexts'
 
 /**
- * The world is a set of collections that live in memory. Each change is also a line of the world's journal,
- * written before the request that made it is answered, so a server that is killed loses nothing.
+ * The server's data ("the world") is a set of collections in memory. Every change is also appended to a journal before
+ * the request that caused it is answered, so a crash loses nothing.
  */
 export interface Stored { id: number }
 
 type New<T extends Stored> = Omit<T, 'id'> & { id?: number }
-/** A record, the number of one that went, or nothing: all of them went. */
+/** A changed record, the id of a deleted one, or null when the collection was cleared */
 type Change = Stored | number | null
-type Line = [collection: string, change: Change, long?: Place[]]
+type JournalLine = [collection: string, change: Change, long?: FieldPath[]]
 
 const collections = new Map<string, Collection<any>>()
-let texts = new SharedTexts()
+let sharedTexts = new SharedTexts()
 
 let journal: number | undefined
-let home = ''
-/** What the journal has grown by since it was written anew, and how far it may */
-let grown = 0
-let room = 0
-const LEAST_ROOM = 64 * 1024 * 1024
+let worldFolder = ''
+/** How many bytes the journal has grown by since it was last compacted, and how many trigger the next time */
+let growth = 0
+let maxGrowth = 0
+const MIN_GROWTH_LIMIT = 64 * 1024 * 1024
 
-let lines: string[] = []
+let pendingLines: string[] = []
 
-/** Adds the line of a change, behind those of the long texts in it that the journal doesn't hold yet. */
-function addLines(add: (line: string) => void, name: string, change: Change): void {
+/** Adds the journal line of a change, after lines for those of its long texts that the journal doesn't contain yet. */
+function encodeChange(add: (line: string) => void, name: string, change: Change): void {
   if (change === null || typeof change === 'number')
-    return add(JSON.stringify([name, change] satisfies Line))
-  const { record, places, fresh } = texts.takeOut(change)
+    return add(JSON.stringify([name, change] satisfies JournalLine))
+  const { record, places, fresh } = sharedTexts.extract(change)
   for (const text of fresh)
-    add(JSON.stringify([TEXTS, text] satisfies Line))
+    add(JSON.stringify([TEXTS_NAME, text] satisfies JournalLine))
   add(JSON.stringify([name, record, ...places.length ? [places] : []]))
 }
 
-/** So much is written at once: no text may grow without end. */
-const PORTION = 1024 * 1024
+/** Writes large journals in batches, because a single string has a maximum length. */
+const BATCH_SIZE = 1024 * 1024
 
-class Writer {
+class BatchWriter {
   size = 0
   private written = 0
-  private portion: string[] = []
+  private batch: string[] = []
 
   constructor(private readonly file: number) {}
 
   add = (line: string): void => {
-    this.portion.push(line, '\n')
+    this.batch.push(line, '\n')
     this.size += line.length + 1
-    if (this.size - this.written > PORTION)
+    if (this.size - this.written > BATCH_SIZE)
       this.finish()
   }
 
   finish(): void {
-    writeFileSync(this.file, this.portion.join(''))
+    writeFileSync(this.file, this.batch.join(''))
     this.written = this.size
-    this.portion = []
+    this.batch = []
   }
 }
 
-const addLine = (line: string): void => void lines.push(line)
+const addLine = (line: string): void => void pendingLines.push(line)
 
-function write(name: string, change: Change): void {
+function logChange(name: string, change: Change): void {
   if (journal === undefined)
     return
-  if (!lines.length)
+  if (!pendingLines.length)
     queueMicrotask(flush)
-  addLines(addLine, name, change)
+  encodeChange(addLine, name, change)
 }
 
-const AGAIN_MS = 1000
+const RETRY_DELAY_MS = 1000
 
 function flush(): void {
-  const written = lines
-  lines = []
+  const written = pendingLines
+  pendingLines = []
   if (!written.length || journal === undefined)
     return
   const { size } = fstatSync(journal)
-  const writer = new Writer(journal)
+  const writer = new BatchWriter(journal)
   try {
     written.forEach(writer.add)
     writer.finish()
   }
   catch (error) {
-    // The disk is full. No half line stays, and the rest waits for room.
+    // The disk is full: remove the half-written part, and try again later.
     console.error('journal', error)
     ftruncateSync(journal, size)
-    lines = written
-    setTimeout(flush, AGAIN_MS)
+    pendingLines = written
+    setTimeout(flush, RETRY_DELAY_MS)
     return
   }
-  grown += writer.size
-  if (grown > room)
-    renew()
+  growth += writer.size
+  if (growth > maxGrowth)
+    compactJournal()
 }
 
-/** A journal that can't be written anew goes on as it is. */
-function renew(): void {
+/** Compacts the journal. If that fails, the old one stays in use. */
+function compactJournal(): void {
   try {
-    keepWorld(home)
+    persistWorld(worldFolder)
   }
   catch (error) {
     console.error('journal', error)
-    room = grown + LEAST_ROOM
+    maxGrowth = growth + MIN_GROWTH_LIMIT
   }
 }
 
 interface Index<T> {
   key(record: T): unknown
   add(record: T): void
-  /** `value`: the key under which the record stands */
+  /** `value`: the key under which the record is indexed */
   delete(record: T, value: unknown): void
   clear(): void
 }
 
-/** Where the records after this id begin in a list that is sorted by id */
-export function indexAfter(list: readonly Readonly<Stored>[], id: number): number {
+/** The position of the first record with an id above `id`, in a list sorted by id */
+export function findIndexAfter(list: readonly Readonly<Stored>[], id: number): number {
   let [low, high] = [0, list.length]
   while (low < high) {
     const middle = (low + high) >> 1
@@ -132,8 +132,8 @@ export function indexAfter(list: readonly Readonly<Stored>[], id: number): numbe
 export class Collection<T extends Stored> {
   private readonly records = new Map<number, T>()
   private readonly indexes: Index<T>[] = []
-  /** Ids are never given twice, not even after a removal. */
-  private last = 0
+  /** The highest id so far. Ids are never reused, not even after a deletion. */
+  private lastId = 0
 
   constructor(private readonly name: string) {}
 
@@ -150,9 +150,9 @@ export class Collection<T extends Stored> {
   }
 
   add(record: New<T>): Readonly<T> {
-    const added = { ...record, id: record.id ?? this.last + 1 } as T
-    this.place(added)
-    write(this.name, added)
+    const added = { ...record, id: record.id ?? this.lastId + 1 } as T
+    this.insert(added)
+    logChange(this.name, added)
     return added
   }
 
@@ -161,7 +161,7 @@ export class Collection<T extends Stored> {
     if (!record)
       throw new Error(`${this.name}: no record ${id}`)
     this.update(record, () => Object.assign(record, fields))
-    write(this.name, record)
+    logChange(this.name, record)
     return record
   }
 
@@ -171,10 +171,10 @@ export class Collection<T extends Stored> {
       return
     this.records.delete(id)
     this.indexes.forEach(index => index.delete(record, index.key(record)))
-    write(this.name, id)
+    logChange(this.name, id)
   }
 
-  /** A look-up by a value of the records that stays quick however many there are. */
+  /** Creates a look-up by key that stays fast with many records: `const notesOf = notes.index(note => note.owner)` */
   index<Key>(key: (record: Readonly<T>) => Key): (key: Key) => Readonly<T>[] {
     const found = new Map<unknown, Set<T>>()
     this.indexes.push({
@@ -194,7 +194,10 @@ export class Collection<T extends Stored> {
     return value => [...found.get(value) ?? []]
   }
 
-  /** An index whose lists are sorted by id and aren't copied: long ones can be searched with `indexAfter`. Records without a key are left out. */
+  /**
+   * Like `index`, but returns its own list, sorted by id, without copying: use `findIndexAfter` on long ones. Records
+   * without a key are left out.
+   */
   sortedIndex<Key>(key: (record: Readonly<T>) => Key | undefined): (key: Key) => readonly Readonly<T>[] {
     const found = new Map<unknown, T[]>()
     this.indexes.push({
@@ -205,11 +208,11 @@ export class Collection<T extends Stored> {
           return
         const list = found.get(value) ?? []
         found.set(value, list)
-        list.splice(indexAfter(list, record.id), 0, record)
+        list.splice(findIndexAfter(list, record.id), 0, record)
       },
       delete(record, value) {
         const list = found.get(value)
-        list?.splice(indexAfter(list, record.id) - 1, 1)
+        list?.splice(findIndexAfter(list, record.id) - 1, 1)
         if (!list?.length)
           found.delete(value)
       },
@@ -218,14 +221,14 @@ export class Collection<T extends Stored> {
     return value => found.get(value) ?? []
   }
 
-  /** Takes a change of the journal. */
+  /** Applies a change from the journal. */
   replay(change: T | number | null): void {
     if (change === null)
       return this.clear()
     const id = typeof change === 'number' ? change : change.id
     const known = this.records.get(id)
     if (typeof change === 'number') {
-      this.last = Math.max(this.last, id)
+      this.lastId = Math.max(this.lastId, id)
       this.records.delete(id)
       if (known)
         this.indexes.forEach(index => index.delete(known, index.key(known)))
@@ -237,29 +240,29 @@ export class Collection<T extends Stored> {
       })
     }
     else {
-      this.place(change)
+      this.insert(change)
     }
   }
 
-  copyTo({ add }: Writer): void {
-    addLines(add, this.name, this.last)
-    this.records.forEach(record => addLines(add, this.name, record))
+  writeAll({ add }: BatchWriter): void {
+    encodeChange(add, this.name, this.lastId)
+    this.records.forEach(record => encodeChange(add, this.name, record))
   }
 
   clear(): void {
-    write(this.name, null)
+    logChange(this.name, null)
     this.records.clear()
     this.indexes.forEach(index => index.clear())
-    this.last = 0
+    this.lastId = 0
   }
 
-  private place(record: T): void {
+  private insert(record: T): void {
     this.records.set(record.id, record)
-    this.last = Math.max(this.last, record.id)
+    this.lastId = Math.max(this.lastId, record.id)
     this.indexes.forEach(index => index.add(record))
   }
 
-  /** A changed record keeps its place in all lists that it stays in. */
+  /** Changes a record without moving it within the lists whose key stays the same. */
   private update(record: T, change: () => void): void {
     const earlier = this.indexes.map(({ key }) => key(record))
     change()
@@ -272,8 +275,8 @@ export class Collection<T extends Stored> {
   }
 }
 
-/** Declares a part of the world: `export const notes = collection<Note>('notes')` */
-export function collection<T extends Stored>(name: string): Collection<T> {
+/** Defines a collection of stored records: `export const notes = defineCollection<Note>('notes')` */
+export function defineCollection<T extends Stored>(name: string): Collection<T> {
   if (collections.has(name))
     throw new Error(`two collections are called ${name}`)
   const made = new Collection<T>(name)
@@ -284,12 +287,12 @@ export function collection<T extends Stored>(name: string): Collection<T> {
 const fileOf = (folder: string) => join(folder, 'journal.jsonl')
 
 const LINE_END = 10
-const CHUNK = 1024 * 1024
+const CHUNK_SIZE = 1024 * 1024
 
-/** The whole lines of a file of any length; one that was cut off isn't told. */
-function* linesIn(path: string): Generator<string> {
+/** The complete lines of a file of any length. Leaves out a last line that was cut off. */
+function* readLines(path: string): Generator<string> {
   const file = openSync(path, 'r')
-  const chunk = Buffer.alloc(CHUNK)
+  const chunk = Buffer.alloc(CHUNK_SIZE)
   let parts: Buffer[] = []
   for (let size = readSync(file, chunk); size; size = readSync(file, chunk)) {
     let from = 0
@@ -303,39 +306,39 @@ function* linesIn(path: string): Generator<string> {
   closeSync(file)
 }
 
-/** Reads the world that the folder keeps. Answers false when there is none. */
+/** Loads the world from a folder; returns false when there is none. */
 export function loadWorld(folder: string): boolean {
   if (!existsSync(fileOf(folder)))
     return false
   let isThere = false
   const known = new Map<number, string>()
-  for (const line of linesIn(fileOf(folder))) {
-    const [name, change, places = []] = JSON.parse(line) as Line
-    if (name === TEXTS)
+  for (const line of readLines(fileOf(folder))) {
+    const [name, change, places = []] = JSON.parse(line) as JournalLine
+    if (name === TEXTS_NAME)
       known.set((change as LongText).id, (change as LongText).text)
     else
-      collections.get(name)?.replay(putBack(change, places, known))
+      collections.get(name)?.replay(restoreTexts(change, places, known))
     isThere = true
   }
   return isThere
 }
 
-/** Writes the world as it is now, and every change from here on. */
-export function keepWorld(folder: string): void {
+/** Writes the whole world to a folder, and every later change, too. */
+export function persistWorld(folder: string): void {
   flush()
   mkdirSync(folder, { recursive: true })
   const file = fileOf(folder)
   rmSync(`${file}.new`, { force: true })
   const fresh = openSync(`${file}.new`, 'a')
-  const writer = new Writer(fresh)
-  const earlier = texts
-  texts = new SharedTexts()
+  const writer = new BatchWriter(fresh)
+  const earlier = sharedTexts
+  sharedTexts = new SharedTexts()
   try {
-    collections.forEach(one => one.copyTo(writer))
+    collections.forEach(one => one.writeAll(writer))
     writer.finish()
   }
   catch (error) {
-    texts = earlier
+    sharedTexts = earlier
     closeSync(fresh)
     rmSync(`${file}.new`)
     throw error
@@ -344,9 +347,9 @@ export function keepWorld(folder: string): void {
   if (journal !== undefined)
     closeSync(journal)
   journal = fresh
-  home = folder
-  grown = 0
-  room = Math.max(LEAST_ROOM, writer.size)
+  worldFolder = folder
+  growth = 0
+  maxGrowth = Math.max(MIN_GROWTH_LIMIT, writer.size)
 }
 
 export function closeWorld(): void {

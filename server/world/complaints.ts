@@ -1,8 +1,8 @@
 import type { Stored } from './collection'
 import type { ComplaintGoal, ComplaintType } from '@/wire/complaint'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** Who has complained about whom; nobody but the service reads it. */
+/** A complaint about a user, group, merchant or live room. No endpoint returns complaints. */
 export interface FiledComplaint extends Stored {
   uid: number
   fid: number
@@ -13,16 +13,16 @@ export interface FiledComplaint extends Stored {
   createTime: number
 }
 
-export const complaints = collection<FiledComplaint>('complaints')
+export const complaints = defineCollection<FiledComplaint>('complaints')
 
-const PERSON = ['发布色情低俗内容', '骚扰他人', '存在欺诈骗钱行为', '传播谣言', '冒充他人', '账号可能被盗用', '侵犯权益', '其他']
+const USER_REASONS = ['发布色情低俗内容', '骚扰他人', '存在欺诈骗钱行为', '传播谣言', '冒充他人', '账号可能被盗用', '侵犯权益', '其他']
 const REASONS: Record<ComplaintGoal, string[]> = {
-  0: PERSON,
+  0: USER_REASONS,
   1: ['群内有色情低俗内容', '群内有赌博行为', '存在欺诈骗钱行为', '传播谣言', '骚扰成员', '其他'],
   2: ['商家信息不实', '虚假宣传', '商品或服务有质量问题', '违规收费', '其他'],
   3: ['直播内容低俗', '诱导消费', '言语辱骂', '侵犯权益', '未成年人直播', '其他'],
 }
 
-/** Each reason has one number, whomever it is about. */
-const KINDS = 100
-export const reasonsFor = (goal: ComplaintGoal): ComplaintType[] => REASONS[goal].map((name, at) => ({ id: (goal + 1) * KINDS + at, name }))
+/** Leaves room for this many reasons for each kind of target, so that all ids differ. */
+const IDS_PER_GOAL = 100
+export const reasonsFor = (goal: ComplaintGoal): ComplaintType[] => REASONS[goal].map((name, at) => ({ id: (goal + 1) * IDS_PER_GOAL + at, name }))

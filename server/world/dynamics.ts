@@ -1,9 +1,9 @@
 import type { Stored } from './collection'
 import type { DynamicPost, NewDynamic } from '@/wire/dynamics'
-import { collection } from './collection'
-import { areApart, findFriend, momentRulesOf } from './people'
+import { defineCollection } from './collection'
+import { findFriend, hasBlockBetween, momentRulesOf } from './people'
 
-/** Who sees a post: anybody, friends, its author, the chosen friends, or all but those */
+/** Who may see a post: everybody, friends, only the author, chosen friends, or all friends but those */
 export const EVERYBODY = 0
 export const FRIENDS = 1
 const AUTHOR = 2
@@ -12,25 +12,25 @@ export const NOT_CHOSEN = 4
 
 export interface Dynamic extends Stored, Pick<NewDynamic, 'type'>, Pick<DynamicPost, 'uid' | 'text' | 'content' | 'state' | 'transpondNum'> {
   visibleType: number
-  /** Those whom a partial choice names */
+  /** The friends whom `CHOSEN` or `NOT_CHOSEN` refers to */
   userList: number[]
-  /** Where it was written, when its author tells */
+  /** Where the post was written, if the author says so */
   cityName?: string
   createTime: number
 }
 
-/** A user likes a post, or keeps it. */
+/** Somebody's like of a post, or a post in somebody's collection */
 export interface DynamicMark extends Stored {
   uid: number
   dynamicId: number
 }
 
-export const dynamics = collection<Dynamic>('dynamics')
+export const dynamics = defineCollection<Dynamic>('dynamics')
 export const findDynamic = (id: number) => dynamics.get(id)
 export const dynamicsOf = dynamics.index(dynamic => dynamic.uid)
 
-function marks(name: string) {
-  const all = collection<DynamicMark>(name)
+function defineMarks(name: string) {
+  const all = defineCollection<DynamicMark>(name)
   const pair = all.index(({ uid, dynamicId }) => `${uid} ${dynamicId}`)
   return {
     all,
@@ -40,24 +40,24 @@ function marks(name: string) {
   }
 }
 
-export const dynamicLikes = marks('dynamicLikes')
-export const dynamicCollects = marks('dynamicCollects')
+export const dynamicLikes = defineMarks('dynamicLikes')
+export const dynamicCollects = defineMarks('dynamicCollects')
 
 export const REVIEWED = 1
 
-/** Whether `viewer` is shown any posts of `uid`: neither has shut the other out, nor asked not to see them. */
-export function showsDynamics(uid: number, viewer: number): boolean {
-  const isShutOut = areApart(uid, viewer)
+/** Whether `viewer` may see posts of `uid` at all: neither has blocked the other or hidden the posts. */
+export function areDynamicsVisible(uid: number, viewer: number): boolean {
+  const isShutOut = hasBlockBetween(uid, viewer)
     || momentRulesOf(uid).some(({ targetId, type }) => targetId === viewer && type === 0)
     || momentRulesOf(viewer).some(({ targetId, type }) => targetId === uid && type === 1)
   return uid === viewer || !isShutOut
 }
 
-/** Holds wherever a post leaves the server. */
+/** Whether a user may see a post. Check this wherever the server sends one. */
 export function maySeeDynamic({ uid, visibleType, userList, state }: Readonly<Dynamic>, viewer: number): boolean {
   if (uid === viewer)
     return true
-  if (state !== REVIEWED || visibleType === AUTHOR || !showsDynamics(uid, viewer))
+  if (state !== REVIEWED || visibleType === AUTHOR || !areDynamicsVisible(uid, viewer))
     return false
   if (visibleType === EVERYBODY)
     return true

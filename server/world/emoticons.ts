@@ -1,5 +1,5 @@
 import type { Stored } from './collection'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
 export interface Emoticon extends Stored {
   name: string
@@ -12,7 +12,7 @@ export interface EmoticonItem extends Stored {
   emoticonId: number
   name: string
   type: number
-  /** Which figure shows which mood */
+  /** Which character with which mood the picture displays */
   drawing: [figure: number, mood: number]
 }
 
@@ -21,8 +21,8 @@ export interface EmoticonSubscription extends Stored {
   emoticonId: number
 }
 
-export const emoticons = collection<Emoticon>('emoticons')
-export const emoticonItems = collection<EmoticonItem>('emoticonItems')
+export const emoticons = defineCollection<Emoticon>('emoticons')
+export const emoticonItems = defineCollection<EmoticonItem>('emoticonItems')
 export const emoticonItemsOf = emoticonItems.index(item => item.emoticonId)
-export const emoticonSubscriptions = collection<EmoticonSubscription>('emoticonSubscriptions')
+export const emoticonSubscriptions = defineCollection<EmoticonSubscription>('emoticonSubscriptions')
 export const emoticonSubscriptionsOf = emoticonSubscriptions.index(one => one.uid)

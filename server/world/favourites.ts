@@ -1,7 +1,7 @@
 import type { Stored } from './collection'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** What a user saved out of chats */
+/** A message that a user saved from a chat */
 export interface Favourite extends Stored {
   uid: number
   format: number
@@ -10,5 +10,5 @@ export interface Favourite extends Stored {
   createTime: number
 }
 
-export const favourites = collection<Favourite>('favourites')
+export const favourites = defineCollection<Favourite>('favourites')
 export const favouritesOf = favourites.index(favourite => favourite.uid)

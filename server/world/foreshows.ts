@@ -1,17 +1,17 @@
 import type { Stored } from './collection'
 import type { ImRoomForeshow } from '@/wire/liveHall'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
 export type Foreshow = Stored & Omit<ImRoomForeshow, 'userName' | 'foreshowUserCount' | 'isForeshow'>
 
-export const foreshows = collection<Foreshow>('foreshows')
+export const foreshows = defineCollection<Foreshow>('foreshows')
 export const foreshowsOf = foreshows.index(foreshow => foreshow.userId)
 
-/** Somebody waits for a broadcast. */
+/** Somebody's reservation for an announced broadcast */
 export interface Reservation extends Stored {
   foreshow: number
   uid: number
 }
 
-export const reservations = collection<Reservation>('foreshowReservations')
+export const reservations = defineCollection<Reservation>('foreshowReservations')
 export const reservationsFor = reservations.index(({ foreshow }) => foreshow)

@@ -1,14 +1,14 @@
 import type { Stored } from './collection'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** What a user has told the service desk, and what it has answered */
+/** A message between a user and the service desk: feedback or a reply */
 export interface Idea extends Stored {
   uid: number
-  /** 0: the user's own */
+  /** Whose message it is; 0: the user's */
   ideaUser: number
   typeName: string
   content: string
-  /** Names of files that the desk has got */
+  /** Names of the uploaded pictures */
   pictures: string[]
   contactWay: string
   createTime: number
@@ -16,5 +16,5 @@ export interface Idea extends Stored {
 
 export const IDEA_TYPES = ['功能建议', '使用问题', '内容与安全', '账号与支付', '其他']
 
-export const ideas = collection<Idea>('ideas')
+export const ideas = defineCollection<Idea>('ideas')
 export const ideasOf = ideas.index(idea => idea.uid)

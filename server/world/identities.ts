@@ -1,10 +1,10 @@
 import type { Stored } from './collection'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** Who a user has proven to be; one for each, under the user's own id */
+/** A user's verified identity; its id is the user's id. */
 export interface VerifiedIdentity extends Stored {
   name: string
   cardNo: string
 }
 
-export const identities = collection<VerifiedIdentity>('identities')
+export const identities = defineCollection<VerifiedIdentity>('identities')

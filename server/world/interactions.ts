@@ -1,18 +1,18 @@
 import type { Stored } from './collection'
 import type { InteractionNotice } from '@/wire/interaction'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** `from` did something that concerns `uid`. */
+/** An action of `from` that concerns `uid`, such as a like or comment */
 export interface Interaction extends Stored, Pick<InteractionNotice, 'type' | 'childType'> {
   uid: number
   from: number
   dynamicId?: number
   commentId?: number
-  /** As it was, for the comment may go */
+  /** A copy, because the comment may be deleted */
   commentContent?: string
   commentParentId?: number
   createTime: number
 }
 
-export const interactions = collection<Interaction>('interactions')
+export const interactions = defineCollection<Interaction>('interactions')
 export const interactionsOf = interactions.index(({ uid }) => uid)

@@ -1,16 +1,16 @@
 import type { Stored } from './collection'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** What an anchor's broadcasts have earned and is still there, under the user's id */
-export const liveAccounts = collection<Stored & { points: string }>('liveAccounts')
+/** What an anchor has earned and not withdrawn yet. The id is the user's id. */
+export const liveAccounts = defineCollection<Stored & { points: string }>('liveAccounts')
 
-export interface IncomeLine extends Stored {
+export interface IncomeLogRecord extends Stored {
   uid: number
-  /** 1 earned, 0 taken out */
+  /** 1: earned, 0: withdrawn */
   changeType: 0 | 1
   points: string
   time: number
 }
 
-export const incomeLines = collection<IncomeLine>('liveIncome')
-export const incomeLinesOf = incomeLines.index(({ uid }) => uid)
+export const incomeLog = defineCollection<IncomeLogRecord>('liveIncome')
+export const incomeLogOf = incomeLog.index(({ uid }) => uid)

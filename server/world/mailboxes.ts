@@ -1,62 +1,62 @@
 import type { Stored } from './collection'
 import type { Packet } from './messages'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** What waits for one installation of a user's app */
+/** The undelivered packets of one installation of the app */
 export interface Mailbox extends Stored {
   uid: number
-  /** The installation; empty as long as the user has none */
+  /** Id of the installation; empty until the user's first sign-in */
   cid: string
-  /** When it was last signed in */
+  /** When the installation last signed in or out */
   usedAt: number
-  /** The last of the backlog that the app has been given */
+  /** Id of the last backlog packet that the app has received */
   handedOut?: number
 }
 
 /**
- * An unconfirmed packet: of one mailbox, or of a group, stored once for all members. Ids are places in the one order in
- * which a mailbox gets both.
+ * An unconfirmed packet: in one mailbox, or in a group, stored once for all members. A mailbox receives both kinds in
+ * the order of their ids.
  */
-export interface Waiting extends Stored {
+export interface UnconfirmedPacket extends Stored {
   mailbox?: number
   receiver?: number
   groupId?: number
   packet: Packet
 }
 
-/** How much of a group's packets a mailbox has confirmed */
-export interface Position extends Stored {
+/** How far a mailbox has confirmed the packets of a group */
+export interface GroupPosition extends Stored {
   mailbox: number
   groupId: number
-  /** All packets up to this place are confirmed. */
+  /** All packets up to this id are confirmed. */
   confirmedUntil: number
-  /** The last place for somebody who has left the group */
+  /** For a former member: the last packet before leaving */
   end?: number
 }
 
-/** A group's packet that a mailbox has confirmed before an earlier one */
+/** A group packet that was confirmed before an earlier one; `place` is its id. */
 export interface ConfirmedAhead extends Stored {
   position: number
   place: number
 }
 
-export const mailboxes = collection<Mailbox>('mailboxes')
+export const mailboxes = defineCollection<Mailbox>('mailboxes')
 export const mailboxesOf = mailboxes.index(mailbox => mailbox.uid)
 export const findMailbox = (uid: number, cid: string) => mailboxesOf(uid).find(mailbox => mailbox.cid === cid)
 
-export const waiting = collection<Waiting>('waitingPackets')
-export const waitingIn = waiting.index(({ mailbox }) => mailbox)
-const unconfirmed = waiting.index(({ mailbox, packet }) => `${mailbox} ${packet.action} ${packet.id}`)
-export const findWaiting = (mailbox: number, action: string, packetId: number) => unconfirmed(`${mailbox} ${action} ${packetId}`)
-/** In every mailbox that still holds it */
-export const waitingCopies = waiting.index(({ packet }) => packet.id)
-export const groupPackets = waiting.sortedIndex(({ groupId }) => groupId)
+export const unconfirmedPackets = defineCollection<UnconfirmedPacket>('waitingPackets')
+export const packetsInMailbox = unconfirmedPackets.index(({ mailbox }) => mailbox)
+const unconfirmed = unconfirmedPackets.index(({ mailbox, packet }) => `${mailbox} ${packet.action} ${packet.id}`)
+export const findUnconfirmed = (mailbox: number, action: string, packetId: number) => unconfirmed(`${mailbox} ${action} ${packetId}`)
+/** The copies of a packet in all mailboxes */
+export const copiesOfPacket = unconfirmedPackets.index(({ packet }) => packet.id)
+export const groupPackets = unconfirmedPackets.sortedIndex(({ groupId }) => groupId)
 
-export const positions = collection<Position>('groupPositions')
-export const positionsOf = positions.index(({ mailbox }) => mailbox)
-export const positionsIn = positions.index(({ groupId }) => groupId)
+export const groupPositions = defineCollection<GroupPosition>('groupPositions')
+export const positionsOfMailbox = groupPositions.index(({ mailbox }) => mailbox)
+export const positionsInGroup = groupPositions.index(({ groupId }) => groupId)
 
-export const confirmedAhead = collection<ConfirmedAhead>('confirmedAhead')
-export const aheadOf = confirmedAhead.index(({ position }) => position)
+export const confirmedAhead = defineCollection<ConfirmedAhead>('confirmedAhead')
+export const confirmedAheadOf = confirmedAhead.index(({ position }) => position)
 const ahead = confirmedAhead.index(({ position, place }) => `${position} ${place}`)
-export const isAhead = (position: number, place: number): boolean => ahead(`${position} ${place}`).length > 0
+export const isConfirmedAhead = (position: number, place: number): boolean => ahead(`${position} ${place}`).length > 0

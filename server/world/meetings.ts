@@ -1,8 +1,8 @@
 import type { Stored } from './collection'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
 export interface Meeting extends Stored {
-  /** The number by which people join */
+  /** The meeting number, with which people join */
   tag: string
   uid: number
   title: string
@@ -10,19 +10,19 @@ export interface Meeting extends Stored {
   dueTime: string
   isMuted: boolean
   hasEnded: boolean
-  /** Who was invited so far */
+  /** Everybody invited so far */
   invited: number[]
   createtime: number
 }
 
-export const meetings = collection<Meeting>('meetings')
+export const meetings = defineCollection<Meeting>('meetings')
 const byTag = meetings.index(meeting => meeting.tag)
 export const findMeeting = (tag: string) => byTag(tag).at(0)
 
 const DIGITS = 9
 
-/** Short enough to be told on the telephone */
-export function freeNumber(): string {
+/** Returns an unused meeting number, short enough to say on the telephone. */
+export function createMeetingNumber(): string {
   const number = String(10 ** (DIGITS - 1) + Math.floor(Math.random() * 9 * 10 ** (DIGITS - 1)))
-  return findMeeting(number) ? freeNumber() : number
+  return findMeeting(number) ? createMeetingNumber() : number
 }

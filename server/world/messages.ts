@@ -1,8 +1,8 @@
 import type { Stored } from './collection'
 import { ACTION } from '@/wire/packets'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** What the channel carries. Ids and the action are decimal texts. */
+/** A packet on the message channel. Ids and the action are decimal strings. */
 export interface Packet {
   id?: number
   action: string
@@ -12,40 +12,40 @@ export interface Packet {
   title?: string
   content?: string
   format?: number
-  /** Milliseconds */
+  /** In milliseconds */
   timestamp: number
   uuid?: string
   [field: string]: unknown
 }
 
-/** A chat message as the server keeps it for history, receipts and recalls. */
+/** A chat message, stored for history, read receipts and recalls */
 export interface Message extends Stored {
-  /** `message`, `groupMessage` or `robotMessage` of `ACTION` */
+  /** `ACTION.message`, `groupMessage` or `robotMessage` */
   action: string
   sender: number
-  /** A user, or the group */
+  /** Id of a user or group */
   receiver: number
   format: number
   content: string
   title: string
   timestamp: number
-  /** The app's own id of it: a message that is sent again is still one. */
+  /** Set by the app, so that a retry doesn't create a second message */
   uuid?: string
 }
 
-export const messages = collection<Message>('messages')
-/** One index entry a chat: two people in either order, or a group */
-export const chatOf = ({ action, sender, receiver }: Pick<Message, 'action' | 'sender' | 'receiver'>) =>
+export const messages = defineCollection<Message>('messages')
+/** The index key of a message's chat: two users in either order, or a group */
+export const chatKeyOf = ({ action, sender, receiver }: Pick<Message, 'action' | 'sender' | 'receiver'>) =>
   action === ACTION.message ? `user ${Math.min(sender, receiver)} ${Math.max(sender, receiver)}` : `group ${receiver}`
-export const messagesOf = messages.index(chatOf)
+export const messagesOf = messages.index(chatKeyOf)
 const sent = messages.index(({ sender, uuid }) => uuid ? `${sender} ${uuid}` : '')
-export const findSent = (sender: number, uuid: string) => uuid ? sent(`${sender} ${uuid}`).at(0) : undefined
+export const findSentMessage = (sender: number, uuid: string) => uuid ? sent(`${sender} ${uuid}`).at(0) : undefined
 
-/** Who has read what in groups */
-export interface Reading extends Stored {
+/** A user has read a group message. */
+export interface ReadReceipt extends Stored {
   messageId: number
   uid: number
 }
 
-export const readings = collection<Reading>('readings')
-export const readingsOf = readings.index(reading => reading.messageId)
+export const readReceipts = defineCollection<ReadReceipt>('readings')
+export const readReceiptsOf = readReceipts.index(reading => reading.messageId)

@@ -1,17 +1,17 @@
 import type { SignName } from '../pictures/logos'
 import type { Stored } from './collection'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
 export interface Official extends Stored {
-  /** The public account number */
+  /** The public id by which users find the account */
   account: string
   name: string
   description: string
-  /** The first message to a new follower */
+  /** Sent to every new follower */
   greet: string
   webhook: string
   website: string
-  /** Stands where nobody has sent a picture. */
+  /** Drawn picture, used until somebody uploads one */
   sign?: SignName
 }
 
@@ -22,7 +22,7 @@ export interface OfficialMenu extends Stored {
   sort: number
   type: number
   code?: string
-  /** The address that a tap opens, or the account's answer */
+  /** The address to open, or the text that the account replies */
   content: string
 }
 
@@ -31,8 +31,8 @@ export interface Follow extends Stored {
   serverId: number
 }
 
-export const officials = collection<Official>('officials')
-export const officialMenus = collection<OfficialMenu>('officialMenus')
+export const officials = defineCollection<Official>('officials')
+export const officialMenus = defineCollection<OfficialMenu>('officialMenus')
 export const officialMenusOf = officialMenus.index(menu => menu.serverId)
-export const follows = collection<Follow>('follows')
+export const follows = defineCollection<Follow>('follows')
 export const followsOf = follows.index(follow => follow.uid)

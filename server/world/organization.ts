@@ -1,5 +1,5 @@
 import type { Stored } from './collection'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
 export interface Organization extends Stored {
   name: string
@@ -19,12 +19,12 @@ export interface DepartmentMember extends Stored {
   title: string
 }
 
-export const organizations = collection<Organization>('organizations')
+export const organizations = defineCollection<Organization>('organizations')
 
-export const departments = collection<Department>('departments')
+export const departments = defineCollection<Department>('departments')
 export const departmentsOf = departments.index(department => department.organizationId)
 
-export const departmentMembers = collection<DepartmentMember>('departmentMembers')
+export const departmentMembers = defineCollection<DepartmentMember>('departmentMembers')
 export const departmentMembersOf = departmentMembers.index(member => member.organizationId)
 const postsOf = departmentMembers.index(member => member.uid)
 

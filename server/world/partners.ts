@@ -1,50 +1,50 @@
 import type { Stored } from './collection'
-import type { Verifier } from './logins'
+import type { Verifier } from './passwords'
 import { DAY_MS } from '@/common/time/time'
 import { now } from '../clock'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** An account of the sister platform ("kvt") or of the partner ("qv"), which may belong to a user here. */
-export interface PartnerAccount extends Stored {
+/** An account on the sister platform ("kvt") or at the partner ("qv"), which may be linked to a user. */
+export interface LinkedAccount extends Stored {
   platform: 'kvt' | 'qv'
   /** "KM…" or "JX…" on the sister platform */
   username: string
   name: string
   telephone: string
-  /** Of the identity card that the platform has checked */
+  /** Number of the identity card that the platform has verified */
   cardNo?: string
   verifier: Verifier
-  /** The user here that it is bound to; 0: none */
+  /** The linked user; 0: none */
   uid: number
-  /** The user here who had it when he ended his own account: what he is owed still comes to it. */
+  /** The linked user who has cancelled their account here. Refunds to that user still go to this partner account. */
   leftBy?: number
-  /** When the membership ends, or ended */
+  /** End of the membership, also after it has passed */
   memberUntil: number
-  /** The balance of points */
+  /** The balance in points */
   convertNum: number
-  /** Proves the six digits under which points are spent */
+  /** Checks the six-digit password for spending points */
   payPassword?: { salt: string, hash: string }
 }
 
-/** Days of membership left; one that has begun counts. */
-export const memberDays = (account?: Readonly<PartnerAccount>): number =>
+/** Days of membership left; the current one counts. */
+export const membershipDaysLeft = (account?: Readonly<LinkedAccount>): number =>
   Math.max(0, Math.ceil(((account?.memberUntil ?? 0) - now()) / DAY_MS))
 
-export const partners = collection<PartnerAccount>('partners')
+export const partners = defineCollection<LinkedAccount>('partners')
 export const partnersByTelephone = partners.index(({ platform, telephone }) => `${platform} ${telephone}`)
 export const partnersByUsername = partners.index(({ platform, username }) => `${platform} ${username}`)
-/** What a password of this account is transformed with */
-export const saltOfPartner = (platform: PartnerAccount['platform'], username: string): string | undefined =>
+/** The salt for hashing this account's password */
+export const saltOfPartner = (platform: LinkedAccount['platform'], username: string): string | undefined =>
   partnersByUsername(`${platform} ${username}`).at(0)?.verifier.salt
 const bound = partners.index(({ platform, uid }) => `${platform} ${uid}`)
-export const boundPartner = (platform: PartnerAccount['platform'], uid: number) => bound(`${platform} ${uid}`).at(0)
+export const linkedPartnerOf = (platform: LinkedAccount['platform'], uid: number) => bound(`${platform} ${uid}`).at(0)
 const left = partners.index(({ platform, leftBy }) => `${platform} ${leftBy}`)
 
-/** The account ends here: those elsewhere are free again. */
-export function leavePartners(uid: number): void {
+/** Unlinks a user's partner accounts when the user's account is cancelled. */
+export function unlinkPartners(uid: number): void {
   for (const platform of ['kvt', 'qv'] as const)
     bound(`${platform} ${uid}`).forEach(({ id }) => partners.change(id, { uid: 0, leftBy: uid }))
 }
 
-/** The account that somebody has paid points from, also when he is no user here any more */
-export const payerOf = (uid: number) => boundPartner('kvt', uid) ?? left(`kvt ${uid}`).at(0)
+/** The account with a user's points, also after the user has cancelled their account here */
+export const findPointsAccount = (uid: number) => linkedPartnerOf('kvt', uid) ?? left(`kvt ${uid}`).at(0)

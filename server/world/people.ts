@@ -1,70 +1,70 @@
 import type { Stored } from './collection'
 import type { UserRecord } from '@/wire/account'
-import type { ACCEPTED, REFUSED, WAITING } from '@/wire/friend'
+import type { REQUEST_ACCEPTED, REQUEST_PENDING, REQUEST_REFUSED } from '@/wire/friend'
 import { now } from '../clock'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 import { organizationOf } from './organization'
 
-/** A user as the user sees himself; what others see is up to `publicRecord`. */
+/** A user with all data. Send others only what `publicRecord` returns. */
 export interface User extends Stored {
   name: string
-  /** With its area code: "+8613800000001". Empty once the account is cancelled. */
+  /** With the area code: "+8613800000001". Empty once the account is cancelled. */
   telephone: string
   email: string
   motto: string
-  /** 0 female, 1 male; nothing until the user says it */
+  /** 0: female, 1: male; undefined until the user chooses */
   gender?: number
-  /** Addresses a friend request or a greeting without telling who it goes to. */
+  /** Identifies the user in friend requests and greetings without revealing the id */
   userKey: string
-  /** 1: becomes the friend of whoever asks, without being asked back */
+  /** 1: accepts friend requests automatically */
   verify: number
-  /** 1: can't be found by telephone, nor added from a group */
+  /** 1: can't be found by telephone number, or added from a group */
   phoneAdd: number
   groupAdd: number
   isVip: boolean
   theme: string
-  /** In live rooms, by the diamonds given there */
+  /** Grade in live rooms, by the diamonds given there */
   imGrade: number
   givenDiamonds?: number
   gyDonateAmount: number
-  /** The membership comes with an account of the sister platform or of the partner. */
+  /** Which partner account the membership comes from */
   userBoundType: '' | 'kvt' | 'qvpl'
   createtime: number
-  /** Works for the customer service: everybody may write to this one, and sees the mark. */
+  /** Belongs to customer service: has a badge, and anybody may write to them. */
   isCustomer?: boolean
-  /** Watches over live rooms: enters any, unseen if he likes, and may end it */
+  /** Moderates all live rooms: may enter any, also invisibly, and end it */
   isSuperUser?: boolean
-  /** The drawn face of people who were there from the start */
+  /** Which drawn avatar a user of the seeded world has */
   portrait?: number
   /** When the account was disabled */
   banned?: number
 }
 
-/** `uid` has `fid` among the friends; a friendship is two of these. */
+/** `fid` is a friend of `uid`. Each friendship has two of these records. */
 export interface Friend extends Stored {
   uid: number
   fid: number
-  /** What `uid` calls the friend */
+  /** The name that `uid` has given the friend */
   alias: string
   createtime: number
 }
 
-/** `uid` doesn't want to hear from `fid`. */
+/** `uid` has blocked `fid`. */
 export interface Block extends Stored {
   uid: number
   fid: number
 }
 
-/** `fid` asks `uid` to be friends. */
+/** `fid` asks `uid` to become friends. */
 export interface FriendRequest extends Stored {
   fid: number
   uid: number
   message: string
-  state: typeof WAITING | typeof ACCEPTED | typeof REFUSED
+  state: typeof REQUEST_PENDING | typeof REQUEST_ACCEPTED | typeof REQUEST_REFUSED
   createtime: number
 }
 
-/** 1 a user's chat, 2 a group, 3 the system notices, 4 an official account */
+/** 1: a user, 2: a group, 3: system notices, 4: an official account */
 export type MuteType = 1 | 2 | 3 | 4
 
 export interface Mute extends Stored {
@@ -73,47 +73,47 @@ export interface Mute extends Stored {
   type: MuteType
 }
 
-/** Type 0: the target doesn't see the user's moments; 1: the user doesn't see the target's. */
+/** Type 0: the target can't see the user's moments; 1: the user doesn't see the target's. */
 export interface MomentRule extends Stored {
   uid: number
   targetId: number
   type: 0 | 1
 }
 
-export const users = collection<User>('users')
-/** An account that has ended has no number. */
+export const users = defineCollection<User>('users')
+/** Cancelled accounts have no telephone number, so they are left out. */
 export const usersByTelephone = users.index(user => user.telephone || undefined)
 export const usersByName = users.index(user => user.name)
 const customers = users.index(user => !!user.isCustomer)
-/** Whom users turn to who need help */
-export const customerService = () => customers(true).at(0)
+/** The account that users in need of help write to */
+export const customerServiceUser = () => customers(true).at(0)
 export const usersByKey = users.index(user => user.userKey)
 export const nameOf = (uid: number) => users.get(uid)?.name ?? ''
 
-export const friends = collection<Friend>('friends')
+export const friends = defineCollection<Friend>('friends')
 export const friendsOf = friends.index(friend => friend.uid)
 const friendship = friends.index(({ uid, fid }) => `${uid} ${fid}`)
 export const findFriend = (uid: number, fid: number) => friendship(`${uid} ${fid}`).at(0)
 
-export const blocks = collection<Block>('blocks')
+export const blocks = defineCollection<Block>('blocks')
 export const blocksOf = blocks.index(block => block.uid)
 export const blocksAgainst = blocks.index(block => block.fid)
 export const findBlock = (uid: number, fid: number) => blocksOf(uid).find(block => block.fid === fid)
 
-/** Whether one of the two has blocked the other: then neither reads the other's words. */
-export const areApart = (one: number, other: number) => !!findBlock(one, other) || !!findBlock(other, one)
+/** Whether either user has blocked the other; then neither sees the other's posts and comments. */
+export const hasBlockBetween = (one: number, other: number) => !!findBlock(one, other) || !!findBlock(other, one)
 
-export const requests = collection<FriendRequest>('friendRequests')
-const requestsFrom = requests.index(request => request.fid)
-const requestsTo = requests.index(request => request.uid)
-export const requestsOf = (uid: number) => [...requestsFrom(uid), ...requestsTo(uid)]
-/** One person asks another once; a later request takes the place of the first. */
-export const findRequest = (fid: number, uid: number) => requestsFrom(fid).find(request => request.uid === uid)
+export const friendRequests = defineCollection<FriendRequest>('friendRequests')
+const requestsFrom = friendRequests.index(request => request.fid)
+const requestsTo = friendRequests.index(request => request.uid)
+export const friendRequestsOf = (uid: number) => [...requestsFrom(uid), ...requestsTo(uid)]
+/** There is at most one request from one user to another; a new one replaces it. */
+export const findFriendRequest = (fid: number, uid: number) => requestsFrom(fid).find(request => request.uid === uid)
 
-export const mutes = collection<Mute>('mutes')
+export const mutes = defineCollection<Mute>('mutes')
 export const mutesOf = mutes.index(mute => mute.uid)
 
-export const momentRules = collection<MomentRule>('momentRules')
+export const momentRules = defineCollection<MomentRule>('momentRules')
 export const momentRulesOf = momentRules.index(rule => rule.uid)
 
 export function befriend(one: number, other: number, alias = '', otherAlias = ''): void {
@@ -124,7 +124,7 @@ export function befriend(one: number, other: number, alias = '', otherAlias = ''
     friends.add({ uid: other, fid: one, alias: otherAlias, createtime })
 }
 
-/** Ends the friendship from both sides; answers whether there was one. */
+/** Ends a friendship on both sides; returns whether there was one. */
 export function unfriend(one: number, other: number): boolean {
   const sides = [findFriend(one, other), findFriend(other, one)].filter(side => side !== undefined)
   sides.forEach(({ id }) => friends.remove(id))
@@ -136,13 +136,13 @@ export function areColleagues(one: number, other: number): boolean {
   return !!organization && organization === organizationOf(other)
 }
 
-/** `userKey` is for those who ask for friendship. */
+/** What others may read of a user; `userKey` is for sending a friend request. */
 export type PublicRecord = Required<Omit<UserRecord, 'organizationId' | 'gender'>> & Pick<User, 'gender'>
 
-/** What `viewer` may read of a user: the numbers are for friends and colleagues. */
+/** Returns what `viewer` may read of a user. Only friends and colleagues get telephone number and email. */
 export function publicRecord(user: Readonly<User>, viewer: number): PublicRecord {
   const friend = findFriend(viewer, user.id)
-  const known = !!friend || viewer === user.id || areColleagues(viewer, user.id)
+  const isClose = !!friend || viewer === user.id || areColleagues(viewer, user.id)
   const { id, name, motto, gender, userKey, isVip, imGrade, gyDonateAmount, userBoundType, groupAdd } = user
   return {
     id,
@@ -156,7 +156,7 @@ export function publicRecord(user: Readonly<User>, viewer: number): PublicRecord
     userBoundType,
     groupAdd,
     alias: friend?.alias ?? '',
-    telephone: known ? user.telephone : '',
-    email: known ? user.email : '',
+    telephone: isClose ? user.telephone : '',
+    email: isClose ? user.email : '',
   }
 }

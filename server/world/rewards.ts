@@ -1,36 +1,39 @@
 import type { Stored } from './collection'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** What a watched advertisement has earned and nobody has used yet: a group more for the user `target`, places for the group `target` */
-export interface Reward extends Stored {
+/**
+ * An unused reward for watching an advertisement: one more group for the user `target`, or a higher member limit for
+ * the group `target`
+ */
+export interface UnusedReward extends Stored {
   slot: 'group' | 'members'
   target: number
-  /** So many members the group may have */
+  /** The new member limit of the group */
   upTo?: number
 }
 
-export const rewards = collection<Reward>('rewards')
-const rewardsFor = rewards.index(({ slot, target }) => `${slot} ${target}`)
-export const rewardsOf = (slot: Reward['slot'], target: number) => rewardsFor(`${slot} ${target}`)
+export const unusedRewards = defineCollection<UnusedReward>('rewards')
+const rewardsFor = unusedRewards.index(({ slot, target }) => `${slot} ${target}`)
+export const unusedRewardsOf = (slot: UnusedReward['slot'], target: number) => rewardsFor(`${slot} ${target}`)
 
-/** One advertisement of the daily task; one that didn't count is kept too, so that its watcher can be told. */
+/** An advertisement watched for the daily task. One that didn't count is stored, too, so that the user can be told why. */
 export interface TaskView extends Stored {
   uid: number
   device: string
-  /** "2027-01-31" */
+  /** Such as "2027-01-31" */
   day: string
   isCounted: boolean
 }
 
-export const taskViews = collection<TaskView>('taskViews')
+export const taskViews = defineCollection<TaskView>('taskViews')
 export const taskViewsOf = taskViews.index(({ uid }) => uid)
-export const taskViewsOn = taskViews.index(({ device, day }) => `${device} ${day}`)
+export const taskViewsOnDevice = taskViews.index(({ device, day }) => `${device} ${day}`)
 
-/** The last day on which somebody signed in, under the user's id */
-export interface SignedIn extends Stored {
+/** The user's last daily check-in. The id is the user's id. */
+export interface CheckInStreak extends Stored {
   day: string
-  /** Days in a row, up to seven */
+  /** Consecutive days, up to seven */
   count: number
 }
 
-export const signedIn = collection<SignedIn>('signedIn')
+export const checkInStreaks = defineCollection<CheckInStreak>('signedIn')

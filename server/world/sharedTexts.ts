@@ -1,44 +1,47 @@
 /**
- * A long text stands in the journal once, however many records hold it: a message lies in the mailbox of everybody who
- * gets it. After a start they share it in memory, too.
+ * Stores each long text in the journal only once, however many records contain it, such as a message in thousands of
+ * mailboxes. After a restart these records share the text in memory, too.
  */
 export interface LongText {
   id: number
   text: string
 }
 
-/** Where a long text belongs in its record: there stands its number. */
-export type Place = string[]
+/** The path of a field whose long text is stored elsewhere; the record has the text's id there. */
+export type FieldPath = string[]
 
-/** What the journal calls these texts */
-export const TEXTS = ''
+/** The collection name under which the journal stores these texts */
+export const TEXTS_NAME = ''
 
-const LONG = 1000
+const MIN_LENGTH = 1000
 
-interface Found { places: Place[], fresh: LongText[] }
+interface Extracted { places: FieldPath[], fresh: LongText[] }
 
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export class SharedTexts {
   private readonly numbers = new Map<string, number>()
 
-  /** The record with numbers for its long texts, and those that are new. Looks into what it holds, such as a packet, but no deeper. */
-  takeOut<T extends object>(whole: T): { record: T, places: readonly Place[], fresh: readonly LongText[] } {
-    const found: Found = { places: [], fresh: [] }
-    return { record: this.lighten(whole, found, []) as T, ...found }
+  /**
+   * Replaces the long texts of a record by ids; returns the paths of those fields and the texts that the journal
+   * doesn't contain yet. Looks one level into nested objects, such as a packet.
+   */
+  extract<T extends object>(whole: T): { record: T, places: readonly FieldPath[], fresh: readonly LongText[] } {
+    const found: Extracted = { places: [], fresh: [] }
+    return { record: this.replaceTexts(whole, found, []) as T, ...found }
   }
 
-  private lighten(one: object, found: Found, way: Place): object {
+  private replaceTexts(one: object, found: Extracted, way: FieldPath): object {
     let light: Record<string, unknown> | undefined
-    // Every change comes by here: this is the quickest way through a record.
+    // `for…in` for speed: every change in the world passes through here.
     for (const name in one) {
       const value = (one as Record<string, unknown>)[name]
-      if (typeof value === 'string' && value.length > LONG) {
-        (light ??= { ...one })[name] = this.numberOf(value, found)
+      if (typeof value === 'string' && value.length > MIN_LENGTH) {
+        (light ??= { ...one })[name] = this.idOf(value, found)
         found.places.push([...way, name])
       }
       else if (!way.length && isRecord(value)) {
-        const kept = this.lighten(value, found, [name])
+        const kept = this.replaceTexts(value, found, [name])
         if (kept !== value)
           (light ??= { ...one })[name] = kept
       }
@@ -46,7 +49,7 @@ export class SharedTexts {
     return light ?? one
   }
 
-  private numberOf(text: string, { fresh }: Found): number {
+  private idOf(text: string, { fresh }: Extracted): number {
     const known = this.numbers.get(text)
     if (known)
       return known
@@ -57,7 +60,7 @@ export class SharedTexts {
   }
 }
 
-export function putBack<T>(record: T, places: readonly Place[], texts: Map<number, string>): T {
+export function restoreTexts<T>(record: T, places: readonly FieldPath[], texts: Map<number, string>): T {
   for (const place of places) {
     const holder = place.slice(0, -1).reduce((one, name) => one[name], record as any)
     holder[place.at(-1)!] = texts.get(holder[place.at(-1)!])

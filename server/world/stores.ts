@@ -1,16 +1,16 @@
 import type { Stored } from './collection'
-import type { JoiningForm, StoreApplication } from '@/wire/merchants'
+import type { MerchantApplicationForm, StoreApplication } from '@/wire/merchants'
 import { STORE_STATE } from '@/wire/merchants'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** An offline merchant, or the application to become one. Its pictures are named "bucket/name". */
-export interface Store extends Stored, JoiningForm, Pick<StoreApplication, 'state' | 'auditIdea'> {
-  /** Whose it is; 0 of the first world's that are nobody's */
+/** An offline merchant, or the application to become one. Pictures are stored as "bucket/name". */
+export interface Store extends Stored, MerchantApplicationForm, Pick<StoreApplication, 'state' | 'auditIdea'> {
+  /** The user who runs the store; 0 for seeded ones */
   uid: number
   createTime: number
 }
 
-/** What is shown with a review: pictures, and videos with their covers, named like those of a store */
+/** A picture or video of a review, stored as "bucket/name" */
 export type StoredMedia = { image: string } | { video: string, videoImage: string }
 
 export interface StoreReview extends Stored {
@@ -26,15 +26,15 @@ export interface StoreReview extends Stored {
 
 export const STORE_TYPES = ['美食', '咖啡茶饮', '超市便利', '图书文具', '医药健康', '酒店住宿', '运动健身'] as const
 
-export const stores = collection<Store>('stores')
+export const stores = defineCollection<Store>('stores')
 export const storesOf = stores.index(store => store.uid)
-export const joinedStores = () => stores.all().filter(({ state }) => state === STORE_STATE.joined)
+export const approvedStores = () => stores.all().filter(({ state }) => state === STORE_STATE.joined)
 
-export const storeReviews = collection<StoreReview>('storeReviews')
-export const reviewsOf = storeReviews.index(review => review.storeId)
+export const storeReviews = defineCollection<StoreReview>('storeReviews')
+export const storeReviewsOf = storeReviews.index(review => review.storeId)
 
-/** The average with one decimal; empty without a review */
-export function scoreOf(storeId: number): string {
-  const reviews = reviewsOf(storeId)
+/** The average rating with one decimal; empty without reviews */
+export function averageScoreOf(storeId: number): string {
+  const reviews = storeReviewsOf(storeId)
   return reviews.length ? (reviews.reduce((sum, { score }) => sum + score, 0) / reviews.length).toFixed(1) : ''
 }

@@ -1,9 +1,9 @@
 import type { Stored } from './collection'
 import type { TrainListing } from '@/wire/trains'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** Sums are exact texts in yuan. */
-export interface HeldTicket {
+/** Amounts are exact decimal texts in yuan. */
+export interface TicketRecord {
   ticketNo: string
   passengerId: number
   name: string
@@ -11,25 +11,25 @@ export interface HeldTicket {
   seatTypeName: string
   seatNo: string
   price: string
-  /** Of the price, without what a coupon took off */
+  /** The price minus the coupon's discount */
   paid: string
   status: number
 }
 
-/** Some tickets for one train */
+/** Tickets for one train */
 export interface Ride {
   train: Omit<TrainListing, 'Seats'>
   seatType: number
-  tickets: HeldTicket[]
+  tickets: TicketRecord[]
 }
 
 export interface TicketChange extends Ride {
   chaNo: string
   status: number
   reason: string
-  /** The tickets that it takes the place of */
+  /** Numbers of the replaced tickets */
   ticketNos: string[]
-  /** To be paid for it */
+  /** The extra price to pay for the change */
   due: string
   payLimit: number
 }
@@ -43,40 +43,40 @@ export interface TrainOrderRecord extends Stored {
   uid: number
   orderNo: string
   customerOrderNo: string
-  /** The number of the request that made it */
+  /** Idempotency key of the request that created the order */
   requestId: string
   status: number
   reason: string
   contactName: string
   contactMobile: string
-  /** Milliseconds */
+  /** In milliseconds */
   made: number
   payLimit: number
   paidAt: number
   fees: string
   voucher?: UsedCoupon
   service?: UsedCoupon
-  /** Two for a round trip */
+  /** One ride, or two for a round trip */
   rides: Ride[]
   changes: TicketChange[]
 }
 
-export const trainOrders = collection<TrainOrderRecord>('trainOrders')
+export const trainOrders = defineCollection<TrainOrderRecord>('trainOrders')
 export const trainOrdersOf = trainOrders.index(({ uid }) => uid)
 export const trainOrderByNumber = trainOrders.index(({ orderNo }) => orderNo)
 
 export interface RailAccount extends Stored {
   uid: number
-  /** Its name there */
+  /** The user's name at the railway */
   trainAccount: string
 }
 
-export const railAccounts = collection<RailAccount>('railAccounts')
+export const railAccounts = defineCollection<RailAccount>('railAccounts')
 export const railAccountsOf = railAccounts.index(({ uid }) => uid)
 
 export interface RailPassenger extends Stored {
   uid: number
-  /** The account that knows them */
+  /** The railway account that the passenger belongs to */
   trainAccount: string
   passengerType: number
   name: string
@@ -87,10 +87,10 @@ export interface RailPassenger extends Stored {
   identityVerifyStatus: number
 }
 
-export const railPassengers = collection<RailPassenger>('railPassengers')
+export const railPassengers = defineCollection<RailPassenger>('railPassengers')
 export const railPassengersOf = railPassengers.index(({ uid }) => uid)
 
-/** A text message that the railway wants from a passenger's telephone */
+/** A code that the railway expects from a passenger's telephone */
 export interface SmsCheck extends Stored {
   uid: number
   mobile: string
@@ -98,14 +98,14 @@ export interface SmsCheck extends Stored {
   sent: boolean
 }
 
-export const smsChecks = collection<SmsCheck>('smsChecks')
+export const smsChecks = defineCollection<SmsCheck>('smsChecks')
 
-/** How trains behave while something is tried out */
+/** Settings for trying out how the railway behaves */
 export interface RailSettings extends Stored {
-  /** So long takes each step at the railway. */
+  /** How long each step at the railway takes */
   stepMs: number
-  /** The next step of this kind fails. */
+  /** The kind of step that fails next */
   fails: '' | 'hold' | 'issue' | 'refund'
 }
 
-export const railSettings = collection<RailSettings>('railSettings')
+export const railSettings = defineCollection<RailSettings>('railSettings')

@@ -1,44 +1,43 @@
 import type { Stored } from './collection'
 import type { WheelPrize } from '@/wire/wheel'
-import { collection } from './collection'
+import { defineCollection } from './collection'
 
-/** One person's activity; its id is the `recordId` of the wire. */
+/** A user's turn at the prize wheel; `recordId` in the app's data is its id. */
 export interface Wheel extends Stored {
   uid: number
   begun: number
   until: number
   score: number
   ingots: number
-  /** Copies of each beast card, in the order of `CARDS` */
+  /** Number of copies of each beast card, in the order of `CARDS` */
   cards: number[]
   spins: number
   watched: number
-  /** When all was collected */
+  /** When the user completed the collection */
   won?: number
 }
 
-export const wheels = collection<Wheel>('wheels')
+export const wheels = defineCollection<Wheel>('wheels')
 const wheelsOf = wheels.index(wheel => wheel.uid)
-/** A person's newest activity */
 export const lastWheelOf = (uid: number) => wheelsOf(uid).sort((one, other) => one.id - other.id).at(-1)
-export const wonWheels = wheels.index(wheel => !!wheel.won)
+export const completedWheels = wheels.index(wheel => !!wheel.won)
 
-export interface Draw extends Stored, Pick<WheelPrize, 'type' | 'value'> {
+export interface PrizeDraw extends Stored, Pick<WheelPrize, 'type' | 'value'> {
   uid: number
   time: number
 }
-export const draws = collection<Draw>('wheelDraws')
-export const drawsOf = draws.index(draw => draw.uid)
+export const prizeDraws = defineCollection<PrizeDraw>('wheelDraws')
+export const prizeDrawsOf = prizeDraws.index(draw => draw.uid)
 
-/** A friend has helped. */
+/** A friend has helped with a wheel. */
 export interface Assist extends Stored {
   wheel: number
   uid: number
   time: number
   isNew: boolean
 }
-export const assists = collection<Assist>('wheelAssists')
+export const assists = defineCollection<Assist>('wheelAssists')
 export const assistsFor = assists.index(assist => assist.wheel)
 
-/** What the next draws bring, for trying things out */
+/** The results of the next draws, for trying things out */
 export const nextPrizes: { value: string }[] = []

@@ -1,10 +1,10 @@
 import type { AccountData } from '@/wire/account'
-import { list, record } from '@/common/read'
+import { list, record } from '@/common/schema'
 import { initialCommunities, initialContacts, momentRuleRecord, newVersion, robotRecord } from '@/wire/account'
 import { ajax } from './client'
 import { clearPendingAfter, findPublished } from './writes/pendingWrites'
 
-/** The first half. It also tells the server where the push notices of this device go. */
+/** Loads the first half of the account data and registers the device for push notifications. */
 export function getData(clientId: string, quiet = false): Promise<AccountData> {
   return ajax({ reads: initialContacts, url: '/account/data', params: { clientId }, needToken: true, quiet })
 }
@@ -13,13 +13,13 @@ export function getDataSecond(quiet = false): Promise<AccountData> {
   return ajax({ reads: initialCommunities, url: '/account/data/second', needToken: true, quiet })
 }
 
-const set = (url: string) => ajax({ url, method: 'POST', isJson: true, needToken: true })
+const post = (url: string) => ajax({ url, method: 'POST', isJson: true, needToken: true })
 
 export const getVersion = (key: string) => ajax({ reads: newVersion, url: `/config/map/${key}`, needToken: true })
 
-/** All rules of the user: whose moments stay unread, and who reads none of the user's */
+/** All of the user's moment privacy rules: whose moments are hidden, and from whom the user's are */
 export const permissionFriend = () => ajax({ reads: list(momentRuleRecord), url: '/moment/rule/list', needToken: true })
-/** Those about one user */
+/** The moment privacy rules for one user */
 export const permissionTargetId = (userId: number | string) => ajax({ reads: list(momentRuleRecord), url: `/moment/rule/${userId}`, needToken: true })
 
 export function setPermissionTargetId(method: 'POST' | 'DELETE', userId: number | string, type: 0 | 1) {
@@ -36,11 +36,10 @@ export const robotCreate = (robot: { groupId: number, name: string, webhook: str
   },
 } })
 export const robotDel = (id: number) => clearPendingAfter('robot', ajax({ url: `/group/robot/${id}`, method: 'DELETE', needToken: true, isDone: async () => true }))
-export const robotDisable = (id: number) => set(`/group/robot/disable/${id}`)
-export const robotEnable = (id: number) => set(`/group/robot/enable/${id}`)
+export const robotDisable = (id: number) => post(`/group/robot/disable/${id}`)
+export const robotEnable = (id: number) => post(`/group/robot/enable/${id}`)
 
-/** The robot's picture */
+/** Uploads a robot's avatar. */
 export const uploadRobotLogo = (id: number, file: Blob) => ajax({ url: `/file/robot-logo/${id}`, method: 'POST', file, needToken: true })
 
-/** Gives the account up. */
 export const unregister = () => ajax({ url: '/user/unregister', method: 'POST', needToken: true })

@@ -1,27 +1,27 @@
 import type { AjaxOptions } from './client'
 import type { CodeRequest } from '@/wire/login'
-import { list } from '@/common/read'
+import { list } from '@/common/schema'
 import { bankCard, cardIssuer } from '@/wire/bank'
 import { ajax } from './client'
 
-const ask = (url: string, params: Record<string, unknown>, more: Pick<AjaxOptions, 'isDone' | 'makes'> = {}) =>
+const requestCard = (url: string, params: Record<string, unknown>, more: Pick<AjaxOptions, 'isDone' | 'makes'> = {}) =>
   ajax({ url, params, isJson: true, needToken: true, mayBeEmpty: true, ...more })
 const sendCode = (purpose: string) => (request: CodeRequest) => ajax({ url: `/fastPay/messageType/${purpose}`, method: 'POST', data: request, isJson: true, needToken: true })
 
 export const getAllBankCards = () => ajax({ url: '/ankCard/getAllBankCards', needToken: true, reads: list(bankCard), mayBeEmpty: true })
-/** The bank that gave out a card */
+/** Finds the bank that issued a card. */
 export const findCardByName = (cardNumber: string) => ajax({ url: '/ankCard/findCardByName', params: { cardNumber }, needToken: true, reads: cardIssuer })
-export const removeBankCard = (id: number) => ask('/ankCard/removeBankCard', { id }, { isDone: async () => !(await getAllBankCards()).data?.some(card => card.id === id) })
-export const setDefaultCard = (id: number) => ask('/ankCard/setDefaultCard', { id })
+export const removeBankCard = (id: number) => requestCard('/ankCard/removeBankCard', { id }, { isDone: async () => !(await getAllBankCards()).data?.some(card => card.id === id) })
+export const setDefaultCard = (id: number) => requestCard('/ankCard/setDefaultCard', { id })
 
 /** Sends the code that confirms a new bank card. */
 export const messageTypeA1001 = sendCode('A1001')
 
 const LAST_DIGITS = 4
-const isBound = async (cardNumber: string) =>
+const isCardAdded = async (cardNumber: string) =>
   !!(await getAllBankCards()).data?.some(({ maskedCardNumber }) => maskedCardNumber.endsWith(cardNumber.slice(-LAST_DIGITS)))
-export const messageTypeA1002 = (validCode: string, cardNumber: string) => ask('/fastPay/messageType/A1002', { validCode, cardNumber }, { makes: `card ${cardNumber.slice(-LAST_DIGITS)}`, isDone: () => isBound(cardNumber) })
+export const messageTypeA1002 = (validCode: string, cardNumber: string) => requestCard('/fastPay/messageType/A1002', { validCode, cardNumber }, { makes: `card ${cardNumber.slice(-LAST_DIGITS)}`, isDone: () => isCardAdded(cardNumber) })
 /** Sends the code that confirms a payment by card. */
 export const messageTypeA2003 = sendCode('A2003')
-/** Has the card pay; what comes of it the channel tells. */
-export const messageTypeA2004 = (validCode: string, mvrxOrderNo: string) => ask('/fastPay/messageType/A2004', { validCode, mvrxOrderNo }, { makes: `card pays ${mvrxOrderNo}` })
+/** Pays with the card. The result arrives as a packet. */
+export const messageTypeA2004 = (validCode: string, mvrxOrderNo: string) => requestCard('/fastPay/messageType/A2004', { validCode, mvrxOrderNo }, { makes: `card pays ${mvrxOrderNo}` })

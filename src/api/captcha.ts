@@ -7,8 +7,8 @@ export async function getCaptcha(): Promise<CaptchaPuzzle> {
 }
 
 /**
- * `left` is where the piece was let go. Answers the `captchaVerifyParam` that one code request takes.
- * A puzzle has one try: after a refusal ask for a new one.
+ * Checks the puzzle; `left` is where the piece was dropped. Returns the `captchaVerifyParam` for one code request. Each
+ * puzzle allows a single attempt.
  */
 export async function verifyCaptcha(id: string, left: number): Promise<string> {
   const { data } = await ajax({ reads: captchaPassed, url: '/captcha/verify', method: 'POST', isJson: true, data: { id, left } })

@@ -1,10 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
-import { flag, id, list, maybe, number, record, text } from '@/common/read'
+import { flag, id, list, number, optional, record, text } from '@/common/schema'
 import { serverNow } from '@/common/time/serverTime'
 import { overlays } from '@/frame/overlays'
 import { useUser } from '@/store/user'
-import { ajax, ApiError, isRefusal, isUnanswered, refusedWith } from './client'
+import { ajax, ApiError, isRefusal, isRefusedWith, isUnanswered } from './client'
 import '@/data/testAccount'
 
 setActivePinia(createPinia())
@@ -31,7 +31,7 @@ it.each([
   ['{"code":500,"message":"忙"}', 200, 'refused: 忙', 'refused: 忙'],
   ['<!doctype html><p>Welcome</p>', 200, 'refused: 系统维护中...', 'refused: 系统维护中...'],
   ['<p>Bad Gateway</p>', 502, 'refused: 系统维护中...', 'refused: 系统维护中...'],
-])('takes %s for what it is', async (text, status, promised, optional) => {
+])('handles the response %s', async (text, status, promised, optional) => {
   answer(text, status)
   expect(await outcome(ask())).toEqual(promised)
   expect(await outcome(ask(true))).toEqual(optional)
@@ -45,15 +45,15 @@ it.each([
   ['', 500, 'unanswered'],
   ['{"code":"404","message":"没有这个用户"}', 404, 'refused'],
   ['{"code":500}', 502, 'refused'],
-])('tells the server from who stands before it: %s with %i', async (text, status, meant) => {
+])('distinguishes the server from a proxy: %s with %i', async (text, status, meant) => {
   answer(text, status)
   const error = await ajax({ url: 'http://localhost/user', quiet: true }).catch(error => error)
   expect([isRefusal(error), isUnanswered(error)]).toEqual([meant === 'refused', meant === 'unanswered'])
-  expect(refusedWith(error, status)).toBe(text.includes('"404"'))
+  expect(isRefusedWith(error, status)).toBe(text.includes('"404"'))
 })
 
-it('reads the same in whatever way a server writes it', async () => {
-  const member = record({ id, state: number, name: text, alias: maybe(text), isVip: flag })
+it('reads all formats that servers use for the same value', async () => {
+  const member = record({ id, state: number, name: text, alias: optional(text), isVip: flag })
   const members = async () => (await ajax({ url: 'http://localhost/list', reads: list(member) })).data
   answer('{"code":"200","data":[{"id":"7","state":"1","name":12,"alias":null,"isVip":1,"more":{}},{"name":"nobody"},{"id":8,"state":{},"name":null}]}')
   expect(await outcome(members)).toEqual([{ id: 7, state: 1, name: '12', isVip: true }, { id: 8, state: 0, name: '', isVip: false }])
@@ -63,14 +63,14 @@ it('reads the same in whatever way a server writes it', async () => {
   expect(await outcome(members)).toBe('refused: 系统维护中...')
 })
 
-it('lets an answer without data be the yes of a server that was only told something', async () => {
+it('accepts a success without data when none is needed', async () => {
   answer('{"code":200}')
   expect(await outcome(() => ajax({ url: 'http://localhost/logout' }))).toEqual({ code: 200, message: '' })
 })
 
-it('waits for a long answer as long as something of it comes', async () => {
+it('waits for a long response as long as data keeps arriving', async () => {
   vi.useFakeTimers()
-  /** One character every 50 seconds, until there are no more */
+  /** Sends one character every 50 seconds. */
   const trickle = (text: string, isWhole: boolean) => vi.stubGlobal('fetch', async (_: string, { signal }: RequestInit) => new Response(new ReadableStream({
     start(answer) {
       signal!.addEventListener('abort', () => answer.error(new TypeError('aborted')));
@@ -87,7 +87,7 @@ it('waits for a long answer as long as something of it comes', async () => {
   vi.useRealTimers()
 })
 
-it('takes the time from the server only, and anew with each of its answers', async () => {
+it('takes the time only from server responses, and updates it with each', async () => {
   const answered = async (text: string, date: string) => {
     vi.stubGlobal('fetch', async () => new Response(text, { headers: { date: new Date(date).toUTCString() } }))
     await ajax({ url: 'http://localhost/user', quiet: true }).catch(() => {})
@@ -95,11 +95,11 @@ it('takes the time from the server only, and anew with each of its answers', asy
   }
   expect(await answered('{"code":200}', '2031-05-01T08:00:10Z')).toBe('2031-05-01T08:00')
   expect(await answered('<h1>Welcome</h1>', '2001-01-01T00:00:00Z'), 'a proxy has another clock').toBe('2031-05-01T08:00')
-  // The phone has slept, and what measures the time with it.
+  // The phone was asleep, which stops the timer that measures the time.
   expect(await answered('{"code":500}', '2031-05-01T11:30:10Z')).toBe('2031-05-01T11:30')
 })
 
-it('never hands an answer for the previous user to the next one', async () => {
+it('never gives the previous user\'s response to the next user', async () => {
   const user = useUser()
   user.token = 'first'
   let reply = (_: Response) => {}
@@ -110,7 +110,7 @@ it('never hands an answer for the previous user to the next one', async () => {
   expect(await asked).toBe('refused: ')
 })
 
-it('sends 0 and false in an address, and leaves out what isn\'t there', async () => {
+it('sends 0 and false as query parameters and omits undefined ones', async () => {
   let asked = ''
   vi.stubGlobal('fetch', async (address: string) => {
     asked = address

@@ -1,5 +1,5 @@
 import type { Complaint, ComplaintGoal } from '@/wire/complaint'
-import { list } from '@/common/read'
+import { list } from '@/common/schema'
 import { complaintType } from '@/wire/complaint'
 import { ajax } from './client'
 import { askIfChanged } from './writes/pendingWrites'

@@ -1,31 +1,34 @@
 import type { EarlierAttempt } from './writes/pendingWrites'
-import { number, record } from '@/common/read'
-import { DIAMONDS_A_POINT } from '@/wire/live'
+import { number, record } from '@/common/schema'
+import { DIAMONDS_PER_POINT } from '@/wire/live'
 import { ajax } from './client'
 import { userGradeIntegral } from './live'
 import { hasMark } from './writes/pendingWrites'
 
-export interface Recharge {
-  /** Points, without and with the fee */
+export interface DiamondPurchase {
+  /** The price in points, without and with the fee */
   gfPrice: string
   gfPricePay: string
   payPassword: string
 }
 
-/** Stands for a balance that hadn't come */
-const UNKNOWN = ''
+/** Marks a top-up whose previous balance isn't known */
+const UNKNOWN_BALANCE = ''
 
-/** The balance shows whether an earlier top-up has come: by as much, or by anything, which is good enough for a question. */
+/**
+ * Finds out from the balance whether an earlier top-up worked. Only the exact difference proves it; any other change
+ * leads to a question.
+ */
 async function findRecharge(earlier: EarlierAttempt, bought: number) {
-  if (hasMark(UNKNOWN, earlier))
+  if (hasMark(UNKNOWN_BALANCE, earlier))
     return
   const { data } = await userGradeIntegral()
-  const isThere = earlier.isRetry ? hasMark(String(data.integralBalance - bought), earlier) : !hasMark(String(data.integralBalance), earlier)
-  return isThere ? { data } : undefined
+  const hasWorked = earlier.isRetry ? hasMark(String(data.integralBalance - bought), earlier) : !hasMark(String(data.integralBalance), earlier)
+  return hasWorked ? { data } : undefined
 }
 
-/** Turns points into diamonds, and answers what has changed of the gift account, which held `balance` so far. */
-export const userRecharge = (recharge: Recharge, balance?: number) => ajax({
+/** Buys diamonds with points and returns the new balance. `balance` is the one before, if known. */
+export const userRecharge = (recharge: DiamondPurchase, balance?: number) => ajax({
   url: '/imUserGiftInfo/userRecharge',
   method: 'POST',
   data: recharge,
@@ -34,8 +37,8 @@ export const userRecharge = (recharge: Recharge, balance?: number) => ajax({
   makes: {
     what: 'diamonds',
     content: recharge.gfPrice,
-    mark: String(balance ?? UNKNOWN),
-    findExisting: balance === undefined ? undefined : earlier => findRecharge(earlier, Math.round(Number(recharge.gfPrice) * DIAMONDS_A_POINT)),
+    mark: String(balance ?? UNKNOWN_BALANCE),
+    findExisting: balance === undefined ? undefined : earlier => findRecharge(earlier, Math.round(Number(recharge.gfPrice) * DIAMONDS_PER_POINT)),
   },
   reads: record({ integralBalance: number }),
 })

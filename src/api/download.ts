@@ -1,33 +1,33 @@
 import { hint_text } from '@/frame/overlays'
-import { fetchFile } from '@/platform/files'
-import { shelf } from '@/platform/shelf'
+import { downloadFile } from '@/platform/downloads'
+import { getFileCache } from '@/platform/fileCache'
 import { useUser } from '@/store/user'
 
-const MOST_TRIES = 3
+const MAX_ATTEMPTS = 3
 
 export interface DownloadOptions {
-  /** The file isn't here yet: it begins to come. */
+  /** Called when the download starts, but not if the file is on the device already. */
   onStart?: () => void
-  /** In whole percents */
+  /** In whole percent */
   onProgress?: (percent: number) => void
 }
 
-/** Whatever a key holds, the name on the disk is our own. Only its ending stays: it tells which program opens the file. */
-export async function localName(key: string): Promise<string> {
+/** Creates a safe local file name from a key. Only the extension is kept, because it decides which app opens the file. */
+export async function createLocalName(key: string): Promise<string> {
   const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(key))
-  const [ending = ''] = /\.\w{1,8}$/.exec(key) ?? []
-  return Array.from(new Uint8Array(hash), byte => byte.toString(16).padStart(2, '0')).join('') + ending.toLowerCase()
+  const [extension = ''] = /\.\w{1,8}$/.exec(key) ?? []
+  return Array.from(new Uint8Array(hash), byte => byte.toString(16).padStart(2, '0')).join('') + extension.toLowerCase()
 }
 
 const running = new Map<string, Promise<void>>()
 
-async function bring(name: string, key: string, address: string, onProgress?: (percent: number) => void): Promise<void> {
+async function downloadWithRetry(name: string, key: string, address: string, onProgress?: (percent: number) => void): Promise<void> {
   const user = useUser()
   user.videoLoading = key
   try {
-    for (let left = MOST_TRIES - 1; ; left--) {
+    for (let left = MAX_ATTEMPTS - 1; ; left--) {
       try {
-        return await fetchFile(name, address, { progress: share => onProgress?.(Math.floor(share * 100)) })
+        return await downloadFile(name, address, { progress: share => onProgress?.(Math.floor(share * 100)) })
       }
       catch (error) {
         console.debug('download', left, error)
@@ -47,18 +47,18 @@ async function bring(name: string, key: string, address: string, onProgress?: (p
 }
 
 /**
- * The address of a file on this device. It is fetched once: whoever asks while it comes waits for the same download,
- * and half a file never counts as one.
+ * Returns the local URL of a file and downloads it first if needed. Concurrent calls share one download; a partial file
+ * is never returned.
  */
 export async function get_pic_url(address: string, key: string, { onStart, onProgress }: DownloadOptions = {}): Promise<string> {
-  const files = await shelf()
-  const name = await localName(key)
-  const known = await files.find(name)
-  if (known)
-    return known
+  const files = await getFileCache()
+  const name = await createLocalName(key)
+  const existing = await files.find(name)
+  if (existing)
+    return existing
   onStart?.()
   if (!running.has(name))
-    running.set(name, bring(name, key, address, onProgress).finally(() => running.delete(name)))
+    running.set(name, downloadWithRetry(name, key, address, onProgress).finally(() => running.delete(name)))
   await running.get(name)
   return (await files.find(name))!
 }

@@ -3,62 +3,62 @@ import type { Id } from '@/common/ids'
 import type { CountedPage } from '@/frame/pager'
 import type { DynamicComment, NewComment } from '@/wire/dynamicComment'
 import { sameId } from '@/common/ids'
-import { count } from '@/common/read'
+import { requiredNumber } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { dynamicComment } from '@/wire/dynamicComment'
-import { ajax, isMissing } from './client'
-import { dynamicOperateSeveral, listed } from './dynamics'
-import { findListed } from './findListed'
-import { turnTo } from './turnTo'
+import { ajax, isRecordMissing } from './client'
+import { dynamicOperateSeveral, fetchPage } from './dynamics'
+import { findInPages } from './findInPages'
+import { toggleTo } from './toggleTo'
 import { clearPending, findPublished } from './writes/pendingWrites'
 
-/** What the user has written below a post, or below a comment */
-const below = (post: Id, comment: Id = '') => comment ? `reply below ${comment}` : `comment on post ${post}`
-const ownIn = ({ content = [] }: CountedPage<DynamicComment>): Published[] =>
+/** The key for pending comments on a post or replies to a comment */
+const pendingKeyOf = (post: Id, comment: Id = '') => comment ? `reply below ${comment}` : `comment on post ${post}`
+const ownCommentsOf = ({ content = [] }: CountedPage<DynamicComment>): Published[] =>
   content.filter(({ uid }) => sameId(uid, useUser().user?.id)).map(({ content, createTime }) => ({ text: content, createTime }))
 
-async function comments(url: string, params: { momentId: Id } | { parentId: Id }, currentPage: number) {
-  const page = await listed(url, dynamicComment, { ...params, currentPage })
-  const own = ownIn(page)
-  clearPending('momentId' in params ? below(params.momentId) : below('', params.parentId), write => !!findPublished(own, write))
+async function fetchComments(url: string, params: { momentId: Id } | { parentId: Id }, currentPage: number) {
+  const page = await fetchPage(url, dynamicComment, { ...params, currentPage })
+  const own = ownCommentsOf(page)
+  clearPending('momentId' in params ? pendingKeyOf(params.momentId) : pendingKeyOf('', params.parentId), write => !!findPublished(own, write))
   return page
 }
-/** Pages count from 1. */
-export const commentList = (momentId: Id, currentPage: number) => comments('/momentCommentNew/commentList', { momentId }, currentPage)
-export const commentChildList = (parentId: Id, currentPage: number) => comments('/momentCommentNew/commentChildList', { parentId }, currentPage)
+/** Pages start at 1. */
+export const commentList = (momentId: Id, currentPage: number) => fetchComments('/momentCommentNew/commentList', { momentId }, currentPage)
+export const commentChildList = (parentId: Id, currentPage: number) => fetchComments('/momentCommentNew/commentChildList', { parentId }, currentPage)
 
-/** Both answer how many comments the post has now. */
+/** Returns the post's new number of comments. */
 export const publishComment = async (comment: NewComment): Promise<number> => {
   const { momentId, parentId, commentId, content } = comment
   async function findExisting(earlier: EarlierAttempt) {
-    const own = ownIn(await (parentId ? commentChildList(parentId, 1) : commentList(momentId, 1)))
+    const own = ownCommentsOf(await (parentId ? commentChildList(parentId, 1) : commentList(momentId, 1)))
     return findPublished(own, earlier) && { data: (await dynamicOperateSeveral(momentId)).commentNum }
   }
-  return (await ajax({ reads: count, url: '/momentCommentNew/publishComment', method: 'POST', data: comment, isJson: true, needToken: true, makes: { what: `${below(momentId, parentId)} ${commentId}`, mark: content, findExisting } })).data
+  return (await ajax({ reads: requiredNumber, url: '/momentCommentNew/publishComment', method: 'POST', data: comment, isJson: true, needToken: true, makes: { what: `${pendingKeyOf(momentId, parentId)} ${commentId}`, mark: content, findExisting } })).data
 }
-/** Returns nothing when the comment was gone already. */
+/** Returns the post's new number of comments, or undefined if the comment was deleted before. */
 export async function momentCommentNewDelComment(commentId: Id, momentId: Id): Promise<number | undefined> {
-  const isGone = () => isMissing(ajax({ url: '/momentCommentNew/commentChildList', params: { parentId: commentId, currentPage: 1 }, needToken: true, quiet: true }))
-  const { data } = await ajax({ reads: count, url: '/momentCommentNew/delComment', params: { commentId }, needToken: true, mayBeEmpty: true, isDone: isGone })
-  clearPending(below(momentId))
+  const isGone = () => isRecordMissing(ajax({ url: '/momentCommentNew/commentChildList', params: { parentId: commentId, currentPage: 1 }, needToken: true, quiet: true }))
+  const { data } = await ajax({ reads: requiredNumber, url: '/momentCommentNew/delComment', params: { commentId }, needToken: true, mayBeEmpty: true, isDone: isGone })
+  clearPending(pendingKeyOf(momentId))
   clearPending('reply')
   return data
 }
 
-/** Where a comment stands: on a post, or below another comment */
-export interface CommentPlace {
+/** A comment with its post and, for a reply, its parent comment */
+export interface CommentPath {
   id: Id
   post: Id
   parent?: Id
 }
 
-/** Sets the user's like or takes it away, and answers how it stands then. */
-export const momentCommentLikeGiveLike = ({ id, post, parent }: CommentPlace, wanted: boolean): Promise<Pick<DynamicComment, 'isLike' | 'likeNum'>> =>
-  turnTo(`like of comment ${id}`, {
-    turn: async () => ({ isLike: wanted, likeNum: (await ajax({ reads: count, url: '/momentCommentLike/giveLike', params: { commentId: id }, needToken: true, patient: true })).data }),
-    async look() {
-      const found = await findListed(page => parent ? commentChildList(parent, page) : commentList(post, page), one => sameId(one.id, id))
+/** Likes or unlikes a comment and returns its new state. */
+export const momentCommentLikeGiveLike = ({ id, post, parent }: CommentPath, wanted: boolean): Promise<Pick<DynamicComment, 'isLike' | 'likeNum'>> =>
+  toggleTo(`like of comment ${id}`, {
+    toggle: async () => ({ isLike: wanted, likeNum: (await ajax({ reads: requiredNumber, url: '/momentCommentLike/giveLike', params: { commentId: id }, needToken: true, callerRetries: true })).data }),
+    async fetchState() {
+      const found = await findInPages(page => parent ? commentChildList(parent, page) : commentList(post, page), one => sameId(one.id, id))
       return { isLike: !!found?.isLike, likeNum: found?.likeNum ?? 0 }
     },
-    isWanted: ({ isLike }) => isLike === wanted,
+    isReached: ({ isLike }) => isLike === wanted,
   })

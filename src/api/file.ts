@@ -3,14 +3,14 @@ import type { UploadSign } from '@/wire/upload'
 import { uploadSign } from '@/wire/upload'
 import { ajax } from './client'
 
-export type SignedUpload = Pick<AjaxOptions, 'token' | 'progressBack' | 'signal' | 'quiet' | 'patient'>
+export type SignedUpload = Pick<AjaxOptions, 'token' | 'progressBack' | 'signal' | 'quiet' | 'callerRetries'>
 
-export async function getUploadSign(bucket: string, name: string, token?: string, attempt: Pick<AjaxOptions, 'quiet' | 'patient'> = {}): Promise<UploadSign> {
+export async function getUploadSign(bucket: string, name: string, token?: string, attempt: Pick<AjaxOptions, 'quiet' | 'callerRetries'> = {}): Promise<UploadSign> {
   const { data } = await ajax({ reads: uploadSign, url: '/file/upload/sign', params: { bucket, name }, needToken: true, token, ...attempt })
   return data
 }
 
-/** Stores a file under a name that the app chose: chat media, avatars. */
+/** Uploads chat media or an avatar under a name chosen by the app. */
 export async function uploadFile(bucket: string, file: Blob, name: string, { token, ...attempt }: SignedUpload = {}): Promise<void> {
   const { host, parameters } = await getUploadSign(bucket, name, token, attempt)
   await ajax({ url: host, formData: parameters, file, ...attempt })

@@ -1,5 +1,5 @@
-import { list } from '@/common/read'
-import { followedPlace } from '@/wire/followUs'
+import { list } from '@/common/schema'
+import { socialAccount } from '@/wire/followUs'
 import { ajax } from './client'
 
-export const getGroupManage = () => ajax({ reads: list(followedPlace), url: '/followUs/list', isJson: true, needToken: true })
+export const getGroupManage = () => ajax({ reads: list(socialAccount), url: '/followUs/list', isJson: true, needToken: true })

@@ -1,21 +1,21 @@
 import type { Id } from '@/common/ids'
 import type { GroupInfo, GroupMember, MemberQuery } from '@/wire/group'
 import { sameId } from '@/common/ids'
-import { id, list } from '@/common/read'
+import { id, list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { groupInfo, groupLimit, groupMember, memberPage } from '@/wire/group'
 import { getDataSecond } from './account'
-import { ajax, isMissing } from './client'
+import { ajax, isRecordMissing } from './client'
 import { clearPendingAfter, findPublished } from './writes/pendingWrites'
 
-/** Nothing for who isn't in the group, or when there is no such group */
+/** Returns no data if the group doesn't exist or the user isn't a member. */
 export const getGroupInfo = (id: Id, quiet = false) => ajax({ reads: groupInfo, url: `/group/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
 
 export const get_member_page = (query: MemberQuery, quiet = false) => ajax({ reads: memberPage, url: '/group/member/page', params: { ...query }, needToken: true, quiet })
 
-const MOST_NAMESAKES = 60
+const MAX_NAMESAKES = 60
 
-/** A group to be stored: with the user among its members, though a large one's first page may lack them. */
+/** Fetches a group to store it, including the user's own membership, which the first page of a large group may lack. */
 export async function getOwnGroup(id: Id, quiet = false): Promise<{ data: GroupInfo | undefined }> {
   const { data } = await getGroupInfo(id, quiet)
   const me = useUser().user
@@ -23,20 +23,20 @@ export async function getOwnGroup(id: Id, quiet = false): Promise<{ data: GroupI
   const page = data?.memberPage
   if (!me || !page || page.content.length >= page.totalElements || page.content.some(isMe))
     return { data: data ?? undefined }
-  // The user's own record is a convenience: if it can't be fetched, the group is shown without it.
-  const own = await ajax({ reads: memberPage, url: '/group/member/page', params: { id, name: me.name, currentPage: 0, size: MOST_NAMESAKES }, needToken: true, quiet: true })
+  // If the user's own record can't be fetched, the group is still shown without it.
+  const own = await ajax({ reads: memberPage, url: '/group/member/page', params: { id, name: me.name, currentPage: 0, size: MAX_NAMESAKES }, needToken: true, quiet: true })
     .then(answer => answer.data.content.filter(isMe), () => [])
   return { data: { ...data, memberPage: { ...page, content: [...page.content, ...own] } } }
 }
 
-const call = (method: 'POST' | 'DELETE', url: string) => ajax({ url, method, isJson: true, needToken: true })
+const request = (method: 'POST' | 'DELETE', url: string) => ajax({ url, method, isJson: true, needToken: true })
 const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true })
 
-/** Whether the user must watch an advertisement before one more group, or `count` more members, are allowed */
+/** Whether the user must watch an advertisement before creating another group or adding `count` members */
 export const getUserGroupUp = () => ajax({ reads: groupLimit, url: '/group/getUserGroupUp', needToken: true })
 export const getGroupMemberUp = (groupId: Id, count: number) => ajax({ reads: groupLimit, url: '/group/getGroupMemberUp', method: 'POST', data: { groupId, count }, isJson: true, needToken: true })
 
-/** Answers the new group's id. The one who creates it needn't be in the list. */
+/** Creates a group and returns its id. `idList` needn't contain the creator. */
 export const createGroup = (name: string, idList: Id[]) => ajax({ reads: id, url: '/group', method: 'POST', data: { state: 0, name, idList }, isJson: true, needToken: true, makes: {
   what: 'group',
   mark: name,
@@ -47,27 +47,27 @@ export const createGroup = (name: string, idList: Id[]) => ajax({ reads: id, url
     return found && { data: found.id }
   },
 } })
-/** Takes the user's friends into a group. */
+/** Adds friends of the user to a group. */
 export const applyGroup = (groupId: Id, idList: Id[]) => post('/group/inviteUser', { idList, groupId })
-/** Joins people to a group by its QR code, which `inviteId` has shared. */
+/** Adds users to a group by its QR code, which the user `inviteId` has shared. */
 export const codeInviteUser = (groupId: Id, inviteId: Id, idList: Id[], mark?: string) => post('/group/codeInviteUser', { idList, groupId, inviteId, mark })
 
-/** Each leaves a line in the chat: one whose answer got lost isn't told to everybody again. */
-const telling = (id: Id, field: 'name' | 'notice', text: string) => ({
+/** Every change posts a notice in the chat, so a retry first checks whether the text is set already. */
+const createNoticeWrite = (id: Id, field: 'name' | 'notice', text: string) => ({
   what: `${field} of group ${id}`,
   findExisting: async () => (await getGroupInfo(id, true)).data?.[field] === text ? {} : undefined,
 })
 export const editGroupName = (id: Id, name: string) =>
-  ajax({ url: `/group/${id}/name`, method: 'PATCH', params: { name }, isJson: true, needToken: true, makes: telling(id, 'name', name) })
+  ajax({ url: `/group/${id}/name`, method: 'PATCH', params: { name }, isJson: true, needToken: true, makes: createNoticeWrite(id, 'name', name) })
 export const editGroupNotice = (groupId: Id, text: string) =>
-  ajax({ url: '/group/notice/add', method: 'POST', data: { groupId, text }, isJson: true, needToken: true, makes: telling(groupId, 'notice', text) })
-/** Only those who lead the group may write. */
-export const forbidden = (id: Id) => call('POST', `/group/block/${id}`)
-export const unforbidden = (id: Id) => call('DELETE', `/group/block/${id}`)
-export const allowed = (id: Id) => call('POST', `/group/allowed/${id}`)
-/** Nobody can join any more. */
-export const notAllowed = (id: Id) => call('DELETE', `/group/allowed/${id}`)
-/** Makes a member the owner. Who has done so may not do it again. */
+  ajax({ url: '/group/notice/add', method: 'POST', data: { groupId, text }, isJson: true, needToken: true, makes: createNoticeWrite(groupId, 'notice', text) })
+/** Lets only the owner and managers write in the group. */
+export const forbidden = (id: Id) => request('POST', `/group/block/${id}`)
+export const unforbidden = (id: Id) => request('DELETE', `/group/block/${id}`)
+export const allowed = (id: Id) => request('POST', `/group/allowed/${id}`)
+/** Closes the group for new members. */
+export const notAllowed = (id: Id) => request('DELETE', `/group/allowed/${id}`)
+/** Makes a member the owner. A retry would be refused, because the user is no longer the owner. */
 export const transfer = (groupId: Id, uid: Id) => ajax({
   url: `/group/transfer/${groupId}`,
   method: 'POST',
@@ -76,13 +76,13 @@ export const transfer = (groupId: Id, uid: Id) => ajax({
   needToken: true,
   isDone: async () => sameId((await getGroupInfo(groupId, true)).data?.uid, uid),
 })
-const part = (url: string) => (id: Id) => clearPendingAfter('group', ajax({ url: url + id, method: 'DELETE', isJson: true, needToken: true, isDone: () => isMissing(getGroupInfo(id, true)) }))
-export const quitGroup = part('/group/member/quit/')
-export const disbandGroup = part('/group/')
+const createLeaveRequest = (url: string) => (id: Id) => clearPendingAfter('group', ajax({ url: url + id, method: 'DELETE', isJson: true, needToken: true, isDone: () => isRecordMissing(getGroupInfo(id, true)) }))
+export const quitGroup = createLeaveRequest('/group/member/quit/')
+export const disbandGroup = createLeaveRequest('/group/')
 
 export const removeGroupMember = (groupId: Id, idList: Id[]) => post('/group/member/delete', { idList, groupId })
-/** The name that the user goes by in the group */
+/** Sets the user's own nickname in the group. */
 export const setMyFalias = (groupId: Id, alias: string) => post('/group/member/alias', { alias, groupId })
-/** `type` 0 makes members managers, 1 ends that. */
+/** `type` 0 makes members managers, 1 removes them as managers. */
 export const updateManage = (groupId: Id, manageList: Id[], type: 0 | 1) => post('/group/updateManage', { manageList, groupId, type })
 export const getGroupManage = (groupId: Id) => ajax({ reads: list(groupMember), url: '/group/getManageList', params: { groupId }, needToken: true })

@@ -2,14 +2,14 @@ import type { Id } from '@/common/ids'
 import { sameId } from '@/common/ids'
 import { interactionNotice } from '@/wire/interaction'
 import { ajax } from './client'
-import { listed } from './dynamics'
-import { findListed } from './findListed'
+import { fetchPage } from './dynamics'
+import { findInPages } from './findInPages'
 
-/** `type` 0 asks for all. */
-export const interactList = (type: number, currentPage: number) => listed('/messageInteract/interactList', interactionNotice, { type, currentPage })
+/** `type` 0 returns all kinds. */
+export const interactList = (type: number, currentPage: number) => fetchPage('/messageInteract/interactList', interactionNotice, { type, currentPage })
 export const interactDel = (interactId: Id) => ajax({
   url: '/messageInteract/interactDel',
   params: { interactId },
   needToken: true,
-  isDone: async () => !await findListed(page => interactList(0, page), ({ id }) => sameId(id, interactId)),
+  isDone: async () => !await findInPages(page => interactList(0, page), ({ id }) => sameId(id, interactId)),
 })

@@ -1,71 +1,74 @@
 import type { Id } from '@/common/ids'
-import type { Reader } from '@/common/read'
+import type { Schema } from '@/common/schema'
 import type { NewRoom } from '@/wire/live'
-import { flag, list, record, text } from '@/common/read'
+import { flag, list, record, text } from '@/common/schema'
 import { anchorEndData, audiencePage, engineAccount, followedAnchor, giftAccount, imGift, imRoomInfo, roomEntryCheck, roomGiftTotal, roomManager, roomPage, roomUserCard, userPage } from '@/wire/live'
 import { easyUser, qvVip } from '@/wire/user'
 import { ajax } from './client'
 
-const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
+const get = <Of extends Schema>(url: string, reads: Of, params: Record<string, unknown> = {}) =>
   ajax({ url, params, needToken: true, reads })
 const post = (url: string, data: object = {}) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
-const postFor = <Of extends Reader>(url: string, reads: Of, data: object = {}) =>
+const postAndRead = <Of extends Schema>(url: string, reads: Of, data: object = {}) =>
   ajax({ url, method: 'POST', data, isJson: true, needToken: true, reads })
 
 export interface RoomQuery {
   type?: number
-  /** From 1 on */
+  /** Starts at 1 */
   currentPage: number
   size: number
-  /** For the same city */
+  /** Filters rooms by city */
   pname?: string
   cityName?: string
-  /** Only rooms whose title holds it */
+  /** Only rooms whose title contains this text */
   liveTitle?: string
 }
 
 export const getRoomList = (query: RoomQuery) => get('/imRoomInfo/list', roomPage, { ...query })
-/** Whether a room is on air, and how it may be entered */
+/** Whether a room is live, and what is needed to enter it */
 export const getImRoomIng = (roomId: Id, version: number) => get('/imRoomInfo/getImRoomIng', roomEntryCheck, { roomId, version })
 export const verifyImRoomCOde = (roomId: Id, imRoomPwd: string) =>
   ajax({ url: '/imRoomInfo/verifyImRoomCOde', params: { roomId, imRoomPwd }, needToken: true, mayBeEmpty: true })
-/** A new password for the next room of the user, and the one that the room has */
-export const createImRoomCOde = () => postFor('/imRoomInfo/createImRoomCOde', text)
-export const getImRoomCOde = () => postFor('/imRoomInfo/getImRoomCOde', text)
-/** Refuses with `ROOM_OVER` or `SHUT_OUT`. */
+/** Creates a password for the user's next room. */
+export const createImRoomCOde = () => postAndRead('/imRoomInfo/createImRoomCOde', text)
+export const getImRoomCOde = () => postAndRead('/imRoomInfo/getImRoomCOde', text)
+/** Rejects with `ROOM_OVER` or `BANNED_FROM_ROOM`. */
 export const getRoomInfo = (roomId: Id, quiet = false) =>
   ajax({ url: '/imRoomInfo/getUserImRoomInfo', params: { roomId }, needToken: true, quiet, reads: imRoomInfo })
 export const addRoomInfo = (room: NewRoom, signal: AbortSignal) =>
   ajax({ url: '/imRoomInfo/add', method: 'POST', data: room, isJson: true, needToken: true, mayBeEmpty: true, signal })
 export const updateExtend = (uid: Id, extend: string, quiet: boolean) =>
   ajax({ url: '/imRoomInfo/updateExtend', method: 'POST', data: { uid, extend }, isJson: true, needToken: true, mayBeEmpty: true, quiet })
-/** Asked every few seconds by the anchor's room */
+/** Polled every few seconds in the anchor's room */
 export const getRoomGiftTotal = () => ajax({ url: '/imRoomInfo/getRoomGiftTotal', needToken: true, quiet: true, reads: roomGiftTotal })
-/** Ends the user's own room, if it is still on air; only the broadcast of that code, where the server knows them. */
+/** Ends the user's current broadcast. With a `roomCode`, only that broadcast is ended, if the server supports it. */
 export const leaveImRoom = (roomCode?: string, signal?: AbortSignal, quiet = false) =>
   ajax({ url: '/imRoomInfo/leaveImRoom', method: 'POST', data: { roomCode }, signal, quiet, isJson: true, needToken: true, reads: anchorEndData })
 
-/** How long a super user keeps an anchor off the air */
-export const BAN_TIMES = [['1小时', 1], ['1天', 2], ['3天', 3], ['一个月', 4], ['永久', 5]] as const
+/** For how long a super user can ban an anchor from broadcasting */
+export const BAN_DURATIONS = [['1小时', 1], ['1天', 2], ['3天', 3], ['一个月', 4], ['永久', 5]] as const
 export const stopLiveRoom = (roomId: Id, stopType: number) => post('/imRoomInfo/stopLiveBroadcast', { roomId, stopType })
 export const closeLiveRoom = (roomId: Id) => post('/imRoomInfo/superUserCloseRoom', { roomId })
 
 export const getAudienceList = (roomId: Id, currentPage = 1, size = 200) => get('/imUserInfo/getRoomUserInfo', audiencePage, { roomId, currentPage, size })
-/** Presence and speech for a client without a line to the room engine: each says over HTTP what the line says otherwise. */
+/**
+ * Joins a room over HTTP, for clients without a connection to the room engine. Leaving, heartbeats and messages have
+ * such requests, too.
+ */
 export const addAudience = (roomId: Id) => post('/imUserInfo/add', { roomId })
 export const deleteAudience = (roomId: Id) => post('/imUserInfo/delete', { roomId })
 export const userOrRoomHeartbeat = (roomId: Id) => ajax({ url: '/imUserInfo/userOrRoomHeartbeat', params: { roomId }, needToken: true, quiet: true })
 export const userSendRoomMessage = (roomId: Id, content: string) => ajax({ url: '/imUserInfo/userSendRoomMessage', params: { roomId, content }, needToken: true })
-/** Lets a viewer write no more in the room's chat. */
+/** Bans a viewer from the room's chat. */
 export const forbidReview = (roomId: Id, userId: Id) => ajax({ url: '/imUserInfo/forbidReview', params: { roomId, userId }, needToken: true })
-/** Where the user's own broadcast can be sent by a program for recording */
+/** The URL to which streaming software can send the user's broadcast */
 export const getRtmpUrl = () => get('/txIm/getRtmpUrl', text)
-/** Somebody to try a room with */
+/** A user to test a room with */
 export const getTestUser = () => get('/user/getTestUser', easyUser)
-/** Whether the user is a member of the sister platform */
+/** Whether the user is a paying member of the sister platform */
 export const getUserVipByUid = (uid: Id) => get('/kvt/getUserVipByUid', qvVip, { uid })
 
-/** As many likes a moment later are more likes. */
+/** Sends likes. Each request adds to the total, so it is never retried. */
 export const userGive = (roomId: Id, giveNumber: number) =>
   ajax({ url: '/imUserInfo/userGive', params: { roomId, giveNumber }, needToken: true, mayBeEmpty: true })
 export const getImUserInfo = (roomId: Id, userId: Id, quiet = false) =>
@@ -77,28 +80,28 @@ export const userGradeIntegral = (quiet = false) => ajax({ url: '/imUserGiftInfo
 export interface GivenGift {
   giftId: number
   giftNum: number
-  /** The room's id under the app's cipher */
+  /** The encrypted room id */
   receiveKey: string
   roomId: Id
   roomCode: string
 }
 export const userGiveGift = (gift: GivenGift) =>
-  ajax({ url: '/imUserGiftInfo/userGiveGift', method: 'POST', data: gift, isJson: true, needToken: true, patient: true, makes: { what: 'gift', everyTapCounts: true }, reads: giftAccount })
+  ajax({ url: '/imUserGiftInfo/userGiveGift', method: 'POST', data: gift, isJson: true, needToken: true, callerRetries: true, makes: { what: 'gift', everyTapCounts: true }, reads: giftAccount })
 
 export const addRoomManage = (roomId: Id, manageId: Id) => post('/imRoomManage/addRoomManage', { roomId, manageId })
 export const delRoomManage = (roomId: Id, manageId: Id) => post('/imRoomManage/delRoomManage', { roomId, manageId })
 export const roomManageList = (roomId: Id) => get('/imRoomManage/roomManageList', list(roomManager), { roomId })
-export const isRoomManage = (roomId: Id, manageId: Id) => postFor('/imRoomManage/isRoomManage', flag, { roomId, manageId })
+export const isRoomManage = (roomId: Id, manageId: Id) => postAndRead('/imRoomManage/isRoomManage', flag, { roomId, manageId })
 
-/** `uid` bans `blackUid` from the room. */
+/** Bans the user `blackUid` from the room of `uid`. */
 export const addImBlackUser = (roomId: Id, uid: Id, blackUid: Id) => post('/imBlackUser/addImBlackUser', { roomId, uid, blackUid })
 
-/** Those whom the user follows and who are on air */
+/** Followed anchors who are live now */
 export const getUserAnchorList = () => ajax({ url: '/userAnchorRelation/getUserAnchorList', needToken: true, quiet: true, reads: record({ content: list(followedAnchor) }) })
 export const userIsFollowAnchor = (followUid: Id) => ajax({ url: '/userAnchorRelation/userIsFollowAnchor', params: { followUid }, needToken: true, quiet: true, reads: flag })
 export const getStoreInfo = () => get('/txIm/genUserSig', engineAccount)
 
-/** Whom the user has chosen for the last room that not everybody could see */
+/** The users chosen as viewers for the last private broadcast */
 export const getViewAuthorityList = () => get('/imViewAuthority/getViewAuthorityList', list(easyUser))
 export const getFriendEasyInfo = () => get('/friend/getFriendEasyInfo', list(easyUser))
 export const getUserByName = (name: string, currentPage: number, size: number) => get('/user/getUserByName', userPage, { name, currentPage, size })

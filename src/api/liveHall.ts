@@ -1,12 +1,12 @@
 import type { Id } from '@/common/ids'
-import type { Reader } from '@/common/read'
-import { list } from '@/common/read'
+import type { Schema } from '@/common/schema'
+import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData, shutOutUser } from '@/wire/liveHall'
 import { ajax } from './client'
 import { clearPending, findPublished, hasMark } from './writes/pendingWrites'
 
-const get = <Of extends Reader>(url: string, reads: Of, params: Record<string, unknown> = {}, quiet = false) =>
+const get = <Of extends Schema>(url: string, reads: Of, params: Record<string, unknown> = {}, quiet = false) =>
   ajax({ url, params, reads, needToken: true, quiet })
 const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
 
@@ -15,44 +15,44 @@ export async function getForeshows(userId: Id, quiet = false) {
   clearPending('foreshow')
   return list
 }
-/** The next one of this user, if there is any */
+/** The user's next scheduled broadcast, if any */
 export const getRecentlyForeshow = (userId: Id) =>
   ajax({ url: '/imRoomForeshow/getRecentlyForeshow', params: { userId }, reads: imRoomForeshow, needToken: true, quiet: true, mayBeEmpty: true })
 
 export interface NewForeshow {
-  /** Of one that is changed */
+  /** Set when changing an existing one */
   id?: number
   openRoomTime: string
   repeatTime: string
   foreshowContent: string
   expirationTime: string
 }
-const markOf = ({ openRoomTime, foreshowContent }: Pick<NewForeshow, 'openRoomTime' | 'foreshowContent'>) => `${openRoomTime} ${foreshowContent}`
+const markOfForeshow = ({ openRoomTime, foreshowContent }: Pick<NewForeshow, 'openRoomTime' | 'foreshowContent'>) => `${openRoomTime} ${foreshowContent}`
 export const addOrUpdateForeshow = (foreshow: NewForeshow) => ajax({ url: '/imRoomForeshow/addOrUpdateForeshow', method: 'POST', data: foreshow, isJson: true, needToken: true, mayBeEmpty: true, makes: foreshow.id
   ? undefined
   : {
       what: 'foreshow',
-      mark: markOf(foreshow),
-      findExisting: async earlier => (await getForeshows(useUser().user!.id)).data.content.some(one => hasMark(markOf(one), earlier)) ? {} : undefined,
+      mark: markOfForeshow(foreshow),
+      findExisting: async earlier => (await getForeshows(useUser().user!.id)).data.content.some(one => hasMark(markOfForeshow(one), earlier)) ? {} : undefined,
     } })
 export const delForeshow = (id: Id) => post('/imRoomForeshow/delForeshow', { id })
-/** Waits for a broadcast, or no longer: each time is another turn. Who gets no answer asks how it stands. */
+/** Toggles the reminder for a scheduled broadcast. After a lost response, fetch the state instead of retrying. */
 export const userLiveForeshow = (id: Id) =>
-  ajax({ url: '/imUserForeshow/userForeshow', method: 'POST', data: { id }, isJson: true, needToken: true, patient: true, mayBeEmpty: true })
+  ajax({ url: '/imUserForeshow/userForeshow', method: 'POST', data: { id }, isJson: true, needToken: true, callerRetries: true, mayBeEmpty: true })
 
 export const getUserAccount = () => get('/imUserAccount/getUserAccount', liveAccount)
 export const getUserRoomData = () => get('/imUserAccount/getUserRoomData', liveRoomData)
 
-export interface BillQuery {
+export interface LiveBillQuery {
   /** 1 income, 0 withdrawals, '' both */
   changeType: 0 | 1 | ''
   currentPage: number
   timeYear?: string
   timeMonth?: string
 }
-export const imAccountLogList = (query: BillQuery) => get('/imUserAccountLog/imAccountLogList', liveBill, { ...query, currencyType: 0, size: 20 })
+export const imAccountLogList = (query: LiveBillQuery) => get('/imUserAccountLog/imAccountLogList', liveBill, { ...query, currencyType: 0, size: 20 })
 
-/** Takes points out to the Quorvel account. */
+/** Withdraws points to the Quorvel account. */
 export const imGfWithdraw = (withdrawAmount: number, payPassword: string) =>
   ajax({ url: '/imUserAccount/imGfWithdraw', method: 'POST', data: { withdrawAmount, payPassword }, makes: {
     what: 'withdrawal',

@@ -1,7 +1,7 @@
 import type { EarlierAttempt } from './writes/pendingWrites'
 import type { Position } from '@/platform/position'
-import type { JoiningForm, NewEvaluate, StoreSort } from '@/wire/merchants'
-import { list } from '@/common/read'
+import type { MerchantApplicationForm, NewEvaluate, StoreSort } from '@/wire/merchants'
+import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { banner, evaluatePage, STORE_STATE, storeApplication, storeCode, storeMap, storePage, storeRecord, storeType } from '@/wire/merchants'
 import { ajax } from './client'
@@ -9,36 +9,36 @@ import { findPublished, FIRST_APPLICATION_STANDS, hasMark, MAYBE_DONE } from './
 
 const get = { method: 'GET', needToken: true } as const
 const post = { method: 'POST', isJson: true, needToken: true } as const
-/** Without a position both are empty. */
-const whereOf = (at?: Position) => ({ lat: at?.latitude ?? '', lng: at?.longitude ?? '' })
+/** Latitude and longitude, or empty strings without a position */
+const coordinatesOf = (at?: Position) => ({ lat: at?.latitude ?? '', lng: at?.longitude ?? '' })
 
-export interface StoreQuestion {
+export interface StoreQuery {
   synthesisSearch: StoreSort
   /** 0: all types */
   typeSearch: number
   storeName: string
-  /** From 1 */
+  /** Starts at 1 */
   currentPage: number
 }
 
-export const storeNearby = (question: StoreQuestion, at?: Position) =>
-  ajax({ ...post, url: '/store/storeNearby', data: { ...question, ...whereOf(at) }, reads: storePage })
-/** Fails for a merchant that has left: the page says so itself. */
+export const storeNearby = (question: StoreQuery, at?: Position) =>
+  ajax({ ...post, url: '/store/storeNearby', data: { ...question, ...coordinatesOf(at) }, reads: storePage })
+/** Rejects if the merchant has left; the page shows that itself. */
 export const getStoreInfo = (storeId: number | string) =>
   ajax({ ...get, url: '/store/getStoreInfo', params: { storeId }, reads: storeRecord, quiet: true })
 export const getOwnStore = (storeId: number | string, quiet = false) =>
   ajax({ ...get, url: '/store/getStoreInfo', params: { storeId }, reads: storeApplication, quiet })
 export const storeCityList = (at?: Position) =>
-  ajax({ ...post, url: '/store/storeCityList', data: whereOf(at), reads: storeMap })
-/** Whoever has none may get no list. */
+  ajax({ ...post, url: '/store/storeCityList', data: coordinatesOf(at), reads: storeMap })
+/** The user's own merchants; data may be missing if there are none. */
 export const storeEnterList = () => ajax({ ...get, url: '/store/enterList', reads: list(storeApplication), mayBeEmpty: true })
-const stateIs = async (id: number | undefined, state: number) => !!(await storeEnterList()).data?.some(one => one.id === id && one.state === state)
-/** With an `id` it changes that application. */
-export const storeEnter = (form: JoiningForm & { id?: number }) => ajax({
+const hasState = async (id: number | undefined, state: number) => !!(await storeEnterList()).data?.some(one => one.id === id && one.state === state)
+/** Applies as a merchant, or changes the application with this `id`. */
+export const storeEnter = (form: MerchantApplicationForm & { id?: number }) => ajax({
   ...post,
   url: '/store/storeEnter',
   data: form,
-  isDone: () => stateIs(form.id, STORE_STATE.waiting),
+  isDone: () => hasState(form.id, STORE_STATE.waiting),
   makes: form.id
     ? { what: `change of merchant ${form.id}`, firstStands: FIRST_APPLICATION_STANDS }
     : {
@@ -47,20 +47,20 @@ export const storeEnter = (form: JoiningForm & { id?: number }) => ajax({
         findExisting: async earlier => (await storeEnterList()).data?.some(one => one.state === STORE_STATE.waiting && hasMark(one.storeName, earlier)) ? {} : undefined,
       },
 })
-export const updateState = (id: number, state: number) => ajax({ ...post, url: '/store/updateState', data: { id, state }, isDone: () => stateIs(id, state) })
-/** What the owner of a merchant hangs up: its name and the address behind its QR code */
+export const updateState = (id: number, state: number) => ajax({ ...post, url: '/store/updateState', data: { id, state }, isDone: () => hasState(id, state) })
+/** The merchant's name and the URL for its printed QR code */
 export const getKvtStoreQc = (storeId: number) => ajax({ ...get, url: '/kvt/getKvtStoreQc', params: { storeId }, reads: storeCode })
-/** `currentPage` from 0 */
+/** `currentPage` starts at 0. */
 export const storeEvaluateList = (storeId: number | string, currentPage: number) =>
   ajax({ ...get, url: '/storeEvaluate/list', params: { storeId, currentPage }, reads: evaluatePage })
-/** Nobody knows whose an anonymous review is: one with the same words is good enough for a question, no more. */
-async function ownReview({ storeId, anonymity }: NewEvaluate, earlier: EarlierAttempt) {
+/** Finds the user's earlier review. An anonymous one with the same text may be another user's, so the app asks. */
+async function findOwnReview({ storeId, anonymity }: NewEvaluate, earlier: EarlierAttempt) {
   const { content } = (await storeEvaluateList(storeId, 0)).data
   const own = content.filter(one => one.anonymity ? anonymity : one.userName === useUser().user?.name)
   const found = findPublished(own.map(({ content, createTime, anonymity }) => ({ text: content, createTime, anonymity })), earlier)
   return found && { question: found.anonymity ? MAYBE_DONE : undefined }
 }
 export const addEvaluate = (review: NewEvaluate) =>
-  ajax({ ...post, url: '/storeEvaluate/addEvaluate', data: review, makes: { what: `review of merchant ${review.storeId}`, mark: review.content, findExisting: earlier => ownReview(review, earlier) } })
+  ajax({ ...post, url: '/storeEvaluate/addEvaluate', data: review, makes: { what: `review of merchant ${review.storeId}`, mark: review.content, findExisting: earlier => findOwnReview(review, earlier) } })
 export const storeTypeList = (quiet = true) => ajax({ ...get, url: '/storeType/list', reads: list(storeType), quiet })
 export const bannerList = (type: number) => ajax({ ...get, url: '/banner/list', params: { type }, reads: list(banner), quiet: true })

@@ -1,43 +1,43 @@
 import type { Id } from '@/common/ids'
-import type { ForwardRequest, Letter, Sent } from '@/wire/message'
+import type { ForwardRequest, MessageContent, SentMessageReply } from '@/wire/message'
 import { sameId } from '@/common/ids'
-import { flag, id, list, text } from '@/common/read'
-import { forwarded, offlineMessages, packets, readers, groupStatus as statusOfGroup } from '@/wire/message'
+import { flag, id, list, text } from '@/common/schema'
+import { forwarded, messageReaders, offlineMessages, packets, groupStatus as statusOfGroup } from '@/wire/message'
 import { uploadedFile } from '@/wire/upload'
 import { ajax } from './client'
 
 const post = (url: string, data: object = {}, quiet = false) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, quiet })
-const readersOf = (url: string, params: Record<string, unknown>) => ajax({ url, params, reads: readers, needToken: true })
+const fetchReaders = (url: string, params: Record<string, unknown>) => ajax({ url, params, reads: messageReaders, needToken: true })
 
-/** Those who bring a message to the server try more than once. */
-interface Attempt {
+/** Options for messages that the caller retries */
+interface AttemptOptions {
   signal?: AbortSignal
-  /** A lost connection is no news: the next try follows. */
-  patient?: boolean
+  /** Hides connection errors, because the caller retries. */
+  callerRetries?: boolean
 }
 
-const write = (url: string, letter: Letter, attempt: Attempt) =>
-  ajax({ reads: id, url, method: 'POST', data: letter, isJson: true, needToken: true, ...attempt }) as Promise<Sent>
-export const sendMsg = (letter: Letter & { uid: Id }, attempt: Attempt = {}) => write('/message', letter, attempt)
-export const sendGroupMsg = (letter: Letter & { groupId: Id }, attempt: Attempt = {}) => write('/message/group', letter, attempt)
+const sendMessage = (url: string, letter: MessageContent, attempt: AttemptOptions) =>
+  ajax({ reads: id, url, method: 'POST', data: letter, isJson: true, needToken: true, ...attempt }) as Promise<SentMessageReply>
+export const sendMsg = (letter: MessageContent & { uid: Id }, attempt: AttemptOptions = {}) => sendMessage('/message', letter, attempt)
+export const sendGroupMsg = (letter: MessageContent & { groupId: Id }, attempt: AttemptOptions = {}) => sendMessage('/message/group', letter, attempt)
 
 export const messageForward = (request: ForwardRequest) => ajax({ reads: list(forwarded), url: '/message/forward', method: 'POST', data: request, isJson: true, needToken: true, makes: request.uuid && `forwarded message ${request.uuid}` })
 
-/** Read receipts: nobody waits for them or hears of their failure. */
+/** Sends read receipts in the background; errors aren't shown. */
 export const readeds = (receipt: { idList: Id[], uid: Id }) => post('/message/read', receipt, true)
-/** `content` maps each author to the ids of that author's messages. */
+/** `content` maps each author to the ids of the messages read. */
 export const readedsGroup = (receipt: { groupId: Id, content: Record<string, Id[]> }) => post('/message/read/group', receipt, true)
 
-const PAGE = 20
-export const groupMessageRead = (messageId: Id, currentPage: number) => readersOf('/groupMessageRead/readList', { messageId, currentPage, size: PAGE })
+const PAGE_SIZE = 20
+export const groupMessageRead = (messageId: Id, currentPage: number) => fetchReaders('/groupMessageRead/readList', { messageId, currentPage, size: PAGE_SIZE })
 export const groupMessageNoRead = (groupId: Id, messageId: Id, currentPage: number) =>
-  readersOf('/groupMessageRead/noReadList', { groupId, messageId, currentPage, size: PAGE })
+  fetchReaders('/groupMessageRead/noReadList', { groupId, messageId, currentPage, size: PAGE_SIZE })
 
-/** What the server keeps of a chat, newest first, from before `fromId` */
+/** The messages of a chat stored on the server, newest first, older than `fromId` */
 export const getp2pMessage = (id: Id, fromId?: Id, quiet = false) => ajax({ reads: packets, url: '/message/lookup/p2p', params: { id, fromId }, needToken: true, quiet })
 export const getGroupMessage = (id: Id, fromId?: Id, quiet = false) => ajax({ reads: packets, url: '/message/lookup/group', params: { id, fromId }, needToken: true, quiet })
 
-/** Takes back a message of a chat. */
+/** Recalls a message. */
 export async function revokeMsg(id: Id, action: Id, chat: { type: string, id: Id }): Promise<void> {
   const lookUp = chat.type === 'group' ? getGroupMessage : getp2pMessage
   const isDone = async () => !(await lookUp(chat.id, Number(id) + 1, true)).data.some(packet => sameId(packet.id, id))
@@ -45,11 +45,11 @@ export async function revokeMsg(id: Id, action: Id, chat: { type: string, id: Id
     await ajax({ url: `/message/revoke/${id}`, method: 'DELETE', params: { action }, needToken: true, isDone })
 }
 
-/** Tells a user that a message for them is being typed. */
+/** Shows the other user that a message is being typed. */
 export const entering = (uid: Id) => ajax({ url: '/message/typing', method: 'POST', data: { uid }, needToken: true, quiet: true })
 
 const stored = { method: 'POST', needToken: true, reads: uploadedFile } as const
-/** Stores a file under the given name. `upLoad` and `uploadFile` send it inside JSON, as a text that begins with "data:". */
+/** Stores a file under the given name. `upLoad` and `uploadFile` send it as a data URL within JSON. */
 export const upLoads = (bucket: string, name: string, file: Blob, progressBack?: (share: number) => void) =>
   ajax({ ...stored, url: `/file/${bucket}/${name}`, file, progressBack })
 export const upLoad = (bucket: string, name: string, file: string) =>
@@ -61,19 +61,22 @@ export const userIsForbidden = (fid: Id) => ajax({ reads: flag, url: '/user/user
 
 export const groupStatus = (groupId: Id) => ajax({ reads: statusOfGroup, url: '/group/groupStatus', params: { groupId }, needToken: true, quiet: true })
 
-/** Nothing where no words were recognised */
+/** Converts a voice message to text; returns no data if no words were recognised. */
 export const voiceTransitionText = (messageId: Id, messageType: Id) =>
   ajax({ reads: text, url: '/message/voiceTransitionText', method: 'POST', data: { messageId, messageType }, isJson: true, needToken: true, mayBeEmpty: true })
 
-/** Confirms one packet. */
+/** Confirms a single packet. */
 export async function received(id: Id | undefined, action: Id, signal?: AbortSignal): Promise<void> {
   if (id)
     await ajax({ url: `/message/receive/${id}`, method: 'POST', params: { action }, isJson: true, needToken: true, quiet: true, signal })
 }
 
-/** What waits for this device, oldest first: at most so many, from behind the piece that was named `after`. Not every server knows pieces. */
-export const getOffline = (piece: { after?: number, most: number }, signal?: AbortSignal) =>
-  ajax({ reads: offlineMessages, url: '/message/lookup/offlineNew', params: piece, isJson: true, needToken: true, quiet: true, mayBeEmpty: true, signal })
+/**
+ * Fetches the next packets for this device, oldest first, starting after the batch whose id is `after`. Some servers
+ * return everything at once.
+ */
+export const getOffline = (batch: { after?: number, most: number }, signal?: AbortSignal) =>
+  ajax({ reads: offlineMessages, url: '/message/lookup/offlineNew', params: batch, isJson: true, needToken: true, quiet: true, mayBeEmpty: true, signal })
 
-/** Confirms a backlog. What has come since then waits on. */
+/** Confirms all packets up to the id `until`, or all without one. Later packets stay on the server. */
 export const receivedAll = (until?: number) => post('/message/receive/all', { until }, true)

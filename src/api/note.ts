@@ -1,12 +1,12 @@
 import type { Id } from '@/common/ids'
 import type { Favourite } from '@/wire/note'
 import { sameId } from '@/common/ids'
-import { list } from '@/common/read'
+import { list } from '@/common/schema'
 import { favourite } from '@/wire/note'
 import { ajax } from './client'
 import { clearPending, clearPendingAfter, digest, findPublished } from './writes/pendingWrites'
 
-/** What the user has kept. A list shows what came of each. */
+/** The user's favourites. Clears pending ones, because the list shows whether they were saved. */
 export async function findCollects() {
   const favourites = await ajax({ reads: list(favourite), url: '/note/list', needToken: true })
   clearPending('favourite')

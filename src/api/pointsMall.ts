@@ -1,26 +1,26 @@
-import { list, record } from '@/common/read'
+import { list, record } from '@/common/schema'
 import { mallCoupon, userCoupon } from '@/wire/bank'
-import { paidWith } from './bills'
+import { matchPointsPayment } from './bills'
 import { ajax } from './client'
 
-/** What points buy: everything, or what is good for 1 trains, 2 planes, 3 hotels */
+/** Coupons that can be bought with points. `type`: 1 trains, 2 planes, 3 hotels, '' all */
 export const getCouponList = (type: number | '') =>
   ajax({ url: '/coupon/getCouponList', params: { type }, needToken: true, reads: record({ content: list(mallCoupon) }) })
 
 export const getCouponDetails = (couponId: string) =>
   ajax({ url: '/coupon/getCouponDetails', params: { couponId }, needToken: true, reads: mallCoupon })
 
-export interface Exchange {
+export interface CouponPurchase {
   couponId: string
   payPassword: string
-  /** Points, without and with the fee */
+  /** The price in points, without and with the fee */
   num: string
   totalNum: string
 }
 
-export const changeCouponDetails = (exchange: Exchange, couponName: string) =>
-  ajax({ url: '/coupon/exchangeCoupon', method: 'POST', data: exchange, isJson: true, needToken: true, makes: { what: `coupon ${exchange.couponId}`, content: '', ...paidWith(exchange.totalNum, couponName) }, mayBeEmpty: true })
+export const changeCouponDetails = (exchange: CouponPurchase, couponName: string) =>
+  ajax({ url: '/coupon/exchangeCoupon', method: 'POST', data: exchange, isJson: true, needToken: true, makes: { what: `coupon ${exchange.couponId}`, content: '', ...matchPointsPayment(exchange.totalNum, couponName) }, mayBeEmpty: true })
 
-/** The user's own coupons. `type` 0: all; `isUse` 0 unused, 1 used, 2 expired */
+/** The user's own coupons. `type` 0: all; `isUse`: 0 unused, 1 used, 2 expired */
 export const getOwnCoupons = (type: number, isUse: number) =>
   ajax({ url: '/coupon/userCouponList', method: 'POST', data: { type, isUse }, isJson: true, needToken: true, reads: record({ content: list(userCoupon) }) })

@@ -1,7 +1,7 @@
 import type { Write } from './writes/write'
-import { id, list } from '@/common/read'
+import { id, list } from '@/common/schema'
 import { redPacketDetail as detail, groupSize, packetState, redPacketDraws, unpostedPacket } from '@/wire/redPacket'
-import { spentSince } from './bills'
+import { pointsPaymentsSince } from './bills'
 import { ajax, isRefusal } from './client'
 import { hasMark } from './writes/pendingWrites'
 
@@ -10,32 +10,35 @@ export const groupMemberCount = (groupId: number) => ajax({ url: '/group/member/
 export interface NewRedPacket {
   type: number
   packetNum: string
-  /** Points, without and with the fee */
+  /** The amount in points, without and with the fee */
   gfPrice: string
   gfPricePay: string
-  /** The group */
+  /** The group's id */
   businessId: number
   remark: string
   payPassword: string
 }
 
-/** What was paid for and stands in no chat yet; not every server tells. */
-export const unpostedPackets = () => ajax({ url: '/redPacket/unposted', needToken: true, quiet: true, mayBeUnknown: true, reads: list(unpostedPacket) })
+/** Red packets that were paid for but not sent to a chat. Not every server has this endpoint. */
+export const getUnsentRedPackets = () => ajax({ url: '/redPacket/unposted', needToken: true, quiet: true, isOptionalEndpoint: true, reads: list(unpostedPacket) })
 
-const markOf = ({ businessId, remark }: { businessId: number, remark: string }) => `${remark} in ${businessId}`
-/** Answers the packet's id; none when one may be paid for already, and the user wants no other. */
+const markOfRedPacket = ({ businessId, remark }: { businessId: number, remark: string }) => `${remark} in ${businessId}`
+/**
+ * Pays for a red packet and returns its id. Returns none if one may have been paid for already and the user doesn't
+ * want another.
+ */
 export function sendRedPacket(packet: NewRedPacket) {
   const { type, packetNum, gfPrice, businessId, remark } = packet
   const makes: Write = {
     what: 'red packet',
     content: [type, packetNum, gfPrice, businessId, remark],
-    mark: markOf(packet),
+    mark: markOfRedPacket(packet),
     async findExisting(earlier) {
-      const waiting = await unpostedPackets().catch(error => isRefusal(error) ? undefined : Promise.reject(error))
-      // Which one was paid for, nobody can say then.
-      if (!waiting)
-        return (await spentSince(earlier)).length ? { question: '刚才的红包可能已付款，但没有发出。要再发一个吗？' } : undefined
-      const found = waiting.data.find(one => hasMark(markOf(one), earlier))
+      const unsent = await getUnsentRedPackets().catch(error => isRefusal(error) ? undefined : Promise.reject(error))
+      // Without that list, only the points log shows that some red packet was paid for.
+      if (!unsent)
+        return (await pointsPaymentsSince(earlier)).length ? { question: '刚才的红包可能已付款，但没有发出。要再发一个吗？' } : undefined
+      const found = unsent.data.find(one => hasMark(markOfRedPacket(one), earlier))
       return found && { data: found.id }
     },
   }

@@ -1,33 +1,33 @@
-import type { Reply } from './multipart'
-import { sendFiles } from './multipart'
+import type { RawResponse } from './sendFiles'
+import { sendFiles } from './sendFiles'
 
-/** What is sent, whichever server takes it */
-export interface Request {
-  /** The whole address */
+/** A request to the main server or the shop server */
+export interface HttpRequest {
+  /** The full URL */
   url: string
   method?: string
   data?: object
   params?: Record<string, unknown>
   header?: Record<string, string>
-  /** A JSON body; a form otherwise */
+  /** Sends the body as JSON instead of a form. */
   isJson?: boolean
-  /** Sent as `requestId`: a server that knows it acts once, however often the request comes. See `writeOnce`. */
+  /** Sent as `requestId`, so that the server carries out repeated requests only once. See `writeOnce`. */
   idempotencyKey?: string
-  /** A file to upload with `formData`, as the field `name` */
+  /** A file to upload together with `formData`, in the field `name` */
   file?: Blob
   name?: string
   formData?: Record<string, string>
-  /** Hears the share of an upload that has left; of a body without files only that all of it has. */
+  /** Called with the uploaded share; without a file, only once with 1. */
   progressBack?: (share: number) => void
   signal?: AbortSignal
-  /** A short request that is still sent when the page closes */
+  /** Lets a short request finish after the page has been closed. */
   keepalive?: boolean
 }
 
-/** A large answer may travel for long on a slow line: it has failed when nothing moves for this time. */
-const STILL_MS = 60_000
+/** A request fails when no data has moved for this time, however long it takes in total. */
+const STALL_TIMEOUT_MS = 60_000
 
-function addressOf({ url, params, idempotencyKey }: Request): string {
+function createUrl({ url, params, idempotencyKey }: HttpRequest): string {
   const address = new URL(url)
   for (const [key, value] of Object.entries({ ...params, requestId: idempotencyKey })) {
     if (value !== undefined && value !== null)
@@ -36,7 +36,7 @@ function addressOf({ url, params, idempotencyKey }: Request): string {
   return address.href
 }
 
-function form(data: object): URLSearchParams {
+function createForm(data: object): URLSearchParams {
   const fields = new URLSearchParams()
   for (const [key, value] of Object.entries(data)) {
     if (value !== undefined && value !== null)
@@ -45,7 +45,7 @@ function form(data: object): URLSearchParams {
   return fields
 }
 
-async function textOf({ body }: Response, moved: () => void): Promise<string> {
+async function readText({ body }: Response, moved: () => void): Promise<string> {
   const reader = body?.getReader()
   const decoder = new TextDecoder()
   let text = ''
@@ -56,44 +56,44 @@ async function textOf({ body }: Response, moved: () => void): Promise<string> {
   return text + decoder.decode()
 }
 
-async function exchange(address: string, method: string, { header = {}, isJson, data = {}, progressBack, signal, keepalive }: Request): Promise<Reply> {
+async function sendWithFetch(address: string, method: string, { header = {}, isJson, data = {}, progressBack, signal, keepalive }: HttpRequest): Promise<RawResponse> {
   const hasBody = method !== 'GET' && method !== 'HEAD'
-  // Phones of some years ago can't join two signals.
+  // Older phones lack `AbortSignal.any`.
   const request = new AbortController()
   const end = () => request.abort()
-  let watch = setTimeout(end, STILL_MS)
-  const moved = () => {
-    clearTimeout(watch)
-    watch = setTimeout(end, STILL_MS)
+  let stallTimer = setTimeout(end, STALL_TIMEOUT_MS)
+  const restartTimer = () => {
+    clearTimeout(stallTimer)
+    stallTimer = setTimeout(end, STALL_TIMEOUT_MS)
   }
   signal?.addEventListener('abort', end)
   try {
     const response = await fetch(address, {
       method,
       headers: { ...header, 'Content-Type': isJson ? 'application/json' : 'application/x-www-form-urlencoded' },
-      body: hasBody ? isJson ? JSON.stringify(data) : form(data) : undefined,
+      body: hasBody ? isJson ? JSON.stringify(data) : createForm(data) : undefined,
       signal: request.signal,
       keepalive,
     })
-    const date: Reply['date'] = [Date.parse(response.headers.get('date') ?? ''), performance.now()]
-    moved()
+    const date: RawResponse['date'] = [Date.parse(response.headers.get('date') ?? ''), performance.now()]
+    restartTimer()
     progressBack?.(1)
-    return { status: response.status, text: await textOf(response, moved), date }
+    return { status: response.status, text: await readText(response, restartTimer), date }
   }
   finally {
-    clearTimeout(watch)
+    clearTimeout(stallTimer)
     signal?.removeEventListener('abort', end)
   }
 }
 
-/** Brings a request to its server, and rejects when no answer comes. */
-export async function send(request: Request): Promise<Reply> {
+/** Sends a request and returns the response, whatever its status. Rejects when there is none. */
+export async function send(request: HttpRequest): Promise<RawResponse> {
   request.signal?.throwIfAborted()
   const method = (request.method ?? 'GET').toUpperCase()
-  const address = addressOf(request)
+  const address = createUrl(request)
   if (request.file) {
     const { header = {}, file, name = 'file', formData, progressBack, signal } = request
     return sendFiles(address, header, { fields: formData, files: [{ field: name, file }], progressBack, signal })
   }
-  return exchange(address, method, request)
+  return sendWithFetch(address, method, request)
 }

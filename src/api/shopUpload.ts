@@ -1,18 +1,18 @@
 import type { UploadKind } from './upload'
-import type { AnyFile, StoredFile } from '@/common/fileKinds'
+import type { AnyFile, StoredFile } from '@/common/files'
 import type { ShopPicture, ShopUploadType } from '@/wire/upload'
-import { storedFile } from '@/common/fileKinds'
+import { createStoredFile } from '@/common/files'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
-import { hint_text, whileProgressing } from '@/frame/overlays'
-import { getCompressImage } from '@/platform/shrink'
+import { hint_text, withProgressMask } from '@/frame/overlays'
+import { getCompressImage } from '@/platform/compressPicture'
 import { ApiError } from './client'
-import { sendFiles } from './multipart'
-import { withTicket } from './shop/client'
-import { FAILED, UPLOADING } from './upload'
+import { sendFiles } from './sendFiles'
+import { sendWithTicket } from './shop/client'
+import { UPLOAD_FAILED, UPLOADING } from './upload'
 
-async function send(files: Blob[], type: ShopUploadType, progressBack?: (share: number) => void, signal?: AbortSignal): Promise<StoredFile[]> {
-  const { status, text } = await withTicket(header => sendFiles(`${siteinfo.baseUrlShop}/base/pic/uploadImg`, header, {
+async function uploadToShop(files: Blob[], type: ShopUploadType, progressBack?: (share: number) => void, signal?: AbortSignal): Promise<StoredFile[]> {
+  const { status, text } = await sendWithTicket(header => sendFiles(`${siteinfo.baseUrlShop}/base/pic/uploadImg`, header, {
     fields: { type: String(type) },
     files: files.map(file => ({ field: 'file', file })),
     progressBack,
@@ -21,28 +21,28 @@ async function send(files: Blob[], type: ShopUploadType, progressBack?: (share: 
   const { code, data } = readJson<{ code?: number, data?: ShopPicture[] }>(text) ?? {}
   if (status !== 200 || code !== 0 || data?.length !== files.length)
     throw new Error(`the shop took no files: ${status} ${code}`)
-  return data.map(({ picUrl }) => storedFile(picUrl))
+  return data.map(({ picUrl }) => createStoredFile(picUrl))
 }
 
-/** Uploads what was picked to the shop, in one request, and leaves stored files as they are. The order stays. */
+/** Uploads picked files to the shop in one request. Returns all files in the given order; stored ones stay as they are. */
 export async function upload_file_shop(files: readonly AnyFile[], type: ShopUploadType = 0, kind: UploadKind = 'image', showLoading = true): Promise<StoredFile[]> {
   const picked = files.filter(file => file.kind === 'local')
   if (!picked.length)
     return files as StoredFile[]
-  let brokenOff: AbortSignal | undefined
+  let cancelSignal: AbortSignal | undefined
   try {
-    const work = async (tell?: (share: number) => void, signal?: AbortSignal) => {
-      brokenOff = signal
-      const packed = await Promise.all(picked.map(({ file }) => kind === 'image' ? getCompressImage(file) : file))
-      return send(packed, type, tell, signal)
+    const work = async (onProgress?: (share: number) => void, signal?: AbortSignal) => {
+      cancelSignal = signal
+      const compressed = await Promise.all(picked.map(({ file }) => kind === 'image' ? getCompressImage(file) : file))
+      return uploadToShop(compressed, type, onProgress, signal)
     }
-    const uploaded = await (showLoading ? whileProgressing(UPLOADING, work) : work())
+    const uploaded = await (showLoading ? withProgressMask(UPLOADING, work) : work())
     return files.map(file => file.kind === 'stored' ? file : uploaded.shift()!)
   }
   catch (error) {
-    if (showLoading && !brokenOff?.aborted)
-      hint_text(FAILED[kind])
-    // The user has read what failed: nothing else is said of it.
-    throw error instanceof ApiError ? error : new ApiError(FAILED[kind], 0)
+    if (showLoading && !cancelSignal?.aborted)
+      hint_text(UPLOAD_FAILED[kind])
+    // The error has been shown already, so it must not be shown again.
+    throw error instanceof ApiError ? error : new ApiError(UPLOAD_FAILED[kind], 0)
   }
 }

@@ -1,90 +1,90 @@
-import type { Read, Reader } from '@/common/read'
+import type { Infer, Schema } from '@/common/schema'
 import type { OrderReply } from '@/wire/bank'
 import type { ChangeRequest, PassengerChange, TrainOrder, TrainOrderRequest, TrainPayment } from '@/wire/trains'
-import { key, list, longText, sum } from '@/common/read'
+import { amount, key, list, longText } from '@/common/schema'
 import { installedVersion } from '@/platform/appVersion'
-import { CHANGE, frequentPassenger, hotCity, nearStation, ORDER, orderPage, stationGroup, trainAccountState, trainListing, trainOrder, trainStop, trainType } from '@/wire/trains'
+import { frequentPassenger, hotCity, nearStation, orderPage, stationGroup, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS, trainAccountState, trainListing, trainOrder, trainStop, trainType } from '@/wire/trains'
 import { ajax } from './client'
 
-/** Trains and their tickets. The server books them with the railway; the app never speaks to it. */
+/** Train tickets. The server books them with the railway. */
 
-async function get<Of extends Reader>(path: string, reads: Of, params: Record<string, unknown> = {}): Promise<Read<Of>> {
+async function getFromTrains<Of extends Schema>(path: string, reads: Of, params: Record<string, unknown> = {}): Promise<Infer<Of>> {
   return (await ajax({ url: `/qnlt/${path}`, params, reads, needToken: true })).data
 }
 
-/** The server knows by itself what it has done already: by who sits on which train, by tickets and documents. */
-const post = async (path: string, data: object): Promise<void> =>
+/** The server recognises repeated bookings by train, passenger and ticket, so these requests need no idempotency key. */
+const postToTrains = async (path: string, data: object): Promise<void> =>
   void await ajax({ url: `/qnlt/${path}`, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
 
-export const getCityList = () => get('trainCityInfo/cityList', list(stationGroup))
-export const getHotCities = () => get('trainCityInfo/hotCity', list(hotCity))
-export const presentCityTrain = (cityName: string) => get('trainCityInfo/presentCityTrain', list(nearStation), { cityName })
-export const queryTrainType = () => get('trainType/list', list(trainType))
+export const getCityList = () => getFromTrains('trainCityInfo/cityList', list(stationGroup))
+export const getHotCities = () => getFromTrains('trainCityInfo/hotCity', list(hotCity))
+export const presentCityTrain = (cityName: string) => getFromTrains('trainCityInfo/presentCityTrain', list(nearStation), { cityName })
+export const queryTrainType = () => getFromTrains('trainType/list', list(trainType))
 
 export interface TrainQuery {
   fromStation: string
   toStation: string
-  /** "2027-01-02" */
+  /** Such as "2027-01-02" */
   fromDate: string
-  /** Codes with commas between them; empty for all */
+  /** Comma-separated codes; empty for all types */
   trainType: string
 }
 
-/** Nothing when no train runs between the two */
+/** Returns no data if no train runs between the stations. */
 export const queryLeftTicket = async (params: TrainQuery) =>
   (await ajax({ url: '/qnlt/train/queryLeftTicket', params: { ...params }, reads: list(trainListing), needToken: true, mayBeEmpty: true })).data
 
-/** Of the whole way of the train, from its first station to its last */
+/** All stops of the train, also beyond the user's stations */
 export const queryByTrainCodeV2 = (params: { trainCode: string, trainNo: string, fromDate: string, fromStation: string, toStation: string }) =>
-  get('train/queryByTrainCodeV2', list(trainStop), params)
-/** For each ticket */
-export const serviceCharge = () => get('train/ServiceCharge', sum)
+  getFromTrains('train/queryByTrainCodeV2', list(trainStop), params)
+/** The service fee per ticket */
+export const serviceCharge = () => getFromTrains('train/ServiceCharge', amount)
 
-/** Answers the number of the order. */
+/** Creates an order and returns its number. */
 export const createTrainOrder = async (data: TrainOrderRequest) =>
   (await ajax({ url: '/qnlt/train/createTrainOrder', method: 'POST', data, isJson: true, needToken: true, makes: 'train order', reads: key })).data
 
-export const PAGE_OF_ORDERS = 20
-/** `type`: the tab; `currentPage` from 1 */
-export const getOrderList = (type: number, currentPage: number) => get('train/getOrderList', orderPage, { currentPage, size: PAGE_OF_ORDERS, type })
+export const ORDERS_PER_PAGE = 20
+/** `type` is the selected tab; `currentPage` starts at 1. */
+export const getOrderList = (type: number, currentPage: number) => getFromTrains('train/getOrderList', orderPage, { currentPage, size: ORDERS_PER_PAGE, type })
 
-/** Asks the railway, which knows an open order best. */
+/** Fetches an order with its current state from the railway. */
 export const getOrderDetail = async (orderNo: string): Promise<TrainOrder> =>
-  get('train/getOrderDetail', trainOrder, { orderNo, version: await installedVersion() })
-/** The same for a server that doesn't know versions */
-export const getOrderDetailVision = (orderNo: string): Promise<TrainOrder> => get('train/getOrderDetail', trainOrder, { orderNo })
-/** What the server itself remembers: enough for orders that are over */
-export const getLocalOrderDetail = (orderNo: string): Promise<TrainOrder> => get('train/getLocalOrderDetail', trainOrder, { orderNo })
-/** Makes the server ask the railway anew. */
-export const getSkOrderDetail = (orderNo: string): Promise<TrainOrder> => get('train/skOrderDetail', trainOrder, { orderNo })
+  getFromTrains('train/getOrderDetail', trainOrder, { orderNo, version: await installedVersion() })
+/** Like `getOrderDetail`, for servers without a `version` parameter */
+export const getOrderDetailVision = (orderNo: string): Promise<TrainOrder> => getFromTrains('train/getOrderDetail', trainOrder, { orderNo })
+/** Fetches an order without asking the railway, which is enough for completed orders. */
+export const getLocalOrderDetail = (orderNo: string): Promise<TrainOrder> => getFromTrains('train/getLocalOrderDetail', trainOrder, { orderNo })
+/** Makes the server refresh the order from the railway. */
+export const getSkOrderDetail = (orderNo: string): Promise<TrainOrder> => getFromTrains('train/skOrderDetail', trainOrder, { orderNo })
 
-export const cancelOrder = (orderNo: string) => post('train/cancelOrder', { orderNo })
-export const cancelChange = (chaNo: string) => post('train/cancelChange', { chaNo })
+export const cancelOrder = (orderNo: string) => postToTrains('train/cancelOrder', { orderNo })
+export const cancelChange = (chaNo: string) => postToTrains('train/cancelChange', { chaNo })
 
 interface Refund {
   mvrxOrderSn: string
   passengerIds: number[]
-  /** A passenger of a round trip has two tickets. */
+  /** Each passenger of a round trip has two tickets. */
   ticketNos: string[]
 }
-export const applyRefundTicket = (data: Refund) => post('train/applyRefundTicket', data)
-export const changeApplyRefundTicket = (data: Refund & { chaNo: string }) => post('train/changeApplyRefundTicket', data)
-export const applyChangeTicket = (data: ChangeRequest) => post('train/applyChangeTicket', data)
+export const applyRefundTicket = (data: Refund) => postToTrains('train/applyRefundTicket', data)
+export const changeApplyRefundTicket = (data: Refund & { chaNo: string }) => postToTrains('train/changeApplyRefundTicket', data)
+export const applyChangeTicket = (data: ChangeRequest) => postToTrains('train/applyChangeTicket', data)
 
-/** `data` is what the chosen channel needs. */
+/** `data` depends on the payment method. */
 export const createPayOrder = (data: TrainPayment): Promise<OrderReply> =>
   ajax({ url: '/aliPay/createPayOrder', method: 'POST', data, isJson: true, needToken: true, reads: longText })
-async function isSettled(orderNo: string): Promise<boolean> {
+async function isOrderCompleted(orderNo: string): Promise<boolean> {
   const { orderStatus, changePay } = await getOrderDetail(orderNo)
-  return orderStatus !== ORDER.unpaid && changePay !== CHANGE.unconfirmed
+  return orderStatus !== TRAIN_ORDER_STATUS.unpaid && changePay !== TICKET_CHANGE_STATE.unconfirmed
 }
-/** Where nothing is due there is no channel, and nothing to tell it: the order is settled at once. */
-export const settleOrder = (data: Omit<TrainPayment, 'paymentType' | 'payAmount'>) =>
-  ajax({ url: '/aliPay/createPayOrder', method: 'POST', data: { ...data, payAmount: 0 }, isJson: true, needToken: true, mayBeEmpty: true, isDone: () => isSettled(data.orderNo) })
+/** Completes an order with nothing to pay, which therefore needs no payment method. */
+export const completeFreeOrder = (data: Omit<TrainPayment, 'paymentType' | 'payAmount'>) =>
+  ajax({ url: '/aliPay/createPayOrder', method: 'POST', data: { ...data, payAmount: 0 }, isJson: true, needToken: true, mayBeEmpty: true, isDone: () => isOrderCompleted(data.orderNo) })
 
-export const getUserTrainPhone = () => get('user/getUserTrainPhone', trainAccountState)
-/** Both are encrypted. */
-export const loginValidateTrainAccount = (data: { trainAccount: string, trainPassword: string }) => post('user/validateTrainAccount', data)
-export const getFrequentPassengers = () => get('user/getFrequentPassengers', list(frequentPassenger))
-export const editFrequentPassenger = (data: PassengerChange) => post('user/editFrequentPassenger', data)
-export const deleteFrequentPassenger = (data: Pick<PassengerChange, 'name' | 'cardType' | 'cardNo'>) => post('user/deleteFrequentPassenger', data)
+export const getUserTrainPhone = () => getFromTrains('user/getUserTrainPhone', trainAccountState)
+/** Both values are encrypted. */
+export const loginValidateTrainAccount = (data: { trainAccount: string, trainPassword: string }) => postToTrains('user/validateTrainAccount', data)
+export const getFrequentPassengers = () => getFromTrains('user/getFrequentPassengers', list(frequentPassenger))
+export const editFrequentPassenger = (data: PassengerChange) => postToTrains('user/editFrequentPassenger', data)
+export const deleteFrequentPassenger = (data: Pick<PassengerChange, 'name' | 'cardType' | 'cardNo'>) => postToTrains('user/deleteFrequentPassenger', data)

@@ -3,8 +3,8 @@ import type { RobotMention } from '@/wire/webhook'
 import { ajax } from './client'
 
 /**
- * Lets the server bring a mention to the robot. A browser can't post to other hosts by itself;
- * a phone posts to the webhook directly.
+ * Has the server forward an @-mention to a group robot's webhook. Phones post to the webhook directly; browsers can't
+ * because of CORS.
  */
-export const relayToRobot = (robotId: Id, mention: RobotMention) =>
+export const forwardToRobot = (robotId: Id, mention: RobotMention) =>
   ajax({ url: `/webhook/robot/${robotId}`, method: 'POST', data: mention, isJson: true, needToken: true, quiet: true })

@@ -1,26 +1,26 @@
 import type { Write } from './writes/write'
 import type { Id } from '@/common/ids'
-import type { Reader } from '@/common/read'
-import { list } from '@/common/read'
+import type { Schema } from '@/common/schema'
+import { list } from '@/common/schema'
 import { wheelActivity, wheelAssist, wheelDraw, wheelPrize, wheelReply, wheelSpins, wheelWinner } from '@/wire/wheel'
 import { ajax } from './client'
 import { isSince } from './writes/pendingWrites'
 
-const get = <Of extends Reader>(name: string, reads: Of, params: Record<string, unknown> = {}, makes?: string | Write) =>
+const get = <Of extends Schema>(name: string, reads: Of, params: Record<string, unknown> = {}, makes?: string | Write) =>
   ajax({ url: `/wheelDraw/${name}`, params, reads, makes, needToken: true })
 
-const PAGE = 10
+const PAGE_SIZE = 10
 
-/** The user's own activity, when it may be opened */
+/** The user's own prize wheel, if available */
 export const getPerCheck = (quiet = false) => ajax({ url: '/wheelDraw/perCheck', reads: wheelReply(wheelActivity), needToken: true, quiet })
-/** The named activity, or the user's own */
+/** The prize wheel with this id, or the user's own */
 export const getSchedule = (recordId?: Id, quiet = false) => ajax({ url: '/wheelDraw/getSchedule', reads: wheelActivity, params: { recordId }, needToken: true, quiet })
 export const getPrizeList = (recordId: Id) => get('getPrizeList', wheelReply(list(wheelPrize)), { recordId })
 export const getUsableSpinCount = (recordId: Id) => get('getUsableSpinCount', wheelReply(wheelSpins), { recordId })
-/** Helps the friend whose activity it is. */
+/** Gives an extra spin to the friend who owns the prize wheel. */
 export const addSpinCount = (recordId: Id) => get('addSpinCount', wheelReply(wheelSpins), { recordId }, `help for wheel ${recordId}`)
 export const getWinRecordList = (recordId: Id) => ajax({ url: '/wheelDraw/getWinRecordList', reads: list(wheelWinner), params: { recordId }, needToken: true, quiet: true })
-export const getUserWinRecord = (page: number) => get('getUserWinRecord', list(wheelDraw), { page, size: PAGE })
+export const getUserWinRecord = (page: number) => get('getUserWinRecord', list(wheelDraw), { page, size: PAGE_SIZE })
 /** Draws. After a lost answer only the records tell what was drawn: `msg` says so then, and there is no prize for the wheel. */
 export const getPrizeDraw = (recordId: Id) => get('prizeDraw', wheelReply(wheelPrize), { recordId }, {
   what: `prize of wheel ${recordId}`,
@@ -29,4 +29,4 @@ export const getPrizeDraw = (recordId: Id) => get('prizeDraw', wheelReply(wheelP
     return drawn && { question: '', data: { status: true, msg: `刚才的抽奖已经成功：${drawn.winDesc}` } }
   },
 })
-export const getAssistList = (recordId: Id, page: number) => get('getAssistList', list(wheelAssist), { recordId, page, size: PAGE })
+export const getAssistList = (recordId: Id, page: number) => get('getAssistList', list(wheelAssist), { recordId, page, size: PAGE_SIZE })

@@ -1,15 +1,15 @@
-/** Deeper than anything that means well. Who walks through what others sent, or writes it down, runs out of room somewhere below. */
-const DEEPEST = 30
+/** Maximum depth of JSON from other users; deeper objects would overflow the stack when processed. */
+const MAX_DEPTH = 30
 
-export function isShallow(value: unknown, room = DEEPEST): boolean {
-  return value === null || typeof value !== 'object' || (room > 0 && Object.values(value).every(one => isShallow(one, room - 1)))
+export function isWithinMaxDepth(value: unknown, remainingDepth = MAX_DEPTH): boolean {
+  return value === null || typeof value !== 'object' || (remainingDepth > 0 && Object.values(value).every(one => isWithinMaxDepth(one, remainingDepth - 1)))
 }
 
-/** The record or list that a text holds, or nothing when it holds no JSON of that kind. */
+/** Parses a text that contains a JSON object or list; returns undefined for anything else. */
 export function readJson<T extends object>(text: unknown): T | undefined {
   if (text !== null && typeof text === 'object')
     return text as T
-  // Plain texts are many, and a try that throws is slow.
+  // Most texts aren't JSON, and catching errors is slow.
   if (typeof text !== 'string' || !/^\s*[[{]/.test(text))
     return undefined
   try {

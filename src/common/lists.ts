@@ -1,9 +1,9 @@
-/** Whether every element of the second list is in the first. */
+/** Whether the first list contains all elements of the second. */
 export function get_A_B_list<T>(all: readonly T[], some: readonly T[]): boolean {
   return some.every(item => all.includes(item))
 }
 
-/** Groups a list by the value under a key: whole numbers rising, others in the order in which they first occur. */
+/** Groups a list by the value of a key: integers in ascending order, others in order of appearance. */
 export function arrayTwoToThree<T extends object>(list: readonly T[], key: keyof T): T[][] {
   const groups: Record<string, T[]> = Object.create(null)
   for (const item of list)

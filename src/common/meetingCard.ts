@@ -1,22 +1,22 @@
 import { formatTime } from './time/time'
 
-/** An invitation to a meeting, as it is told in chats */
+/** A meeting invitation as sent in chats */
 export interface MeetingCard {
   title: string
   number: string
-  /** "yyyy-mm-dd hh:MM" */
+  /** Such as "2027-01-02 14:30" */
   time: string
 }
 
 const NUMBER = ', 会议号: '
 const TIME = ', 时间: '
 
-/** The text of an invitation; `start` in milliseconds. */
-export const writeMeeting = (title: string, number: string, start: number): string =>
+/** Creates the text of an invitation; `start` is in milliseconds. */
+export const formatMeetingCard = (title: string, number: string, start: number): string =>
   title + NUMBER + number + TIME + formatTime(start, 'yyyy-mm-dd hh:MM')
 
-/** Reads an invitation from its end: titles hold commas too. */
-export function readMeeting(text: string): MeetingCard {
+/** Parses an invitation from its end, because the title may contain commas. */
+export function parseMeetingCard(text: string): MeetingCard {
   const number = text.lastIndexOf(NUMBER)
   if (number < 0)
     return { title: text, number: '', time: '' }

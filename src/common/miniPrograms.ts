@@ -1,4 +1,4 @@
-/** The services that run as programs of their own, by application id */
+/** The application ids of the mini-programs */
 export const MINI_PROGRAMS = {
   charity: '__MINI__3F8A0C7',
   wheel: '__MINI__6A4E2B0',
@@ -11,7 +11,7 @@ export const MINI_PROGRAMS = {
 
 export type MiniProgramId = typeof MINI_PROGRAMS[keyof typeof MINI_PROGRAMS]
 
-export const PROGRAM_NAMES: Record<string, string> = {
+export const MINI_PROGRAM_NAMES: Record<string, string> = {
   [MINI_PROGRAMS.charity]: 'Orvane公益',
   [MINI_PROGRAMS.wheel]: '工分大转盘',
   [MINI_PROGRAMS.sisterPlatform]: 'Quorvel',

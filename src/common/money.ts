@@ -1,12 +1,12 @@
 import Big from 'big.js'
-import { money_text } from './texts/words'
+import { money_text } from './texts/wordLists'
 
-/** Whether a message speaks of money, so that the chat warns of fraud under it. */
+/** Whether a message mentions money, so that the chat shows a fraud warning. */
 export function get_money(text = ''): boolean {
   return money_text().some(word => text.includes(word))
 }
 
-/** A sum as people read it, exact to the cent; "0.00" for what is no sum. */
+/** Formats an amount with two decimals; "0.00" for invalid values. */
 export function price(sum: number | string | null | undefined): string {
   return new Big(Number.isFinite(Number(sum)) ? sum || 0 : 0).toFixed(2)
 }

@@ -1,15 +1,15 @@
-/** 0.5 km read "500米以内", 1.2 km "2公里以内". */
+/** Formats a distance: 0.5 km is "500米以内", 1.2 km is "2公里以内". */
 export function get_distance(km: number | string, suffix = '以内'): string {
   const distance = Number(km)
   if (distance >= 1)
     return `${Math.ceil(distance)}公里${suffix}`
-  // Metres that only arithmetic added don't count.
+  // Ignore floating-point errors.
   return `${Math.max(1, Math.ceil(+(distance * 1000).toFixed(6)))}米${suffix}`
 }
 
 const TEN_THOUSAND = 10_000
 
-/** Counts from 10,000 on in 万, cut to one decimal: 12,345 is "1.2万". Nothing for a count that isn't known. */
+/** Shortens counts from 10,000 on: 12,345 is "1.2万". Returns '' if the count is unknown. */
 export function intercept(count?: number): string {
   if (count === undefined)
     return ''
@@ -20,8 +20,8 @@ export function fill_in_zero(value: number | string, width = 2): string {
   return String(value).padStart(width, '0')
 }
 
-/** The length of a sound or a video: "01:05" */
-export function playingTime(seconds: number): string {
+/** Formats the length of a sound or video, such as "01:05". */
+export function formatDuration(seconds: number): string {
   const whole = Math.max(0, Math.round(seconds))
   return `${fill_in_zero(Math.floor(whole / 60))}:${fill_in_zero(whole % 60)}`
 }

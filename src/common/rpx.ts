@@ -1,23 +1,23 @@
-/** On the smallest phones 88rpx are less than what a finger hits for sure. */
-const SMALLEST_TARGET = '44px'
-const isTarget = (size: number) => size >= 88 && size < 104
+/** Smallest size that can be tapped reliably, larger than 88rpx on very small phones */
+const MIN_TAP_SIZE = '44px'
+const isTapSize = (size: number) => size >= 88 && size < 104
 
-/** A number of rpx as styles take it: 750 are the width of the phone frame, 100 are 1rem. */
-export const inRem = (size: number) => `${+(size / 100).toFixed(4)}rem`
+/** Converts rpx to rem: the phone frame is 750rpx wide, and 100rpx are 1rem. */
+export const toRem = (size: number) => `${+(size / 100).toFixed(4)}rem`
 
-/** The same for a width or a height: what is large enough to tap stays so everywhere. */
-export const edge = (size: number) => isTarget(size) ? `max(${SMALLEST_TARGET}, ${inRem(size)})` : inRem(size)
+/** Converts a width or height to rem, keeping buttons large enough to tap. */
+export const toTappableSize = (size: number) => isTapSize(size) ? `max(${MIN_TAP_SIZE}, ${toRem(size)})` : toRem(size)
 
-/** Few sizes are asked for again and again, by each row of a list. */
-const known = new Map<string, string>()
+/** Cache for sizes that many list rows use */
+const cache = new Map<string, string>()
 
-/** A size that comes as text, such as "36rpx" or "100% 778rpx", as a style takes it; "vw" counts the phone frame. */
+/** Converts a CSS size such as "36rpx" or "100% 778rpx" to rem; "vw" is relative to the phone frame. */
 export function rpx(size: string): string {
-  const read = known.get(size) ?? inStyle(size)
-  known.set(size, read)
+  const read = cache.get(size) ?? convertSizes(size)
+  cache.set(size, read)
   return read
 }
 
-function inStyle(size: string): string {
-  return size.replace(/(-?(?:\d+(?:\.\d+)?|\.\d+))(rpx|vw)/g, (_, value, unit) => edge(unit === 'vw' ? value * 7.5 : Number(value)))
+function convertSizes(size: string): string {
+  return size.replace(/(-?(?:\d+(?:\.\d+)?|\.\d+))(rpx|vw)/g, (_, value, unit) => toTappableSize(unit === 'vw' ? value * 7.5 : Number(value)))
 }

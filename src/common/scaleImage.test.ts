@@ -8,6 +8,6 @@ it.each([
   [[500, 1000], [240, 480]],
   [[333, 1000], [159, 480]],
   [[900, 900], [480, 480]],
-])('makes a preview of %s %s', ([width, height], expected) => {
+])('calculates the preview size of %s %s', ([width, height], expected) => {
   expect(Object.values(scaleImage(width, height))).toEqual(expected)
 })

@@ -1,14 +1,14 @@
 import type { Directive } from 'vue'
 
-/** Answers false where there is nothing to be held: the tap stays one. */
-type Handler = (event: MouseEvent) => boolean | void
+/** Returns false if there's nothing to do on a long press; the touch then counts as a tap. */
+type LongPressHandler = (event: MouseEvent) => boolean | void
 
-const HOLD_MS = 400
-/** A finger that moves further scrolls. */
-const STILL_PX = 10
+const LONG_PRESS_MS = 400
+/** Moving the finger further means scrolling. */
+const MAX_MOVEMENT_PX = 10
 
-/** Takes the click that ends the touch under way, if one does: it is meant for nobody. */
-export function swallowClick(): void {
+/** Suppresses the click event of the current touch, which would hit whatever has opened under the finger. */
+export function suppressNextClick(): void {
   const swallow = (click: Event) => {
     click.stopPropagation()
     click.preventDefault()
@@ -17,47 +17,47 @@ export function swallowClick(): void {
   addEventListener('pointerdown', () => removeEventListener('click', swallow, { capture: true }), { capture: true, once: true })
 }
 
-const handlers = new WeakMap<HTMLElement, Handler | undefined>()
+const handlers = new WeakMap<HTMLElement, LongPressHandler | undefined>()
 
-function watchFinger(element: HTMLElement): void {
+function listenForLongPress(element: HTMLElement): void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let from = { x: 0, y: 0 }
   let held = false
 
-  const letGo = () => clearTimeout(timer)
-  const hold = (event: MouseEvent) => {
-    letGo()
+  const cancel = () => clearTimeout(timer)
+  const runHandler = (event: MouseEvent) => {
+    cancel()
     if (held || !element.isConnected)
       return
     held = handlers.get(element)?.(event) !== false
   }
 
-  /** What opens under the finger would take its click when it is lifted. */
-  const rest = (event: MouseEvent) => {
-    hold(event)
+  /** Suppresses the click when the finger is lifted. */
+  const onHeld = (event: MouseEvent) => {
+    runHandler(event)
     if (held)
-      swallowClick()
+      suppressNextClick()
   }
 
   element.addEventListener('pointerdown', (event) => {
-    letGo()
+    cancel()
     held = false
     from = { x: event.clientX, y: event.clientY }
     if (event.button === 0)
-      timer = setTimeout(rest, HOLD_MS, event)
+      timer = setTimeout(onHeld, LONG_PRESS_MS, event)
   })
   element.addEventListener('pointermove', (event) => {
-    if (Math.hypot(event.clientX - from.x, event.clientY - from.y) > STILL_PX)
-      letGo()
+    if (Math.hypot(event.clientX - from.x, event.clientY - from.y) > MAX_MOVEMENT_PX)
+      cancel()
   })
   for (const end of ['pointerup', 'pointercancel', 'pointerleave'])
-    element.addEventListener(end, letGo)
-  // A touch brings its mouse events when it ends: what the long press has opened keeps the focus.
+    element.addEventListener(end, cancel)
+  // Browsers send mouse events after a touch, which would move the focus away from what has just opened.
   element.addEventListener('mousedown', event => held && event.preventDefault())
   element.addEventListener('contextmenu', (event) => {
     event.preventDefault()
     event.stopPropagation()
-    hold(event)
+    runHandler(event)
   })
   element.addEventListener('click', (event) => {
     if (held)
@@ -66,12 +66,12 @@ function watchFinger(element: HTMLElement): void {
   }, { capture: true })
 }
 
-/** `v-longpress="handler"`: a finger held on the element, or the mouse's second button. The tap that ends it is no click. */
-export const vLongpress: Directive<HTMLElement, Handler | undefined> = {
+/** `v-longpress="handler"`: runs on a long press or right click, which then isn't a click. */
+export const vLongpress: Directive<HTMLElement, LongPressHandler | undefined> = {
   created: (element, { value }) => {
     handlers.set(element, value)
     if (value)
-      watchFinger(element)
+      listenForLongPress(element)
   },
   updated: (element, { value }) => void handlers.set(element, value),
 }

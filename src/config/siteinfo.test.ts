@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 
-it('finds everything where the server is, though a phone\'s pages come from the phone', async () => {
+it('uses the main server for everything else when the pages are installed on the phone', async () => {
   vi.stubGlobal('location', { origin: 'https://localhost' })
   vi.stubEnv('VITE_BASE_URL', 'https://mivora.example/')
   const { siteinfo } = await import('./siteinfo')

@@ -1,6 +1,9 @@
-/** Settings of a deployment. Values come from the build's environment (`VITE_…`); secrets have no default here. */
+/** Settings of an installation, from the build's environment variables (`VITE_…`). Secrets have no default. */
 const env = import.meta.env ?? {}
-/** On a phone the pages come from the phone: whatever isn't set apart stands where the server does. */
+/**
+ * The main server, which also provides every service without a URL of its own. On phones it must be set, because the
+ * pages aren't loaded from it.
+ */
 const server = (env.VITE_BASE_URL || globalThis.location?.origin || '').replace(/\/+$/, '')
 
 export interface IceServer {
@@ -20,26 +23,26 @@ function iceServers(): IceServer[] {
 
 export const siteinfo = {
   baseUrl: server,
-  /** Other addresses that keep files of the app, with commas between them */
+  /** Further servers with files of the app, separated by commas */
   fileHosts: (env.VITE_FILE_HOSTS || '').split(',').filter(Boolean),
   im_host: env.VITE_IM_HOST || `${server.replace(/^http/, 'ws')}/im`,
   livekit_host: env.VITE_LIVEKIT_HOST || '',
   baseUrlShop: env.VITE_SHOP_URL || `${server}/shop`,
-  /** What the shop server knows this app by */
+  /** Identifies the app to the shop server. */
   shopAuthorization: env.VITE_SHOP_AUTHORIZATION || '',
-  /** Base of share pages and QR codes; ends with "/". */
+  /** Base URL of share pages and QR codes; ends with "/". */
   html_url: env.VITE_SHARE_URL || `${server}/share/`,
-  /** 16 characters that the server shares; the sign-in, pay and railway texts travel under it. */
+  /** The 16-character key for encrypted texts in sign-in, payment and train requests, shared with the server */
   aesKey: env.VITE_AES_KEY || '',
-  /** Without it maps and places come from the main server. */
+  /** If empty, maps and places come from the main server. */
   mapKey: env.VITE_MAP_KEY || '',
-  /** What the map service wants beside the key: the address of a server that adds the security code, or that code itself */
+  /** The map service's security code, or the URL of a proxy that adds it */
   mapSecurity: env.VITE_MAP_SECURITY || '',
-  /** Draws the small maps of messages; may hold a key of its own. */
+  /** Creates the map previews in messages; may include a key. */
   mapPictureUrl: env.VITE_MAP_PICTURE_URL || `${server}/map/picture`,
-  /** Friend requests name a place. It is the same for everybody: nobody's own leaves the device. */
+  /** Friend requests must include a position. The same one is sent for everyone, to keep the user's own private. */
   requestPlace: { lng: Number(env.VITE_REQUEST_LNG || 116.397428), lat: Number(env.VITE_REQUEST_LAT || 39.90923) },
-  /** A streaming server that builders try out; its addresses are signed, and stand in no app that people get. */
+  /** A streaming server for development, excluded from production builds because its URLs are signed */
   livePushUrl: env.MODE === 'production' ? '' : env.VITE_LIVE_PUSH_URL || '',
   livePlayUrl: env.MODE === 'production' ? '' : env.VITE_LIVE_PLAY_URL || '',
 
@@ -59,7 +62,7 @@ export const siteinfo = {
 
   iceServers: iceServers(),
   rtcGroupMemberLimit: 200,
-  /** Largest uploads, in MB of 1024 × 1024 bytes. */
+  /** Maximum size of uploads in MB (1024 × 1024 bytes) */
   img_size: 10,
   video_size: 500,
   file_size: 500,
@@ -68,31 +71,31 @@ export const siteinfo = {
   appid: '__MINI__7D0E2F4',
   versionName: '4.7.7',
   versionCode: 407007,
-  /** Who runs the service; stands in the agreements and under "关于". */
+  /** The operator, shown in the agreements and under "关于" */
   company: env.VITE_COMPANY || 'Mivora团队',
   companyEnglish: env.VITE_COMPANY_ENGLISH || 'Mivora',
   companyAddress: env.VITE_COMPANY_ADDRESS || '',
   companyEmail: env.VITE_COMPANY_EMAIL || '',
-  /** Who insures journeys */
+  /** The provider of travel insurance */
   insurer: env.VITE_INSURER || '承保公司',
-  /** The number under which the service is registered, and where anybody can look it up */
+  /** The service's registration number and the page to look it up */
   icp: env.VITE_ICP || '',
-  /** The documentation of the interface of group robots */
+  /** Documentation of the API for group robots */
   robotDocs: env.VITE_ROBOT_DOCS || `${server}/site/robots`,
-  /** Stands in the form of a new robot. */
+  /** The default webhook in the form for a new robot */
   robotWebhook: env.VITE_ROBOT_WEBHOOK || '',
   icpUrl: env.VITE_ICP_URL || 'https://beian.miit.gov.cn/',
-  /** What the service that shows advertisements knows the app's places by: "paidTop=123&paidBottom=124" */
+  /** The ad service's ids for the positions in the app, such as "paidTop=123&paidBottom=124" */
   adSlots: Object.fromEntries(new URLSearchParams(env.VITE_AD_SLOTS)) as Record<string, string>,
-  /** Plays the payment apps in browsers, which have none. */
+  /** Simulates the payment apps in browsers. */
   cashierUrl: env.VITE_CASHIER_URL || `${server}/dev/cashier`,
-  /** The service of a payment processor within the payment app, for the channel "jlAlipay" */
+  /** A payment processor's mini-program in the payment app, for the payment method "jlAlipay" */
   alipayProgram: env.VITE_ALIPAY_PROGRAM || '',
   gameUrl: env.VITE_GAME_URL || `${server}/site/game`,
   newsUrl: env.VITE_NEWS_URL || `${server}/site/news`,
-  /** Where the pictures of questions stand; ends in "code/". */
+  /** Base URL of the pictures with security questions; ends with "code/". */
   questionUrl: env.VITE_QUESTION_URL || `${server}/site/code/`,
-  /** Where phones fetch a new version */
+  /** The page from which phones download a new version */
   downloadUrl: env.VITE_DOWNLOAD_URL || `${server}/download`,
   isShowConsole: env.DEV ?? true,
 } as const

@@ -2,14 +2,14 @@ import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { siteinfo } from './siteinfo'
 
-/** Where a version stands, and how it is written there */
-const PLACES = {
+/** The files that contain the version, each in its own format */
+const VERSION_FILES = {
   'package.json': /"version": "(?<name>[\d.]+)"/g,
   'android/app/build.gradle': /versionCode (?<code>\d+)|versionName "(?<name>[\d.]+)"/g,
   'ios/App/App.xcodeproj/project.pbxproj': /CURRENT_PROJECT_VERSION = (?<code>\d+);|MARKETING_VERSION = (?<name>[\d.]+);/g,
 }
 
-it.each(Object.entries(PLACES))('is the same version in %s', (file, written) => {
+it.each(Object.entries(VERSION_FILES))('has the same version in %s', (file, written) => {
   const found = [...readFileSync(file, 'utf8').matchAll(written)].map(({ groups }) => groups!)
   const { versionCode, versionName } = siteinfo
   expect(found).not.toEqual([])

@@ -2,10 +2,10 @@ import type { EmoticonItemRow, EmoticonRow } from './types'
 import type { Id } from '@/common/ids'
 import type { EmoticonItemRecord, EmoticonPackage } from '@/wire/account'
 import { EmoticonItemTable, EmoticonTable } from '@/db/contactTables'
-import { insert, select } from '@/db/records'
-import { database } from '@/db/session'
+import { database } from '@/db/currentDatabase'
+import { insert, select } from '@/db/queries'
 
-/** The packs that the user subscribed to */
+/** The emoticon packs that the user has added */
 export function emoticonNet(db = database()): Promise<EmoticonRow[]> {
   return select(EmoticonTable, {}, db)
 }
@@ -14,8 +14,8 @@ export function emoticonItemNet(emoticonId: Id, db = database()): Promise<Emotic
   return select(EmoticonItemTable, { emoticonId }, db)
 }
 
-/** The packs whose pictures haven't come yet */
-export async function emptyPacks(db = database()): Promise<number[]> {
+/** The ids of packs whose emoticons aren't loaded yet */
+export async function findEmptyPacks(db = database()): Promise<number[]> {
   const rows = await db.all<{ id: number }>('SELECT id FROM Emoticons WHERE id NOT IN (SELECT emoticonId FROM EmoticonItems)')
   return rows.map(({ id }) => id)
 }
@@ -24,7 +24,7 @@ export async function insertEmoticonItem(items: EmoticonItemRecord[], db = datab
   await insert(EmoticonItemTable, items, db)
 }
 
-/** Keeps a pack with its pictures. */
+/** Saves a pack with its emoticons. */
 export async function subscribeToemoticon({ itemList = [], ...pack }: EmoticonPackage, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await insert(EmoticonTable, [{ ...pack, remove: 0 }], tx)

@@ -1,73 +1,73 @@
 import type { CommentRow, MomentRecordRow, MomentRow } from './types'
 import type { Id } from '@/common/ids'
 import type { Where } from '@/db/conditions'
+import type { Database, SqlValue } from '@/db/database'
 import type { NewRow } from '@/db/definition'
-import type { Database, SqlValue } from '@/db/engine'
-import type { Changed } from '@/db/records'
+import type { UpdateValues } from '@/db/queries'
 import type { MomentComment, MomentPost } from '@/wire/moment'
 import type { SocketPacket } from '@/wire/packet'
 import { readJson } from '@/common/json'
-import { IN_LIST, list } from '@/db/conditions'
+import { IN_LIST, toJsonList } from '@/db/conditions'
+import { database } from '@/db/currentDatabase'
 import { CommentTable, MomentRecordTable, MomentTable } from '@/db/messageTables'
-import { insert, remove, select, selectFirst, update } from '@/db/records'
-import { database } from '@/db/session'
-import { raise } from '@/frame/news'
+import { insert, remove, select, selectFirst, update } from '@/db/queries'
+import { emitAppEvent } from '@/frame/appEvents'
 import { getOwned } from '@/store/cache'
 import { ACTION } from '@/wire/packets'
 
-declare module '@/frame/news' {
-  interface News {
-    /** Nothing that this one posts is shown any more. */
-    authorShutOut: number
+declare module '@/frame/appEvents' {
+  interface AppEvents {
+    /** Moments by this user must disappear, because one has blocked the other. */
+    authorBlocked: number
   }
 }
 
 type NewComment = NewRow<typeof CommentTable>
 
-/** A moment's place in time; the newest comes first. */
-export type Mark = Pick<MomentRow, 'createTime' | 'id'>
+/** A moment's position in the list, which is sorted newest first */
+export type MomentPosition = Pick<MomentRow, 'createTime' | 'id'>
 
-/** Moments that follow each other, of one author or of everybody whom the user wants to read */
-export interface Stretch {
+/** A continuous part of the moments list, of one author or of the whole timeline */
+export interface MomentRange {
   uid?: number
-  /** It begins behind this one; without it with the newest. */
-  behind?: Mark
-  /** It ends with this one; without it with the oldest. */
-  last?: Mark
+  /** Starts after this moment; without it, with the newest */
+  after?: MomentPosition
+  /** Ends with this moment; without it, with the oldest */
+  last?: MomentPosition
 }
 
 export type StoredMoment = MomentRow & { commentList: CommentRow[] }
 
-/** What lists of moments are made of */
+/** Tables that the moments lists depend on */
 export const MOMENT_TABLES = ['Moments', 'Comments', 'Users', 'Friends', 'Boths', 'MomentPermision'] as const
 
-const OWN_OR_OF_FRIENDS = `(uid = ? OR uid IN (SELECT id FROM Friends UNION SELECT id FROM Boths))
+const VISIBLE_IN_TIMELINE = `(uid = ? OR uid IN (SELECT id FROM Friends UNION SELECT id FROM Boths))
   AND uid NOT IN (SELECT targetId FROM MomentPermision WHERE type = 1) AND uid NOT ${IN_LIST}`
 
-function within({ uid, behind, last }: Stretch, { userId }: Database): { sql: string, values: SqlValue[] } {
-  const apart = [...getOwned('blacklist', userId) ?? [], ...getOwned('blacklistedList', userId) ?? []]
+function createRangeClause({ uid, after, last }: MomentRange, { userId }: Database): { sql: string, values: SqlValue[] } {
+  const blocked = [...getOwned('blacklist', userId) ?? [], ...getOwned('blacklistedList', userId) ?? []]
   return {
     sql: [
-      uid === undefined ? OWN_OR_OF_FRIENDS : 'uid = ?',
-      ...behind ? ['(createTime, id) < (?, ?)'] : [],
+      uid === undefined ? VISIBLE_IN_TIMELINE : 'uid = ?',
+      ...after ? ['(createTime, id) < (?, ?)'] : [],
       ...last ? ['(createTime, id) >= (?, ?)'] : [],
     ].join(' AND '),
     values: [
-      ...uid === undefined ? [userId, list(apart)] : [uid],
-      ...[behind, last].flatMap(mark => mark ? [mark.createTime, mark.id] : []),
+      ...uid === undefined ? [userId, toJsonList(blocked)] : [uid],
+      ...[after, last].flatMap(mark => mark ? [mark.createTime, mark.id] : []),
     ],
   }
 }
 
 async function withComments(moments: MomentRow[], db: Database): Promise<StoredMoment[]> {
-  const comments = await db.all<CommentRow>(`SELECT * FROM Comments WHERE momentId ${IN_LIST} ORDER BY id`, [list(moments.map(({ id }) => id))])
+  const comments = await db.all<CommentRow>(`SELECT * FROM Comments WHERE momentId ${IN_LIST} ORDER BY id`, [toJsonList(moments.map(({ id }) => id))])
   return moments.map(moment => ({ ...moment, commentList: comments.filter(({ momentId }) => momentId === moment.id) }))
 }
 
-/** The moments of a stretch that this device has seen, newest first, with what stands under them */
-export async function getFzList(stretch: Stretch = {}, most = -1, db = database()): Promise<StoredMoment[]> {
-  const { sql, values } = within(stretch, db)
-  return withComments(await db.all(`SELECT * FROM Moments WHERE ${sql} ORDER BY createTime DESC, id DESC LIMIT ?`, [...values, most]), db)
+/** The stored moments of a range with their comments, newest first */
+export async function getFzList(stretch: MomentRange = {}, limit = -1, db = database()): Promise<StoredMoment[]> {
+  const { sql, values } = createRangeClause(stretch, db)
+  return withComments(await db.all(`SELECT * FROM Moments WHERE ${sql} ORDER BY createTime DESC, id DESC LIMIT ?`, [...values, limit]), db)
 }
 
 export async function findMoment(id: Id, db = database()): Promise<StoredMoment | undefined> {
@@ -75,42 +75,45 @@ export async function findMoment(id: Id, db = database()): Promise<StoredMoment 
   return moment && (await withComments([moment], db))[0]
 }
 
-export const findEntry = (id: Id, db = database()): Promise<CommentRow | undefined> => selectFirst(CommentTable, { id }, db)
+export const findComment = (id: Id, db = database()): Promise<CommentRow | undefined> => selectFirst(CommentTable, { id }, db)
 
-/** The place has no columns of its own: it stands among what is known of the moment's making. */
-function rowOf({ commentList: _, lng, lat, address, addressName, ...moment }: MomentPost): NewRow<typeof MomentTable> {
+/** Converts a moment to a row. The location is stored in `metadata`, because it has no columns. */
+function toMomentRow({ commentList: _, lng, lat, address, addressName, ...moment }: MomentPost): NewRow<typeof MomentTable> {
   const location = addressName || address ? { lng, lat, address, addressName } : {}
   return { ...moment, metadata: JSON.stringify({ ...readJson(moment.metadata), location }) }
 }
 
-/** What stood here when the server was asked, and those of its moments that the server no longer has */
-export interface Before {
-  known: StoredMoment[]
-  gone: Id[]
+/** The stored moments before a request, and those that its response showed to be deleted */
+export interface PreviousMoments {
+  stored: StoredMoment[]
+  deleted: Id[]
 }
 
 interface Row { id: number }
-const entriesIn = <Entry extends Row>(moments: { commentList?: Entry[] }[]) => moments.flatMap(({ commentList = [] }) => commentList)
+const commentsOf = <Entry extends Row>(moments: { commentList?: Entry[] }[]) => moments.flatMap(({ commentList = [] }) => commentList)
 
-function missing(before: Row[], now: Row[]): Set<number> {
+function missingIds(before: Row[], now: Row[]): Set<number> {
   const left = new Set(now.map(({ id }) => id))
   return new Set(before.map(({ id }) => id).filter(id => !left.has(id)))
 }
 
-/** Takes over what the server says, and drops what it no longer has. What was taken away here since it was asked stays away. */
-export async function insertFzList(moments: MomentPost[], { known, gone }: Before = { known: [], gone: [] }, db = database()): Promise<void> {
+/**
+ * Saves moments from the server and deletes those that no longer exist there. Moments and comments that the user has
+ * deleted since the previous state was read aren't restored.
+ */
+export async function insertFzList(moments: MomentPost[], { stored: known, deleted: gone }: PreviousMoments = { stored: [], deleted: [] }, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
-    const left = await withComments(await select(MomentTable, { id: { in: known.map(({ id }) => id) } }, tx), tx)
-    const taken = missing(known, left)
-    const takenEntries = missing(entriesIn(known), entriesIn(left).filter(({ deleted }) => !deleted))
-    const answered = new Set(moments.filter(({ commentList }) => commentList).map(({ id }) => id))
-    const unsaid = missing(entriesIn(known.filter(({ id }) => answered.has(id))), entriesIn(moments))
+    const remaining = await withComments(await select(MomentTable, { id: { in: known.map(({ id }) => id) } }, tx), tx)
+    const deletedHere = missingIds(known, remaining)
+    const commentsDeletedHere = missingIds(commentsOf(known), commentsOf(remaining).filter(({ deleted }) => !deleted))
+    const momentsWithComments = new Set(moments.filter(({ commentList }) => commentList).map(({ id }) => id))
+    const deletedComments = missingIds(commentsOf(known.filter(({ id }) => momentsWithComments.has(id))), commentsOf(moments))
 
     await remove(MomentTable, { id: { in: gone } }, tx)
-    await remove(CommentTable, { id: { in: [...unsaid] } }, tx)
-    const come = moments.filter(({ id }) => !taken.has(id))
-    await insert(MomentTable, come.map(rowOf), tx)
-    await insertComment(entriesIn(come).filter(({ id }) => !takenEntries.has(id)), tx)
+    await remove(CommentTable, { id: { in: [...deletedComments] } }, tx)
+    const remainingMoments = moments.filter(({ id }) => !deletedHere.has(id))
+    await insert(MomentTable, remainingMoments.map(toMomentRow), tx)
+    await insertComment(commentsOf(remainingMoments).filter(({ id }) => !commentsDeletedHere.has(id)), tx)
   })
 }
 
@@ -122,16 +125,16 @@ export async function deleteComment(id: Id, db = database()): Promise<void> {
   await remove(CommentTable, { id }, db)
 }
 
-/** Marks a comment as deleted; it stays because others have replied to it. */
+/** Marks a comment as deleted but keeps it, because it has replies. */
 export async function updateComment(id: Id, db = database()): Promise<void> {
   await update(CommentTable, { id }, { deleted: 1 }, db)
 }
 
-/** An entry was taken back: it keeps its place while replies refer to it. Nothing tells of it any more. */
-export async function takeEntryBack(id: Id, db = database()): Promise<void> {
+/** Deletes a comment or like with its notices. A comment with replies is only marked as deleted. */
+export async function deleteCommentOrLike(id: Id, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
-    const answered = await selectFirst(CommentTable, { parentId: id }, tx)
-    await (answered ? updateComment(id, tx) : deleteComment(id, tx))
+    const hasReplies = await selectFirst(CommentTable, { parentId: id }, tx)
+    await (hasReplies ? updateComment(id, tx) : deleteComment(id, tx))
     await deleteMomentRecords(id, tx)
   })
 }
@@ -140,16 +143,16 @@ export async function deleteMoment(id: Id, db = database()): Promise<void> {
   await remove(MomentTable, { id }, db)
 }
 
-/** Two who have shut each other out read nothing more of one another. */
-export async function forgetAuthor(uid: Id, db = database()): Promise<void> {
+/** Deletes all moments and comments of a blocked user. */
+export async function deleteMomentsOf(uid: Id, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(MomentTable, { uid }, tx)
     await remove(CommentTable, { uid }, tx)
   })
-  raise('authorShutOut', Number(uid))
+  emitAppEvent('authorBlocked', Number(uid))
 }
 
-/** Keeps notices of new moments and comments, as the channel brings them. */
+/** Saves notices of new moments and comments. */
 export async function insertMomentRecords(notices: (SocketPacket & { isMe?: number, uid?: Id })[], db = database()): Promise<void> {
   await insert(MomentRecordTable, notices, db)
 }
@@ -158,18 +161,18 @@ export function findMomentRecords(where: Where<typeof MomentRecordTable> = {}, d
   return select(MomentRecordTable, where, db)
 }
 
-export async function updateMomentRecords(ids: Id[], changed: Changed<typeof MomentRecordTable> = { unread: 0 }, db = database()): Promise<void> {
+export async function updateMomentRecords(ids: Id[], changed: UpdateValues<typeof MomentRecordTable> = { unread: 0 }, db = database()): Promise<void> {
   await update(MomentRecordTable, { id: { in: ids } }, changed, db)
 }
 
-/** A notice counts as new until its user has been to the friend circle, and stays there until it is read. */
-export const KNOWN = 2
+/** State of a notice after the user has opened the friend circle but not the notice itself */
+export const SEEN = 2
 
 export function findUnreadNotices(db = database()): Promise<MomentRecordRow[]> {
-  return findMomentRecords({ unread: { in: [1, KNOWN] }, isMe: 1 }, db)
+  return findMomentRecords({ unread: { in: [1, SEEN] }, isMe: 1 }, db)
 }
 
-/** The comment or like that these notices tell of is gone. */
+/** Deletes the notices about a deleted comment or like. */
 export async function deleteMomentRecords(commentId: Id, db = database()): Promise<void> {
   await remove(MomentRecordTable, { content: String(commentId), action: ACTION.momentAnswered }, db)
 }

@@ -1,22 +1,22 @@
-import type { Database } from '@/db/engine'
+import type { Database } from '@/db/database'
 import { createPinia, setActivePinia } from 'pinia'
+import { initDb } from '@/db/currentDatabase'
 import { open } from '@/db/drivers/memory'
-import { initDb } from '@/db/session'
 import { useUser } from '@/store/user'
 
-/** What a page's storage is to tests outside of a browser */
-const kept = new Map<string, string>()
+/** Replaces `localStorage` in Node.js. */
+const storage = new Map<string, string>()
 globalThis.localStorage ??= {
-  getItem: (key: string) => kept.get(key) ?? null,
-  setItem: (key: string, text: string) => void kept.set(key, text),
-  removeItem: (key: string) => void kept.delete(key),
-  key: (place: number) => [...kept.keys()][place],
+  getItem: (key: string) => storage.get(key) ?? null,
+  setItem: (key: string, text: string) => void storage.set(key, text),
+  removeItem: (key: string) => void storage.delete(key),
+  key: (place: number) => [...storage.keys()][place],
   get length() {
-    return kept.size
+    return storage.size
   },
 } as Storage
 
-/** For tests: signs a user in on a fresh page, with their database in memory. */
+/** Signs a test user in with an in-memory database. */
 export function signInForTest(id: number, name: string): Promise<Database> {
   setActivePinia(createPinia())
   useUser().user = { id, name, telephone: '' }

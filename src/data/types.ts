@@ -4,7 +4,7 @@ import type * as messages from '@/db/messageTables'
 
 export type ChatKind = 'chat' | 'group' | 'system' | 'service' | 'interaction' | 'official'
 
-/** User 12 and group 12 are two chats. */
+/** A user and a group may have the same id. */
 export interface ChatKey {
   type: ChatKind
   id: number
@@ -35,7 +35,7 @@ export type DepartmentMemberRow = RowOf<typeof contacts.DepartmentMemberTable>
 export type EmoticonRow = RowOf<typeof contacts.EmoticonTable>
 export type EmoticonItemRow = RowOf<typeof contacts.EmoticonItemTable>
 
-/** A message with the local file that was sent with it */
+/** A message with its local file */
 export type MessageWithFile = MessageRow & {
   Chatappendixsid: number | null
   Chatappendixsuuid: string | null
@@ -44,7 +44,7 @@ export type MessageWithFile = MessageRow & {
 
 type Prefixed = 'id' | 'messageId' | 'type' | 'action' | 'name' | 'alias' | 'sender' | 'receiver' | 'age' | 'timestamp' | 'createtime' | 'updatetime'
 
-/** A chat of the conversation list with its latest message, whose fields are null when it isn't stored */
+/** A chat in the list with its latest message, whose fields are null if it isn't stored */
 export type ConversationRow = ReplyRow
   & { [Name in Prefixed as `Messages${Name}`]: MessageRow[Name] | null }
   & { [Name in Exclude<keyof MessageRow, Prefixed>]: MessageRow[Name] | null }

@@ -1,8 +1,8 @@
+import type { SqlValue } from './database'
 import type { RowOf, TableDefinition } from './definition'
-import type { SqlValue } from './engine'
 import type { Id } from '@/common/ids'
 
-/** An id may come as a text; the column's kind decides how it compares. */
+/** Ids may be strings; they are converted to the column's type. */
 type Comparable<T> = T extends number ? Id : T
 
 type Condition<T> = Comparable<T>
@@ -10,7 +10,7 @@ type Condition<T> = Comparable<T>
   | { not: Comparable<T> }
   | { below: Comparable<T> }
 
-/** All of them hold for a row. */
+/** Conditions that a row must all meet */
 export type Where<Table extends TableDefinition> = { [Name in keyof RowOf<Table>]?: Condition<RowOf<Table>[Name]> }
 
 export interface Clause {
@@ -18,15 +18,15 @@ export interface Clause {
   values: SqlValue[]
 }
 
-/** One bound value holds a list of any length. */
+/** Compares with a list of any length, bound as a single JSON value. */
 export const IN_LIST = 'IN (SELECT value FROM json_each(?))'
 
-export const list = (values: readonly SqlValue[]): string => JSON.stringify(values)
+export const toJsonList = (values: readonly SqlValue[]): string => JSON.stringify(values)
 
-/** Follows LIKE: "%" and "_" are letters like others. */
+/** Compares with a pattern from `createLikePattern`. */
 export const CONTAINS = `LIKE ? ESCAPE '\\'`
 
-export const containing = (keyword: string): string => `%${keyword.replace(/[\\%_]/g, '\\$&')}%`
+export const createLikePattern = (keyword: string): string => `%${keyword.replace(/[\\%_]/g, '\\$&')}%`
 
 function clause(column: string, isNumber: boolean, condition: unknown): Clause {
   const value = (plain: unknown) => isNumber ? Number(plain) : String(plain)
@@ -34,7 +34,7 @@ function clause(column: string, isNumber: boolean, condition: unknown): Clause {
     return { sql: `${column} = ?`, values: [value(condition)] }
   const [[operator, operand]] = Object.entries(condition)
   if (operator === 'in')
-    return { sql: `${column} ${IN_LIST}`, values: [list((operand as unknown[]).map(value))] }
+    return { sql: `${column} ${IN_LIST}`, values: [toJsonList((operand as unknown[]).map(value))] }
   return { sql: `${column} ${operator === 'not' ? '<>' : '<'} ?`, values: [value(operand)] }
 }
 

@@ -1,73 +1,73 @@
-import type { Changes, Database, Driver, SqlValue, Statement } from './engine'
+import type { Changes, Database, Driver, SqlValue, Statement } from './database'
 import { shallowRef } from 'vue'
-import { turns } from '@/common/flow/turns'
-import { DatabaseClosed, DatabaseDamaged, namedError } from './engine'
-import { tablesIn, tablesOf, tellWritten } from './written'
+import { createQueue } from '@/common/flow/createQueue'
+import { DatabaseClosed, DatabaseDamaged, toDatabaseError } from './database'
+import { changedTablesOf, changedTablesOfAll, notifyTablesChanged } from './tableChanges'
 
-/** Whose database has turned out to be damaged */
-export const damaged = shallowRef<number>()
+/** The id of the user whose database is damaged */
+export const damagedDatabaseOf = shallowRef<number>()
 
-/** Runs statements and notes the tables that they changed. */
-function noting(driver: Driver, note: (tables: string[]) => void) {
+/** Wraps a driver so that `onChanged` is called with the tables that a statement has changed. */
+function trackChanges(driver: Driver, onChanged: (tables: string[]) => void) {
   return {
     async write(statements: Statement[], alone: boolean): Promise<Changes> {
       const done = await driver.batch(statements, alone)
       if (done.changes)
-        note(tablesOf(statements))
+        onChanged(changedTablesOfAll(statements))
       return done
     },
     async read<Row>(sql: string, values: SqlValue[]): Promise<Row[]> {
       const rows = await driver.all<Row>(sql, values)
-      // A statement may write and answer rows.
-      note(tablesIn(sql))
+      // Statements with `RETURNING` write and return rows.
+      onChanged(changedTablesOf(sql))
       return rows
     },
   }
 }
 
 /**
- * A transaction has the engine for itself. What is asked while none is under way goes there at once: the engine keeps
- * the order, and a page that opens has its answers when it has been drawn.
+ * A transaction blocks other statements until it ends. Otherwise statements are sent immediately, because the engine
+ * keeps their order itself.
  */
-function engineTurns() {
-  const inTurn = turns()
-  let inLine = 0
-  const alone = <T>(work: () => Promise<T>): Promise<T> => {
-    inLine++
-    return inTurn(work).finally(() => inLine--)
+function createEngineQueue() {
+  const enqueue = createQueue()
+  let queued = 0
+  const exclusively = <T>(work: () => Promise<T>): Promise<T> => {
+    queued++
+    return enqueue(work).finally(() => queued--)
   }
-  return { alone, atOnce: <T>(work: () => Promise<T>): Promise<T> => inLine ? alone(work) : work() }
+  return { alone: exclusively, immediately: <T>(work: () => Promise<T>): Promise<T> => queued ? exclusively(work) : work() }
 }
 
-/** Turns what a device provides into a user's database: in order, in transactions, and until it is closed. */
+/** Creates a user's database from a driver and adds transactions, ordering and change notifications. */
 export function openDatabase(userId: number, driver: Driver): Database {
   let closed = false
-  const { alone, atOnce } = engineTurns()
-  const ask = <T>(work: () => Promise<T>, turn = atOnce): Promise<T> => closed
+  const { alone, immediately: atOnce } = createEngineQueue()
+  const run = <T>(work: () => Promise<T>, schedule = atOnce): Promise<T> => closed
     ? Promise.reject(new DatabaseClosed())
-    : turn(work).catch((error) => {
-        const named = namedError(error)
+    : schedule(work).catch((error) => {
+        const named = toDatabaseError(error)
         if (named instanceof DatabaseDamaged)
-          damaged.value = userId
+          damagedDatabaseOf.value = userId
         throw named
       })
-  const { write, read } = noting(driver, tellWritten)
+  const { write, read } = trackChanges(driver, notifyTablesChanged)
 
   async function transaction<T>(work: (tx: Database) => Promise<T>): Promise<T> {
     await driver.begin()
     const written = new Set<string>()
-    const { tx, end } = openTransaction(userId, noting(driver, tables => tables.forEach(table => written.add(table))))
+    const { tx, end } = openTransaction(userId, trackChanges(driver, tables => tables.forEach(table => written.add(table))))
     let result: T
     try {
       result = await work(tx).finally(end)
       await driver.commit()
     }
     catch (error) {
-      // The engine has already rolled back by itself after some failures, such as a full disk.
+      // The engine rolls back by itself after some failures, such as a full disk.
       await driver.rollback().catch(() => {})
       throw error
     }
-    tellWritten(written)
+    notifyTablesChanged(written)
     return result
   }
 
@@ -76,10 +76,10 @@ export function openDatabase(userId: number, driver: Driver): Database {
     get closed() {
       return closed
     },
-    run: (sql, values = []) => ask(() => write([{ sql, values }], true)),
-    all: (sql, values = []) => ask(() => read(sql, values)),
-    batch: statements => ask(() => write(statements, true)),
-    transaction: work => ask(() => transaction(work), alone),
+    run: (sql, values = []) => run(() => write([{ sql, values }], true)),
+    all: (sql, values = []) => run(() => read(sql, values)),
+    batch: statements => run(() => write(statements, true)),
+    transaction: work => run(() => transaction(work), alone),
     close() {
       const isOpen = !closed
       closed = true
@@ -88,18 +88,18 @@ export function openDatabase(userId: number, driver: Driver): Database {
   }
 }
 
-function openTransaction(userId: number, { write, read }: ReturnType<typeof noting>): { tx: Database, end: () => void } {
+function openTransaction(userId: number, { write, read }: ReturnType<typeof trackChanges>): { tx: Database, end: () => void } {
   let closed = false
   let failure: unknown
 
-  function asLongAsOpen<T>(ask: () => Promise<T>): Promise<T> {
-    return closed ? Promise.reject(new DatabaseClosed('The transaction has ended')) : ask()
+  function ifOpen<T>(run: () => Promise<T>): Promise<T> {
+    return closed ? Promise.reject(new DatabaseClosed('The transaction has ended')) : run()
   }
 
-  /** What belongs together and fails in part takes the whole transaction along, even when somebody catches it. */
-  async function wholly<T>(ask: () => Promise<T>): Promise<T> {
+  /** If a batch or nested transaction fails, the whole transaction fails, even if the error is caught. */
+  async function failWithTransaction<T>(run: () => Promise<T>): Promise<T> {
     try {
-      return await asLongAsOpen(ask)
+      return await ifOpen(run)
     }
     catch (error) {
       failure ??= error
@@ -112,10 +112,10 @@ function openTransaction(userId: number, { write, read }: ReturnType<typeof noti
     get closed() {
       return closed
     },
-    run: (sql, values = []) => asLongAsOpen(() => write([{ sql, values }], false)),
-    all: (sql, values = []) => asLongAsOpen(() => read(sql, values)),
-    batch: statements => wholly(() => write(statements, false)),
-    transaction: work => wholly(() => work(tx)),
+    run: (sql, values = []) => ifOpen(() => write([{ sql, values }], false)),
+    all: (sql, values = []) => ifOpen(() => read(sql, values)),
+    batch: statements => failWithTransaction(() => write(statements, false)),
+    transaction: work => failWithTransaction(() => work(tx)),
     close: () => Promise.reject(new Error('A transaction ends with its work')),
   }
   return {

@@ -1,10 +1,10 @@
-import { localId, number, serverId, someNumber, someString, string } from './definition'
+import { localId, number, requiredNumber, requiredString, serverId, string } from './definition'
 
-/** Local copies of what the server knows of the user's people, groups and accounts */
+/** Local copies of the user's contacts, groups and official accounts */
 
 const person = {
   id: serverId,
-  name: someString,
+  name: requiredString,
   alias: string,
   telephone: string,
   email: string,
@@ -14,13 +14,13 @@ const person = {
 
 const colleague = { ...person, organizationId: number } as const
 
-/** Everybody whom the user knows: friends, colleagues and former friends */
+/** All contacts: friends, colleagues and former friends */
 export const UserTable = {
   name: 'Users',
   columns: {
     id: serverId,
-    name: someString,
-    /** The remark that the user gave */
+    name: requiredString,
+    /** The user's remark for this contact */
     alias: string,
     telephone: string,
     email: string,
@@ -29,22 +29,22 @@ export const UserTable = {
     remove: number,
     motto: string,
     organizationId: number,
-    disturb: someNumber,
+    disturb: requiredNumber,
   },
 } as const
 
 export const FriendTable = { name: 'Friends', columns: person } as const
 export const OrgRelationTable = { name: 'OrgRelations', columns: colleague } as const
-/** Friends who are colleagues too */
+/** Friends who are also colleagues */
 export const BothTable = { name: 'Boths', columns: colleague } as const
 
 export const MomentPermisionTable = {
   name: 'MomentPermision',
   columns: {
-    /** The other user's id with the digit of the type behind it */
+    /** The other user's id followed by the digit of `type` */
     id: serverId,
-    /** 0: the other doesn't see the user's moments; 1: the user doesn't see the other's. */
-    type: someNumber,
+    /** 0: the other user can't see the user's moments; 1: the other user's moments are hidden. */
+    type: requiredNumber,
     targetId: number,
     name: string,
   },
@@ -56,16 +56,16 @@ export const GroupTable = {
   columns: {
     id: serverId,
     /** The owner */
-    uid: someNumber,
-    name: someString,
-    disturb: someNumber,
+    uid: requiredNumber,
+    name: requiredString,
+    disturb: requiredNumber,
     notice: string,
-    /** 1: the user is no longer in the group. */
+    /** 1: the user has left the group. */
     remove: number,
     /** 1: all members are muted. */
     state: number,
     createtime: number,
-    /** 1: nobody may join. */
+    /** 1: closed to new members */
     allowjoin: number,
   },
 } as const
@@ -75,11 +75,11 @@ export const MemeberTable = {
   columns: {
     id: localId,
     name: string,
-    uid: someNumber,
-    groupId: someNumber,
-    /** 0 a member, 1 the owner, 2 a manager */
+    uid: requiredNumber,
+    groupId: requiredNumber,
+    /** 0 member, 1 owner, 2 manager */
     type: number,
-    remove: someNumber,
+    remove: requiredNumber,
     alias: string,
     createtime: number,
   },
@@ -91,12 +91,12 @@ export const GroupRobotTable = {
   columns: {
     id: { dataType: 'number', notNull: true, primaryKey: true },
     name: string,
-    uid: someNumber,
-    /** Whoever knows it speaks as the robot: it belongs into no log. */
-    uuid: someString,
-    groupId: someNumber,
-    remove: someNumber,
-    /** 1: switched on */
+    uid: requiredNumber,
+    /** The secret for posting as the robot; never log it. */
+    uuid: requiredString,
+    groupId: requiredNumber,
+    remove: requiredNumber,
+    /** 1: enabled */
     state: number,
     webhook: string,
     createtime: number,
@@ -107,14 +107,14 @@ export const OfficialTable = {
   name: 'Officials',
   columns: {
     id: serverId,
-    account: someString,
-    name: someString,
+    account: requiredString,
+    name: requiredString,
     description: string,
     greet: string,
     webhook: string,
     website: string,
     remove: number,
-    disturb: someNumber,
+    disturb: requiredNumber,
   },
 } as const
 
@@ -122,9 +122,9 @@ export const OfficialMenuTable = {
   name: 'OfficialMenus',
   columns: {
     id: serverId,
-    /** The official account */
-    serverId: someNumber,
-    name: someString,
+    /** The id of the official account */
+    serverId: requiredNumber,
+    name: requiredString,
     sort: number,
     type: number,
   },
@@ -135,7 +135,7 @@ export const OrganizationTable = {
   columns: {
     id: serverId,
     remove: number,
-    name: someString,
+    name: requiredString,
   },
 } as const
 
@@ -143,12 +143,12 @@ export const DepartmentTable = {
   name: 'Departments',
   columns: {
     id: serverId,
-    organizationId: someNumber,
+    organizationId: requiredNumber,
     remove: number,
-    /** 0 at the top */
+    /** 0 for the top level */
     parentId: number,
     name: string,
-    leaderUid: someNumber,
+    leaderUid: requiredNumber,
   },
 } as const
 
@@ -157,12 +157,12 @@ export const DepartmentMemberTable = {
   columns: {
     id: serverId,
     remove: number,
-    departmentId: someNumber,
-    organizationId: someNumber,
+    departmentId: requiredNumber,
+    organizationId: requiredNumber,
     organizationName: string,
     departName: string,
-    title: someString,
-    uid: someNumber,
+    title: requiredString,
+    uid: requiredNumber,
   },
 } as const
 
@@ -173,7 +173,7 @@ export const EmoticonTable = {
     description: string,
     remove: number,
     name: string,
-    type: someNumber,
+    type: requiredNumber,
     state: number,
   },
 } as const
@@ -182,8 +182,8 @@ export const EmoticonItemTable = {
   name: 'EmoticonItems',
   columns: {
     id: serverId,
-    emoticonId: someNumber,
+    emoticonId: requiredNumber,
     name: string,
-    type: someNumber,
+    type: requiredNumber,
   },
 } as const

@@ -1,4 +1,4 @@
-import type { SqlValue } from './engine'
+import type { SqlValue } from './database'
 
 export interface Column {
   dataType: 'number' | 'string'
@@ -6,37 +6,37 @@ export interface Column {
   primaryKey?: boolean
   autoIncrement?: boolean
   unique?: boolean
-  /** What rows hold that were written before the column came, and those that are given nothing; else -1 or the empty text */
+  /** The value for rows without one, also for those written before the column was added; -1 or '' if undefined */
   default?: string | number
 }
 
-/** What a column holds that is given nothing: no column is ever empty in the sense of the database. */
+/** The value of a column that isn't given; columns are never NULL. */
 export const defaultOf = ({ dataType, default: given = dataType === 'number' ? -1 : '' }: Column): SqlValue => given
 
 export interface TableDefinition {
   name: string
-  /** In the order in which they stand in the file */
+  /** In the same order as in the database file */
   columns: Record<string, Column>
-  /** Columns of which no two rows hold the same values */
+  /** Columns whose combination of values must be unique */
   uniqueTogether?: readonly string[]
-  /** Further indexes: name, and what follows the table's name */
+  /** Additional indexes: the name and the indexed expressions */
   indexes?: Record<string, string>
 }
 
-/** A row as it is read */
+/** A row as read from the table */
 export type RowOf<Table extends TableDefinition> = {
   -readonly [Name in keyof Table['columns']]: Table['columns'][Name]['dataType'] extends 'number' ? number : string
 }
 
-/** A row to be written: servers send numbers as texts and flags as true or false, and leave fields out. */
+/** A row to be written. Servers may send numbers as strings and flags as booleans, and omit fields. */
 export type NewRow<Table extends TableDefinition> = {
   [Name in keyof Table['columns']]?: SqlValue | boolean
 }
 
 export const number = { dataType: 'number' } as const
 export const string = { dataType: 'string' } as const
-export const someNumber = { dataType: 'number', notNull: true } as const
-export const someString = { dataType: 'string', notNull: true } as const
-/** The database counts these itself. */
+export const requiredNumber = { dataType: 'number', notNull: true } as const
+export const requiredString = { dataType: 'string', notNull: true } as const
+/** Assigned by SQLite */
 export const localId = { dataType: 'number', notNull: true, primaryKey: true, autoIncrement: true } as const
 export const serverId = { dataType: 'number', primaryKey: true } as const

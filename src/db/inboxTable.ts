@@ -1,15 +1,15 @@
 import { localId, number, string } from './definition'
 
-/** Packets that the server has handed over for good. What stands here unhandled is taken up again at the next start. */
+/** Packets confirmed to the server. Unhandled ones are retried at the next start. */
 export const InboxTable = {
   name: 'Inbox',
   columns: {
     id: localId,
     messageId: number,
     action: string,
-    /** JSON text; empty once it has been handled */
+    /** JSON; empty once handled */
     packet: string,
-    /** 1: a second delivery changes nothing any more. */
+    /** 1: a redelivery is ignored. */
     handled: number,
     createtime: number,
   },

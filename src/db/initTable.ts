@@ -3,7 +3,7 @@ import * as contacts from './contactTables'
 import { InboxTable } from './inboxTable'
 import * as messages from './messageTables'
 
-/** Every table of a user's database, in the order in which they are created */
+/** All tables of a user's database, in the order of creation */
 export const initTable: TableDefinition[] = [
   contacts.EmoticonTable,
   contacts.EmoticonItemTable,

@@ -1,56 +1,56 @@
-import { localId, number, serverId, someNumber, someString, string } from './definition'
+import { localId, number, requiredNumber, requiredString, serverId, string } from './definition'
 
 /**
- * Names of tables and columns are what stands in users' files: they stay letter for letter.
- * A missing number is stored as -1, a missing text as the empty one. Times are in milliseconds.
+ * Table and column names are used in existing database files and mustn't change. Missing numbers are stored as -1,
+ * missing texts as ''. Times are in milliseconds.
  */
 
-/** The chat that a message belongs to: a group, or the two who talk. Both directions of a talk have the same sum of ids. */
+/** Identifies the chat of a message: the group's id, or the sum of both users' ids, which is equal in both directions. */
 export const CHAT_OF_MESSAGE = `CASE type WHEN 'group' THEN sender ELSE sender + receiver END`
 
-/** What the user has written and the server doesn't have; the user's id is to be bound. */
+/** Selects the user's unsent messages; binds the user's id. */
 export const UNSENT = `(loading = 1 OR fail > 0) AND CASE type WHEN 'group' THEN extra ELSE sender END = ?`
 
 export const MessageTable = {
   name: 'Messages',
   columns: {
     id: localId,
-    /** 1: made on this device, the server never delivers it (the result line of a call). */
+    /** 1: created on this device and unknown to the server, such as the record of a call */
     isLocal: number,
-    /** The server's id; a time in milliseconds while the message is on its way, and on rows that the server doesn't know. */
+    /** The server's id. Until it is known, and for local messages, a timestamp. */
     messageId: { dataType: 'number', unique: true },
     uuid: string,
-    /** Row of `Chatappendixs` with the local file that was sent; -1 when none. */
+    /** Id of the row in `Chatappendixs` with the sent file; -1 if none */
     appendixId: number,
     type: string,
-    action: someString,
+    action: requiredString,
     callTime: string,
-    /** Of the author */
-    name: someString,
-    /** JSON text of the quoted row */
+    /** The author's name */
+    name: requiredString,
+    /** JSON of the quoted message */
     quote: string,
-    /** The remark that the user gave to the author; in a group the member's name. */
+    /** The user's remark for the author, or in groups the author's name */
     alias: string,
-    format: someNumber,
-    /** In a group the group itself */
-    sender: someNumber,
-    receiver: someNumber,
-    /** In a group the member who wrote it */
+    format: requiredNumber,
+    /** In groups, the group's id */
+    sender: requiredNumber,
+    receiver: requiredNumber,
+    /** In groups, the author's id */
     extra: number,
     title: string,
-    content: someString,
-    /** What a recalled message said, and in which format */
+    content: requiredString,
+    /** The text and format of a recalled message */
     backMsg: string,
     backFormat: number,
-    /** Received: the user hasn't read it. Own: the other side hasn't. */
+    /** 1: not read, by the user for received messages, by the recipient for own ones */
     unread: number,
-    /** Members whose read receipt has come */
+    /** The number of members who have read the message */
     readCount: number,
-    /** Seconds that the message lives once it is read; 0 for ever. */
+    /** Seconds until the message disappears after it was read; 0: never */
     age: number,
     ageBegineTime: number,
     loading: number,
-    /** 1: not sent; 2: refused, the peer has blocked the user; 3: refused, the user is none of the peer's friends. */
+    /** 1: not sent; 2: the peer has blocked the user; 3: the peer isn't a friend. */
     fail: number,
     timestamp: number,
     createtime: number,
@@ -58,21 +58,21 @@ export const MessageTable = {
   },
   indexes: {
     messages_idx_chat: `(type, ${CHAT_OF_MESSAGE}, timestamp)`,
-    // All that the badges ask for, so that thousands of unread messages of a muted group delay no other
+    // Contains all columns that the badges need, so that many unread messages don't slow them down.
     messages_idx_unread: '(type, sender, extra, action, receiver) WHERE unread = 1',
   },
 } as const
 
-/** The chats, as the first tab lists them: one for each peer */
+/** The chat list, with one row per peer */
 export const ReplyTable = {
   name: 'Replys',
   columns: {
     id: localId,
-    /** The peer: a user, a group, an official account or the source of notices. */
-    sender: someNumber,
-    receiver: someNumber,
-    type: someString,
-    action: someString,
+    /** The peer: a user, group or official account, or the source of notices */
+    sender: requiredNumber,
+    receiver: requiredNumber,
+    type: requiredString,
+    action: requiredString,
     alias: string,
     motto: string,
     /** Server id of the latest message */
@@ -80,7 +80,7 @@ export const ReplyTable = {
     name: string,
     age: number,
     notice: string,
-    /** Owner of the group */
+    /** The owner of the group */
     uid: number,
     account: string,
     greet: string,
@@ -90,13 +90,13 @@ export const ReplyTable = {
     show: number,
     top: number,
     disturb: number,
-    /** 1: the other side has ended the friendship, or the user has lost the group. */
+    /** 1: the friendship or membership has ended. */
     remove: number,
-    /** JSON list of the members who mentioned the user */
+    /** JSON list of members who have mentioned the user */
     symbols: string,
-    /** 1: all members of the group are muted. */
+    /** 1: all members are muted. */
     state: number,
-    /** When the chat began or was removed: only what comes later revives it. */
+    /** When the chat was created or ended; only later messages reactivate it. */
     timestamp: number,
     createtime: number,
     /** Time of the latest message */
@@ -113,7 +113,7 @@ export const ChatappendixTable = {
   columns: {
     id: localId,
     uuid: string,
-    /** Path of a local file, or the address of forwarded media */
+    /** Path of a local file, or URL of forwarded media */
     content: string,
   },
 } as const
@@ -123,7 +123,7 @@ export const DisturbTable = {
   columns: {
     id: localId,
     targetId: number,
-    /** 1 a user, 2 a group, 3 system notices, 4 an official account, 5 service notices, 6 interaction notices */
+    /** 1 user, 2 group, 3 system notices, 4 official account, 5 service notices, 6 interaction notices */
     type: number,
   },
 } as const
@@ -140,12 +140,12 @@ export const readCountTable = {
   uniqueTogether: ['uid', 'messageId'],
 } as const
 
-/** Friend requests, one for each person who asks */
+/** Friend requests, one per user */
 export const NewTable = {
   name: 'News',
   columns: {
     id: serverId,
-    name: someString,
+    name: requiredString,
     /** 1: accepted */
     status: number,
     createtime: number,
@@ -154,7 +154,7 @@ export const NewTable = {
   },
 } as const
 
-/** Results of group calls, and meetings */
+/** Records of group calls and meetings */
 export const CallTable = {
   name: 'Calls',
   columns: {
@@ -169,7 +169,7 @@ export const CallTable = {
     action: string,
     format: number,
     unread: number,
-    /** Tag of the call or the meeting */
+    /** Tag of the call or meeting */
     extra: string,
     enterTime: string,
     dueTime: string,
@@ -200,7 +200,7 @@ export const CommentTable = {
     content: string,
     deleted: number,
     momentId: number,
-    /** 0 a comment, 1 a reply, 2 a like */
+    /** 0 comment, 1 reply, 2 like */
     type: number,
     uid: number,
     parentId: number,
@@ -215,7 +215,7 @@ export const MomentRecordTable = {
     sender: string,
     format: string,
     unread: number,
-    /** 1: somebody commented or liked what concerns the user; 2: other news that concerns the user. */
+    /** 1: a comment or like for the user; 2: another event that concerns the user */
     isMe: number,
     uid: number,
     receiver: string,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { report } from './core'
 import { overlays } from './overlays'
-import { back, interceptNavigation, navigate, openFirst, pages, topPage } from './stack/stack'
+import { back, interceptNavigation, navigate, openInitialPages, pages, topPage } from './stack/stack'
 
 const PAGE = 'pages/member/emoticons'
 
@@ -9,7 +9,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   interceptNavigation(() => true)
   pages.splice(0)
-  openFirst('')
+  openInitialPages('')
   navigate('navigateTo', `/${PAGE}`)
   overlays.toast.text = ''
   return () => {
@@ -25,14 +25,14 @@ it.each<[what: string, given: Parameters<typeof report>, text: string, now: stri
   ['a message for a page that then closes', ['{"message":"已下架","type":"error"}', true], '已下架', PAGE, 'pages/index/index'],
   ['a path', [{ message: '请登录', redirect: 'login' }], '请登录', PAGE, 'pages/auth/index'],
   ['a silent path', [{ message: '请登录', redirect: 'login', type: 'redirect' }], '', 'pages/auth/index', 'pages/auth/index'],
-])('shows and follows %s', (_, given, text, now, later) => {
+])('formats and updates %s', (_, given, text, now, later) => {
   report(...given)
   expect([overlays.toast.text, topPage()!.route.path]).toEqual([text, now])
   vi.advanceTimersByTime(800)
   expect(topPage()!.route.path).toBe(later)
 })
 
-it('closes no page but its own', () => {
+it('closes only its own page', () => {
   navigate('navigateTo', '/pages/dialog/index?id=2')
   report(null)
   back()

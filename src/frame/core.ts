@@ -1,14 +1,14 @@
-import type { PageParams } from './stack/address'
+import type { PageParams } from './stack/urls'
 import type { Report } from '@/wire/dialog'
 import { readJson } from '@/common/json'
 import { writeClipboard } from '@/platform/clipboard'
 import { make_phone_call } from './outside/phoneCall'
 import { toast } from './overlays'
-import { get_page_url } from './stack/address'
 import { ENTRY_PAGE } from './stack/routes'
 import { back, navigate, topPage } from './stack/stack'
+import { get_page_url } from './stack/urls'
 
-/** Texts that many pages share */
+/** Texts shared by many pages */
 export const langs = {
   text_back: '返回',
   text_contentover: '松开手开始加载',
@@ -32,9 +32,9 @@ export const sounds = {
   camera: '/static/music/camera.wav',
 } as const
 
-const REDIRECT_MS = 800
+const REDIRECT_DELAY_MS = 800
 
-/** A page's address from a short path; addresses of the web open in the app's own browser page. */
+/** Returns the URL of a page from a short path. External URLs open in the app's browser page. */
 export function page(path = 'index/index', params: PageParams = {}): string {
   if (!path || path === '#' || path.startsWith('javascript:'))
     return ''
@@ -48,7 +48,7 @@ export function page(path = 'index/index', params: PageParams = {}): string {
 
 const METHODS = ['navigateTo', 'redirectTo', 'reLaunch', undefined, 'switchTab'] as const
 
-/** Opens a short path: 0 above this page, 1 in its place, 2 alone, 4 a tab. "tel:" dials. */
+/** Opens a short path. `mode`: 0 on top, 1 replaces the page, 2 replaces all pages, 4 a tab. "tel:" dials a number. */
 export function navito(path = '', params: PageParams = {}, mode: 0 | 1 | 2 | 4 = 0): boolean {
   if (path.startsWith('tel:')) {
     make_phone_call(path.slice('tel:'.length))
@@ -63,8 +63,8 @@ export function goBack(): void {
     navigate('switchTab', ENTRY_PAGE)
 }
 
-/** Where a toast or a server's report may lead: "back", "home", "login" or a short path */
-function lead(redirect: string): void {
+/** Goes to the target of a toast or report: "back", "home", "login" or a short path. */
+function redirectTo(redirect: string): void {
   if (redirect === 'back')
     goBack()
   else if (redirect === 'home')
@@ -75,26 +75,26 @@ function lead(redirect: string): void {
     navito(redirect, {}, 1)
 }
 
-/** A toast that leads on 800 ms later, unless the user has gone elsewhere by then */
-export function toastAndGo(text: string, redirect = '', type?: 'success'): void {
+/** Shows a toast and redirects after 800 ms, unless the user has left the page. */
+export function toastAndRedirect(text: string, redirect = '', type?: 'success'): void {
   toast(text, type)
   const page = topPage()
   if (redirect)
-    setTimeout(() => page === topPage() && lead(redirect), REDIRECT_MS)
+    setTimeout(() => page === topPage() && redirectTo(redirect), REDIRECT_DELAY_MS)
 }
 
-const NOT_YET: Report = { message: '敬请期待', redirect: 'back', type: 'error' }
+const NOT_AVAILABLE: Report = { message: '敬请期待', redirect: 'back', type: 'error' }
 
-/** Shows a report, which may come as JSON text, and goes where it leads: back, if it names nothing and `goesBack` is set. */
+/** Shows the message of a report, which may be JSON, and follows its redirect. Without one, goes back if `goesBack` is set. */
 export function report(given: Report | string | null, goesBack = false): void {
-  const { message, redirect = '', type, url, act } = given === null ? NOT_YET : readJson<Report>(given) ?? {}
-  const goal = redirect || (goesBack ? 'back' : '')
+  const { message, redirect = '', type, url, act } = given === null ? NOT_AVAILABLE : readJson<Report>(given) ?? {}
+  const target = redirect || (goesBack ? 'back' : '')
   if (url && act === 'redirect')
     navito(url, {}, 1)
-  if (message && type === 'redirect' && goal)
-    lead(goal)
+  if (message && type === 'redirect' && target)
+    redirectTo(target)
   else if (message)
-    toastAndGo(message, goal, type === 'success' ? type : undefined)
+    toastAndRedirect(message, target, type === 'success' ? type : undefined)
 }
 
 export async function copy(text = '', done = '已复制到剪切板'): Promise<void> {

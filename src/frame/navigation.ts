@@ -1,29 +1,29 @@
-import type { PageParams } from './stack/address'
 import type { Navigation } from './stack/stack'
+import type { PageParams } from './stack/urls'
 import { shallowRef } from 'vue'
 import { ENTRY_PAGE } from './stack/routes'
 import { back, navigate, pages } from './stack/stack'
 
 const LOCK_MS = 100
-/** A page has just opened or closed: the second half of a double tap is still on its way. */
-export const locked = shallowRef(false)
+/** Blocks navigation shortly after a page has opened or closed, so that the second half of a double tap has no effect. */
+export const isNavigationLocked = shallowRef(false)
 
-function once(move: () => void): void {
-  if (locked.value)
+function ignoreDoubleTap(action: () => void): void {
+  if (isNavigationLocked.value)
     return
-  locked.value = true
-  setTimeout(() => locked.value = false, LOCK_MS)
-  move()
+  isNavigationLocked.value = true
+  setTimeout(() => isNavigationLocked.value = false, LOCK_MS)
+  action()
 }
 
 type JumpMethod = Exclude<Navigation, 'navigateBack'>
 
 /**
- * Opens a page; without an address it goes one page back, or to the chat tab from the last one.
- * A second call within 100 ms does nothing, so a double tap opens one page.
+ * Opens a page. Without a URL, goes back, or from the last page to the chat tab. Ignores a second call within 100 ms,
+ * so that a double tap opens only one page.
  */
 export function jump_url(url = '', params: PageParams = {}, method: JumpMethod = 'navigateTo', handover?: unknown): void {
-  once(() => {
+  ignoreDoubleTap(() => {
     if (url)
       navigate(method, url, { params, handover })
     else if (!back())
@@ -31,17 +31,17 @@ export function jump_url(url = '', params: PageParams = {}, method: JumpMethod =
   })
 }
 
-/** Opens a picker or an editor. Answers what it hands back, or nothing when it closes without an answer. */
-export function askPage<Answer>(url: string, params: PageParams = {}, handover?: unknown): Promise<Answer | undefined> {
+/** Opens a page that picks or edits something. Resolves with its result, or undefined if it is closed without one. */
+export function openPageForResult<Answer>(url: string, params: PageParams = {}, handover?: unknown): Promise<Answer | undefined> {
   return new Promise((resolve) => {
     let opened = false
-    once(() => opened = navigate('navigateTo', url, { params, handover, answer: value => resolve(value as Answer) }))
+    ignoreDoubleTap(() => opened = navigate('navigateTo', url, { params, handover, onResult: value => resolve(value as Answer) }))
     if (!opened)
       resolve(undefined)
   })
 }
 
-/** The route of the page below the top one. */
+/** The path of the page below the top one */
 export function get_current_pages(): string {
   return pages.at(-2)?.route.path ?? ''
 }

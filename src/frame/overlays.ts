@@ -1,7 +1,7 @@
 import { reactive, shallowReactive } from 'vue'
 import { topPage } from './stack/stack'
 
-/** Hint strip, toast, dialog, action sheet and loading mask: each stands once, above all pages. */
+/** Hints, toasts, dialogs, action sheets and the loading mask, which cover all pages */
 export type HintType = 'success' | 'failed'
 
 const HINT_MS = 2000
@@ -11,14 +11,14 @@ export interface Dialog {
   title: string
   content: string
   confirmText: string
-  /** Empty: the dialog has one button. */
+  /** If empty, the dialog has only one button. */
   cancelText: string
   gold?: boolean
   danger?: boolean
   firm?: boolean
   key: symbol
-  /** It comes where another one has just been: the second tap on that one isn't meant for it. */
-  follows: boolean
+  /** Opened right after another dialog, so that a double tap on the first one must not confirm this one */
+  isFollowUp: boolean
   close: (confirmed: boolean) => void
 }
 
@@ -39,18 +39,18 @@ export const overlays = reactive({
 })
 export const dialogs = shallowReactive<Dialog[]>([])
 export const sheets = shallowReactive<ActionSheet[]>([])
-export interface Busy {
+export interface LoadingTask {
   text: string
-  /** From 0 to 1, when it is known how far the work has come */
-  share?: number
-  /** Whoever doesn't want to wait any longer goes back. */
-  end?: () => void
+  /** The progress from 0 to 1, if known */
+  progress?: number
+  /** Called when the user cancels by going back. */
+  cancel?: () => void
 }
 
-/** What the app is busy with; the mask shows the newest and goes with the last. */
-export const busy = shallowReactive<Busy[]>([])
+/** Running tasks that mask the app. The latest one's text is shown; the mask disappears with the last. */
+export const loadingTasks = shallowReactive<LoadingTask[]>([])
 
-function take<T>(list: T[], item: T): void {
+function removeFrom<T>(list: T[], item: T): void {
   const place = list.indexOf(item)
   if (place >= 0)
     list.splice(place, 1)
@@ -58,7 +58,7 @@ function take<T>(list: T[], item: T): void {
 
 let hintTimer: ReturnType<typeof setTimeout> | undefined
 
-/** A short notice at the top. A second one takes the first one's place, and has time to be read. */
+/** Shows a short message at the top. A second message replaces the first one and restarts the timer. */
 export function hint_text(text: string, type: HintType = 'failed'): void {
   clearTimeout(hintTimer)
   Object.assign(overlays.hint, { show: true, text, type })
@@ -77,20 +77,20 @@ export interface DialogOptions {
   title?: string
   confirmText?: string
   cancelText?: string
-  /** The confirm button leads to a membership. */
+  /** The confirm button leads to a membership offer. */
   gold?: boolean
-  /** The confirm button takes something away for good. */
+  /** The confirm button deletes something permanently. */
   danger?: boolean
-  /** The cancel button takes something away for good: the back key must not count as a tap on it. */
-  firm?: boolean
-  /** It closes by itself then: what it says isn't true any more. */
+  /** The cancel button is destructive, so the back key must not trigger it. */
+  ignoresBackKey?: boolean
+  /** Closes the dialog automatically, because the question is obsolete. */
   until?: Promise<unknown>
 }
 
 const DOUBLE_TAP_MS = 400
-let answeredAt = -Infinity
+let lastClosedAt = -Infinity
 
-/** Answers whether the user agreed. A second dialog waits for the first. */
+/** Asks a question and returns whether the user has confirmed it. Further dialogs wait for the first one. */
 export function confirm(content: string, { until, ...options }: DialogOptions = {}): Promise<boolean> {
   return new Promise((resolve) => {
     const dialog: Dialog = {
@@ -100,10 +100,10 @@ export function confirm(content: string, { until, ...options }: DialogOptions = 
       ...options,
       content,
       key: Symbol('dialog'),
-      follows: dialogs.length > 0 || performance.now() - answeredAt < DOUBLE_TAP_MS,
+      isFollowUp: dialogs.length > 0 || performance.now() - lastClosedAt < DOUBLE_TAP_MS,
       close(confirmed) {
-        answeredAt = performance.now()
-        take(dialogs, dialog)
+        lastClosedAt = performance.now()
+        removeFrom(dialogs, dialog)
         resolve(confirmed)
       },
     }
@@ -112,19 +112,19 @@ export function confirm(content: string, { until, ...options }: DialogOptions = 
   })
 }
 
-/** A dialog with one button. */
-export function tell(content: string, options: DialogOptions = {}): Promise<boolean> {
+/** Shows a message in a dialog with one button. */
+export function showAlert(content: string, options: DialogOptions = {}): Promise<boolean> {
   return confirm(content, { cancelText: '', ...options })
 }
 
-/** Answers the place of the chosen action, or nothing. */
-export function chooseAction(actions: (string | SheetAction)[], title?: string): Promise<number | undefined> {
+/** Shows an action sheet and returns the index of the chosen action, or undefined. */
+export function showActionSheet(actions: (string | SheetAction)[], title?: string): Promise<number | undefined> {
   return new Promise((resolve) => {
     const sheet: ActionSheet = {
       title,
       actions: actions.map(action => typeof action === 'string' ? { text: action } : action),
       close(chosen) {
-        take(sheets, sheet)
+        removeFrom(sheets, sheet)
         resolve(chosen)
       },
     }
@@ -132,52 +132,52 @@ export function chooseAction(actions: (string | SheetAction)[], title?: string):
   })
 }
 
-/** Masks the app until the returned function is called; nobody gets past it. */
+/** Masks the app until the returned function is called. The user can't cancel it. */
 export function showLoading(text = '加载中'): () => void {
-  const owner = { text }
-  busy.push(owner)
-  return () => take(busy, owner)
+  const task = { text }
+  loadingTasks.push(task)
+  return () => removeFrom(loadingTasks, task)
 }
 
-async function mask<T>(owner: Busy, work: Promise<T>): Promise<T> {
-  busy.push(owner)
+async function runMasked<T>(task: LoadingTask, work: Promise<T>): Promise<T> {
+  loadingTasks.push(task)
   try {
     return await work
   }
   finally {
-    take(busy, owner)
+    removeFrom(loadingTasks, task)
   }
 }
 
-/** Masks the app while the work runs and shows how far it has come. The step back breaks it off. */
-export function whileProgressing<T>(text: string, work: (tell: (share: number) => void, signal: AbortSignal) => Promise<T>): Promise<T> {
-  const breaker = new AbortController()
-  const owner = shallowReactive<Busy>({ text, share: 0, end: () => breaker.abort() })
-  return mask(owner, work(share => owner.share = share, breaker.signal))
+/** Masks the app and shows the progress while `work` runs. Going back aborts it. */
+export function withProgressMask<T>(text: string, work: (onProgress: (share: number) => void, signal: AbortSignal) => Promise<T>): Promise<T> {
+  const controller = new AbortController()
+  const task = shallowReactive<LoadingTask>({ text, progress: 0, cancel: () => controller.abort() })
+  return runMasked(task, work(share => task.progress = share, controller.signal))
 }
 
-/** Masks the app while the work runs. The step back ends the wait, the work goes on. */
-export function whileLoading<T>(text: string, work: Promise<T>): Promise<T> {
+/** Masks the app while `work` runs. Going back removes the mask, but `work` continues. */
+export function withLoadingMask<T>(text: string, work: Promise<T>): Promise<T> {
   const page = topPage()
-  const owner: Busy = { text, end() {
-    take(busy, owner)
+  const task: LoadingTask = { text, cancel() {
+    removeFrom(loadingTasks, task)
     if (page)
-      page.endedWaits++
+      page.cancelledWaits++
   } }
-  return mask(owner, work)
+  return runMasked(task, work)
 }
 
-/** Above another page nobody would know what a question is about: it counts as turned down. */
-export function dropQuestions(): void {
+/** Dismisses open questions when another page opens, because they wouldn't make sense there. */
+export function dismissQuestions(): void {
   for (const sheet of [...sheets])
     sheet.close(undefined)
   for (const dialog of dialogs.filter(({ cancelText, firm }) => cancelText && !firm))
     dialog.close(false)
 }
 
-/** The back key closes a sheet or a dialog, or ends a wait, before it closes a page. */
+/** Closes the topmost sheet or dialog, or cancels a loading task. Returns false if there was none. */
 export function closeTopOverlay(): boolean {
-  const waits = busy.length > 0
+  const wasLoading = loadingTasks.length > 0
   const sheet = sheets.at(-1)
   const dialog = dialogs[0]
   if (sheet)
@@ -185,6 +185,6 @@ export function closeTopOverlay(): boolean {
   else if (dialog)
     dialog.cancelText && !dialog.firm && dialog.close(false)
   else
-    busy.at(-1)?.end?.()
-  return !!sheet || !!dialog || waits
+    loadingTasks.at(-1)?.cancel?.()
+  return !!sheet || !!dialog || wasLoading
 }

@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
 import { createApp, effectScope } from 'vue'
-import { keepWritten } from './fields/keepWritten'
+import { confirmLeaving } from './fields/confirmLeaving'
 import { dialogs } from './overlays'
 import { pageKey, usePage } from './page'
-import { back, interceptNavigation, mayLeave, navigate, openFirst, pages, topPage } from './stack/stack'
+import { back, interceptNavigation, navigate, openInitialPages, pages, runBackHandlers, topPage } from './stack/stack'
 
 const BELOW = 'pages/dialog/index'
 const PAGE = 'pages/member/emoticons'
@@ -11,12 +11,12 @@ const PAGE = 'pages/member/emoticons'
 beforeEach(() => {
   interceptNavigation(() => true)
   pages.splice(0)
-  openFirst('')
+  openInitialPages('')
   navigate('navigateTo', `/${BELOW}`)
   navigate('navigateTo', `/${PAGE}`)
 })
 
-/** Does what the setup of the top page would. */
+/** Runs a composable as if in the setup of the top page. */
 function inPage<T>(setup: () => T): T {
   const app = createApp({})
   app.provide(pageKey, topPage()!)
@@ -25,7 +25,7 @@ function inPage<T>(setup: () => T): T {
 
 const later = () => new Promise(resolve => setTimeout(resolve))
 
-it('closes a covered page when it would show again, and never the one below it', async () => {
+it('closes a covered page when it would be shown again, never the one below it', async () => {
   const page = inPage(usePage)
   navigate('navigateTo', '/pages/rtc/invite')
   page.close()
@@ -37,12 +37,12 @@ it('closes a covered page when it would show again, and never the one below it',
   expect(topPage()!.route.path).toBe(BELOW)
 })
 
-it('asks nobody about what has left while the question stood', async () => {
-  const letGo = inPage(() => keepWritten(() => true))
-  expect(mayLeave()).toBe(false)
+it('doesn\'t ask about input that was submitted while the question was open', async () => {
+  const letGo = inPage(() => confirmLeaving(() => true))
+  expect(runBackHandlers()).toBe(false)
   expect(dialogs).toHaveLength(1)
   letGo()
   await later()
   expect(dialogs).toHaveLength(0)
-  expect(mayLeave()).toBe(true)
+  expect(runBackHandlers()).toBe(true)
 })

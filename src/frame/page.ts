@@ -1,15 +1,18 @@
 import type { InjectionKey, Ref } from 'vue'
-import type { Query } from './stack/address'
 import type { BackHandler, Hook, OpenPage } from './stack/stack'
+import type { Query } from './stack/urls'
 import { inject, onScopeDispose } from 'vue'
-import { untilOnTop } from './fromHere'
-import { back, inFront, isDrawn, mayLeave, run, topPage } from './stack/stack'
+import { waitUntilOnTop as waitUntilPageOnTop } from './pageGuard'
+import { back, isAppInFront, isPageVisible, runBackHandlers, runHook, topPage } from './stack/stack'
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
-/** What scrolls the page */
+/** The page's scrolling element */
 export const scrollerKey: InjectionKey<Ref<HTMLElement | undefined>> = Symbol('scroller')
 
-/** What a page is opened with, and its life. Parts of a page may ask for it too; what they registered ends with them. */
+/**
+ * Gives access to the current page: its parameters, hooks and timers. Also works in components of a page; their
+ * listeners are removed with them.
+ */
 export function usePage<Handover = unknown, Answer = unknown>() {
   const page = inject(pageKey)
   if (!page)
@@ -20,9 +23,9 @@ export function usePage<Handover = unknown, Answer = unknown>() {
     page.hooks[hook].add(listener)
     if (hook !== 'unload')
       onScopeDispose(() => page.hooks[hook].delete(listener))
-    const late = (hook === 'show' && page.shown) || (hook === 'ready' && page.ready)
-    if (late)
-      run(page, hook, [listener])
+    const hasHappened = (hook === 'show' && page.isShown) || (hook === 'ready' && page.ready)
+    if (hasHappened)
+      runHook(page, hook, [listener])
   }
 
   const timers = new Set<ReturnType<typeof setTimeout>>()
@@ -32,24 +35,24 @@ export function usePage<Handover = unknown, Answer = unknown>() {
     timers.forEach(clearTimeout)
   })
 
-  function after(ms: number, work: () => unknown) {
+  function after(ms: number, callback: () => unknown) {
     if (ended)
       return () => {}
     const timer = setTimeout(() => {
       timers.delete(timer)
-      work()
+      callback()
     }, ms)
     timers.add(timer)
     return () => clearTimeout(timer)
   }
 
   const isTop = () => topPage() === page
-  const untilTop = () => untilOnTop(page)
-  /** Covered by another page, this one closes when it would show again. */
+  const waitUntilOnTop = () => waitUntilPageOnTop(page)
+  /** Closes the page. If another page covers it, waits until it would be shown again. */
   async function close() {
     if (!isTop())
-      await untilTop()
-    // Of two that have waited the first has closed it: the other mustn't close the page below.
+      await waitUntilOnTop()
+    // A second call may have closed the page already; don't close the one below.
     if (isTop())
       back()
   }
@@ -58,44 +61,44 @@ export function usePage<Handover = unknown, Answer = unknown>() {
     query: page.query as Query,
     handover: page.handover as Handover | undefined,
     byLink: page.byLink,
-    /** Each time that the page comes to the top or the app to the front, the first time too. */
+    /** Runs each time the page becomes visible, also at first and when the app comes to the front. */
     onShow: on('show'),
     onHide: on('hide'),
     onReady: on('ready'),
     onUnload: on('unload'),
     onReachBottom: on('reachBottom'),
     onPullDown: on('pullDown'),
-    /** Asked before the user's step back; answering false keeps the page. */
+    /** Runs before the user goes back; returning false keeps the page open. */
     onBack(handler: BackHandler) {
       page.backHandlers.push(handler)
       onScopeDispose(() => page.backHandlers.splice(page.backHandlers.indexOf(handler), 1))
     },
-    /** A timer that ends with the page, and doesn't begin after it. */
+    /** Like `setTimeout`, but cleared when the page closes. */
     after,
-    /** Repeats until the page ends. */
+    /** Like `setInterval`, but cleared when the page closes. */
     every(ms: number, work: () => unknown) {
       const timer = setInterval(work, ms)
       onScopeDispose(() => clearInterval(timer))
       return () => clearInterval(timer)
     },
     isTop,
-    /** Waits until nothing covers the page any more. False once the user has left it. */
-    untilTop,
-    /** Scrolls to its beginning. */
-    toTop: (behavior?: ScrollBehavior) => scroller?.value?.scrollTo({ top: 0, behavior }),
-    /** The user sees it, if only through another one. */
-    isSeen: () => inFront.value && isDrawn(page),
+    /** Waits until no other page covers this one. Returns false if it was closed. */
+    waitUntilOnTop,
+    /** Scrolls to the top. */
+    scrollToTop: (behavior?: ScrollBehavior) => scroller?.value?.scrollTo({ top: 0, behavior }),
+    /** Whether the user can see the page, possibly through a transparent one */
+    isVisible: () => isAppInFront.value && isPageVisible(page),
     close: () => void close(),
-    /** Goes back as the back key does: what is open or written on the page has a say in it. */
-    leave() {
-      if (isTop() && mayLeave())
+    /** Goes back like the back key, which first closes menus and asks about unsaved input. */
+    goBack() {
+      if (isTop() && runBackHandlers())
         back()
     },
-    /** Hands a value to the page that asked, and goes back. */
-    answer(value: Answer) {
-      page.answer?.(value)
+    /** Returns a result to the page that called `openPageForResult`, and closes this one. */
+    returnResult(value: Answer) {
+      page.onResult?.(value)
       close()
     },
-    refresh: () => run(page, 'pullDown'),
+    refresh: () => runHook(page, 'pullDown'),
   }
 }

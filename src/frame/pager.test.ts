@@ -5,7 +5,7 @@ import { usePager } from './pager'
 
 const rows = (...ids: number[]) => ids.map(id => ({ id }))
 
-it('drops late replies of an earlier start, repeats no item, and goes on after a failure where it stood', async () => {
+it('ignores outdated responses and duplicates, and continues after a failed request', async () => {
   const waiting: { pageNum: number, answer: (items: { id: number }[]) => void, fail: () => void }[] = []
   const pager = effectScope().run(() => usePager<{ id: number }>(
     ({ pageNum }) => new Promise((answer, fail) => waiting.push({ pageNum, answer, fail: () => fail(new Error('no')) })),
@@ -15,7 +15,7 @@ it('drops late replies of an earlier start, repeats no item, and goes on after a
   const lost = pager.restart()
   waiting.pop()!.fail()
   await lost
-  await pager.more()
+  await pager.loadMore()
   expect([pager.failed.value, waiting.length]).toEqual([true, 0])
 
   const early = pager.restart()
@@ -25,33 +25,33 @@ it('drops late replies of an earlier start, repeats no item, and goes on after a
   await Promise.all([early, late])
   expect(pager.items.value).toEqual(rows(1, 2))
 
-  const failing = pager.more()
-  pager.more()
+  const failing = pager.loadMore()
+  pager.loadMore()
   expect(waiting).toHaveLength(3)
   waiting[2].fail()
   await failing
   expect(pager.failed.value).toBe(true)
 
-  const again = pager.more()
+  const again = pager.loadMore()
   expect(waiting[3].pageNum).toBe(2)
   waiting[3].answer(rows(2))
   await again
   expect(pager.items.value).toEqual(rows(1, 2))
-  expect(pager.ended.value).toBe(true)
+  expect(pager.isComplete.value).toBe(true)
 })
 
-it('still fetches the next page when a new start comes in between', async () => {
+it('still loads the next page when the list is restarted in between', async () => {
   const asked: number[] = []
   const pager = effectScope().run(() => usePager<{ id: number }>(async ({ pageNum }) => {
     asked.push(pageNum)
     return rows(pageNum)
   }, { pageSize: 1 }))!
   await pager.restart()
-  await Promise.all([pager.more(), pager.restart()])
+  await Promise.all([pager.loadMore(), pager.restart()])
   expect([asked, pager.items.value]).toEqual([[1, 2, 1, 2], rows(1, 2)])
 })
 
-it('counts what the newest start has found, whichever answer comes last', async () => {
+it('keeps the total of the latest restart, whichever response comes last', async () => {
   const answers: ((page: { content: { id: number }[], totalElements: number }) => void)[] = []
   const pager = effectScope().run(() => usePager<{ id: number }>(() => new Promise(answer => answers.push(answer))))!
   const starts = [pager.restart(), pager.restart()]
@@ -61,16 +61,16 @@ it('counts what the newest start has found, whichever answer comes last', async 
   expect([pager.total.value, pager.items.value]).toEqual([1, rows(1)])
 })
 
-it('asks no further than the server has counted, and not for ever when it counts wrong', async () => {
+it('stops at the server\'s total, and also if the total is wrong', async () => {
   const pages = [{ content: rows(1, 2), totalElements: 3 }, { content: rows(2, 3), totalElements: 3 }]
   const pager = effectScope().run(() => usePager<{ id: number }>(async ({ pageNum }) => pages[pageNum - 1] ?? { content: [], totalElements: 9 }))!
   await pager.restart()
-  await pager.more()
-  expect([pager.items.value, pager.ended.value]).toEqual([rows(1, 2, 3), true])
+  await pager.loadMore()
+  expect([pager.items.value, pager.isComplete.value]).toEqual([rows(1, 2, 3), true])
   pages.pop()
   await pager.restart()
-  await pager.more()
-  expect([pager.items.value, pager.ended.value]).toEqual([rows(1, 2), true])
+  await pager.loadMore()
+  expect([pager.items.value, pager.isComplete.value]).toEqual([rows(1, 2), true])
 })
 
 interface Row { id: number }
@@ -79,22 +79,22 @@ it.each<[how: string, leave: (pager: Pager<Row>, id: number) => void, shown: num
   ['the pager', (pager, id) => pager.remove(pager.items.value.find(row => row.id === id)!), [3, 4, 7, 8, 9]],
   ['the page', (pager, id) => pager.items.value = pager.items.value.filter(row => row.id !== id), [3, 4, 7, 8, 9]],
   ['the server alone', (pager, id) => pager.setListed(id, false), [1, 2, 3, 4, 5, 6, 7, 8, 9]],
-])('skips nobody when rows have been taken out by %s', async (_, leave, shown) => {
+])('skips no rows after others were removed by %s', async (_, leave, shown) => {
   let there = rows(...Array.from({ length: 9 }, (_, at) => at + 1))
   const load = async ({ pageNum, pageSize }: PageRequest) => ({ content: there.slice((pageNum - 1) * pageSize, pageNum * pageSize), totalElements: there.length })
   const pager = effectScope().run(() => usePager<Row>(load, { pageSize: 3 }))!
   await pager.restart()
-  await pager.more()
+  await pager.loadMore()
   for (const gone of [1, 2, 5, 6]) {
     there = there.filter(({ id }) => id !== gone)
     leave(pager, gone)
   }
-  await pager.more()
-  await pager.more()
-  expect([pager.items.value, pager.ended.value]).toEqual([rows(...shown), true])
+  await pager.loadMore()
+  await pager.loadMore()
+  expect([pager.items.value, pager.isComplete.value]).toEqual([rows(...shown), true])
 })
 
-it('takes a page that lacks its list for an empty one', async () => {
+it('treats a page without a list as empty', async () => {
   const pager = effectScope().run(() => usePager<{ id: number }>(async () => ({ totalElements: 0 })))!
   await pager.restart()
   expect([pager.failed.value, pager.empty.value]).toEqual([false, true])

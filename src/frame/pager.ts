@@ -7,43 +7,43 @@ export interface PageRequest {
   pageSize: number
 }
 
-/** A page of the server that says how many there are in all */
+/** A page of a list with the total number of items */
 export interface CountedPage<T> {
-  /** Some servers leave an empty list out. */
+  /** Some servers omit an empty list. */
   content?: T[]
   totalElements: number
 }
 
-/** A list that comes in one piece */
-export const whole = <T>(content: T[] = []): CountedPage<T> => ({ content, totalElements: content.length })
+/** Wraps a list without pages as one complete page. */
+export const toSinglePage = <T>(content: T[] = []): CountedPage<T> => ({ content, totalElements: content.length })
 
 export interface PagerOptions<T> {
   pageSize?: number
-  /** What makes an item the same one; its `id` when not given */
+  /** Returns what identifies an item; by default its `id` */
   key?: (item: T) => Id
 }
 
 export interface Pager<T> {
   items: ShallowRef<T[]>
-  /** How many there are in all, where the server counts them */
+  /** The total number of items, if the server sends it */
   total: Ref<number>
-  /** The four faces of a list: loading, empty, failed, full */
+  /** The states of a list: loading, failed, complete, empty */
   loading: Ref<boolean>
   failed: Ref<boolean>
-  ended: Ref<boolean>
+  isComplete: Ref<boolean>
   empty: Ref<boolean>
   restart: () => Promise<void>
-  /** The next page. After a failure only the user asks again: `retries` is false for what asks by itself. */
-  more: (retries?: boolean) => Promise<void>
-  /** Takes an item out. Pages may change `items` as well. */
+  /** Loads the next page. `retries` is false for automatic calls, which must not repeat a failed request. */
+  loadMore: (retries?: boolean) => Promise<void>
+  /** Removes an item. Pages may also change `items` directly. */
   remove: (item: T) => void
-  /** An item that stays on the screen has left the server's list, or is back in it. */
+  /** Tells the pager that an item which stays visible was removed from the server's list, or added again. */
   setListed: (key: Id, isListed: boolean) => void
 }
 
 /**
- * A list that comes page by page: one request at a time, replies of an older start dropped,
- * the page number raised only by success, no item twice.
+ * Loads a list page by page. Runs one request at a time, ignores outdated responses and duplicates, and advances only
+ * after success.
  */
 export function usePager<T extends object>(
   load: (request: PageRequest) => Promise<T[] | CountedPage<T>>,
@@ -53,62 +53,65 @@ export function usePager<T extends object>(
   const total = ref(0)
   const loading = ref(false)
   const failed = ref(false)
-  const ended = ref(false)
+  const isComplete = ref(false)
   let pageNum = 1
   let start = 0
-  /** Somebody has reached the end and waits for the next page. */
-  let wanted = false
-  /** The next page begins the list. */
-  let begins = true
-  /** Keys of items on the screen that the server's list no longer has */
-  const unlisted = new Set<string>()
-  const countListed = () => items.value.filter(item => !unlisted.has(String(key(item)))).length
-  /** How many there were when the last page came. Where some have gone since, those behind them have moved up. */
-  let listed = 0
+  /** The user has reached the end and waits for the next page. */
+  let isMoreRequested = false
+  /** The next page replaces the whole list. */
+  let isFirstPage = true
+  /** Keys of visible items that the server's list no longer contains */
+  const removedKeys = new Set<string>()
+  const countListed = () => items.value.filter(item => !removedKeys.has(String(key(item)))).length
+  /**
+   * The number of items in the server's list when the last page arrived. If some were removed since, the following ones
+   * have moved up.
+   */
+  let listedCount = 0
 
   async function request(): Promise<void> {
-    const own = start
+    const startedWith = start
     loading.value = true
     failed.value = false
     try {
       const reply = await load({ pageNum, pageSize })
-      if (own !== start)
+      if (startedWith !== start)
         return
       const page = Array.isArray(reply) ? reply : reply.content ?? []
-      page.forEach(item => unlisted.delete(String(key(item))))
-      const known = new Set(begins ? [] : items.value.map(item => String(key(item))))
-      const fresh = page.filter(item => !known.has(String(key(item))) && known.add(String(key(item))))
-      items.value = begins ? fresh : [...items.value, ...fresh]
-      listed = countListed()
+      page.forEach(item => removedKeys.delete(String(key(item))))
+      const existingKeys = new Set(isFirstPage ? [] : items.value.map(item => String(key(item))))
+      const newItems = page.filter(item => !existingKeys.has(String(key(item))) && existingKeys.add(String(key(item))))
+      items.value = isFirstPage ? newItems : [...items.value, ...newItems]
+      listedCount = countListed()
       total.value = Array.isArray(reply) ? items.value.length : reply.totalElements
-      ended.value = Array.isArray(reply) ? page.length < pageSize : !page.length || listed >= reply.totalElements
-      wanted &&= begins
-      begins = false
+      isComplete.value = Array.isArray(reply) ? page.length < pageSize : !page.length || listedCount >= reply.totalElements
+      isMoreRequested &&= isFirstPage
+      isFirstPage = false
       pageNum++
     }
     catch {
-      failed.value ||= own === start
+      failed.value ||= startedWith === start
     }
     finally {
-      if (own === start)
+      if (startedWith === start)
         loading.value = false
     }
   }
 
-  async function more(retries = true): Promise<void> {
-    // Without a first page the list's end is always in sight: only a start asks for that one.
-    const hasNotBegun = begins && !items.value.length
-    if (loading.value || ended.value || hasNotBegun || (failed.value && !retries))
+  async function loadMore(retries = true): Promise<void> {
+    // The end of an empty list is always visible, so only `restart` loads the first page.
+    const hasNotBegun = isFirstPage && !items.value.length
+    if (loading.value || isComplete.value || hasNotBegun || (failed.value && !retries))
       return
-    wanted = true
+    isMoreRequested = true
     const known = items.value.length
     const remaining = countListed()
-    pageNum = Math.max(1, pageNum - Math.ceil(Math.max(0, listed - remaining) / pageSize))
-    listed = remaining
+    pageNum = Math.max(1, pageNum - Math.ceil(Math.max(0, listedCount - remaining) / pageSize))
+    listedCount = remaining
     await request()
-    // Nothing in it was new: the end of the list is still in sight.
+    // The page had no new items, so the end is still visible.
     if (!failed.value && items.value.length === known)
-      await more()
+      await loadMore()
   }
 
   onScopeDispose(() => start++)
@@ -118,27 +121,27 @@ export function usePager<T extends object>(
     total,
     loading,
     failed,
-    ended,
-    empty: computed(() => ended.value && !items.value.length),
+    isComplete,
+    empty: computed(() => isComplete.value && !items.value.length),
     async restart() {
       start++
       pageNum = 1
-      begins = true
-      unlisted.clear()
-      ended.value = false
+      isFirstPage = true
+      removedKeys.clear()
+      isComplete.value = false
       await request()
-      if (wanted && !failed.value)
-        await more()
+      if (isMoreRequested && !failed.value)
+        await loadMore()
     },
-    more,
+    loadMore,
     remove(item) {
       items.value = items.value.filter(other => other !== item)
     },
     setListed(key, isListed) {
       if (isListed)
-        unlisted.delete(String(key))
+        removedKeys.delete(String(key))
       else
-        unlisted.add(String(key))
+        removedKeys.add(String(key))
     },
   }
 }

@@ -1,42 +1,48 @@
 import type { DialogOptions } from './overlays'
 import { ref } from 'vue'
-import { fromHere } from './fromHere'
-import { confirm, hint_text, whileLoading } from './overlays'
+import { confirm, hint_text, withLoadingMask } from './overlays'
 import { usePage } from './page'
+import { createPageGuard } from './pageGuard'
 
-/** Time to read that it worked, before the next page comes. Pages that say nothing wait as long. */
-const REST_MS = 1500
-export const NO_ROOM = '手机存储空间不足，请清理后重试'
+/** Time to read the success message before the page closes */
+const SUCCESS_DELAY_MS = 1500
+export const STORAGE_FULL = '手机存储空间不足，请清理后重试'
 
 export interface SubmitOptions {
-  /** Said when the work fails, in place of the reason */
+  /** Shown if the work fails, instead of the reason */
   failure?: string
-  /** Said when the work is done */
+  /** Shown when the work is done */
   success?: string
-  /** Then leads back, or on by a way of the page's own; from under another page once this one shows again. */
+  /** Closes the page afterwards, or runs this function. If another page covers it, waits until it is shown again. */
   close?: boolean | (() => unknown)
-  /** The button may be pressed again at once, as with a switch. */
-  again?: boolean
+  /** Makes the button usable again immediately, as for a switch. */
+  isRepeatable?: boolean
 }
 
-/** Says that something went wrong, unless it is a request that failed: why it did the user has already read. `failure` is said in place of that reason. */
-export function tellFailure(error: unknown, failure?: string): void {
+/**
+ * Shows an error message, unless the error comes from a request, whose reason has been shown already. With `failure`,
+ * that text is always shown.
+ */
+export function showFailure(error: unknown, failure?: string): void {
   if (error instanceof Error && error.name === 'ApiError')
     return failure ? hint_text(failure) : undefined
   console.error(error)
-  hint_text(error instanceof Error && error.name === 'DatabaseFull' ? NO_ROOM : '操作没有成功，请重试')
+  hint_text(error instanceof Error && error.name === 'DatabaseFull' ? STORAGE_FULL : '操作没有成功，请重试')
 }
 
-/** Does what the user agrees to. After a failure the question stands again, unless he has gone back. Answers whether it was done. */
-export async function doConfirmed(question: string, { failure, ...options }: DialogOptions & Pick<SubmitOptions, 'failure'>, work: () => Promise<unknown>): Promise<boolean> {
-  const isHere = fromHere()
+/**
+ * Asks for confirmation, then runs `work`. After a failure, asks again unless the user has left the page. Returns
+ * whether it succeeded.
+ */
+export async function confirmAndRun(question: string, { failure, ...options }: DialogOptions & Pick<SubmitOptions, 'failure'>, work: () => Promise<unknown>): Promise<boolean> {
+  const isHere = createPageGuard()
   while (await confirm(question, options)) {
     try {
-      await whileLoading('请稍候...', work())
+      await withLoadingMask('请稍候...', work())
       return true
     }
     catch (error) {
-      tellFailure(error, failure)
+      showFailure(error, failure)
       if (!await isHere())
         return false
     }
@@ -45,16 +51,16 @@ export async function doConfirmed(question: string, { failure, ...options }: Dia
 }
 
 /**
- * The work behind a button that sends something: one run at a time, and after a failure the button is free again at
- * once. Work that answers false wasn't done, because the user thought better of it.
+ * Creates a submit handler that runs once at a time and shows errors. If `work` returns false, the user has changed
+ * their mind.
  */
-export function useSubmit<Given extends unknown[]>(work: (...given: Given) => unknown, { success = '', failure, close = false, again = false }: SubmitOptions = {}) {
+export function useSubmit<Given extends unknown[]>(work: (...given: Given) => unknown, { success = '', failure, close = false, isRepeatable = false }: SubmitOptions = {}) {
   const page = usePage()
   const is_load = ref(false)
 
-  /** What was sent is never sent again because a call had covered the page: the button rests until the page leads on. */
+  /** If the page is covered, the button stays disabled until the page closes, so that nothing is submitted twice. */
   async function finish() {
-    if (close && await page.untilTop())
+    if (close && await page.waitUntilOnTop())
       typeof close === 'function' ? close() : page.close()
     is_load.value = false
   }
@@ -71,14 +77,14 @@ export function useSubmit<Given extends unknown[]>(work: (...given: Given) => un
     }
     catch (error) {
       is_load.value = false
-      return tellFailure(error, failure)
+      return showFailure(error, failure)
     }
     if (success)
       hint_text(success, 'success')
-    if (again || (close && !success))
+    if (isRepeatable || (close && !success))
       finish()
     else
-      page.after(REST_MS, finish)
+      page.after(SUCCESS_DELAY_MS, finish)
   }
 
   return { is_load, submit }

@@ -12,11 +12,11 @@ beforeAll(async () => {
   server = await startServerForApps()
 })
 afterEach(() => void vi.stubGlobal('fetch', fetchNow))
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 interface Person {
   id: number
-  /** Asks the server as this person, from the phone that the app runs on */
+  /** Sends a request as this user, from the device that runs the app */
   phone: Phone
   device: Device
 }
@@ -28,15 +28,15 @@ async function newPerson(name: string, friends: Person[] = []): Promise<Person> 
   return { id: user.id, phone, device: new Device(user, token) }
 }
 
-/** Everything that waited for the person has been confirmed and stored. */
+/** Resolves when all packets waiting for the user are confirmed and stored. */
 async function upToDate(person: Person, app: App) {
   await vi.waitFor(async () => {
     const { data: { until } } = await person.phone.get('/message/lookup/offlineNew')
     expect(until).toBe(0)
   }, 5000)
-  // Events wait for a backlog that is still on its way.
+  // Events wait until the backlog has been handled.
   await app.catchUp().catch(() => {})
-  await app.idle()
+  await app.waitUntilIdle()
 }
 
 const lines = async ({ db }: App, type: string, peer: number) =>
@@ -44,7 +44,7 @@ const lines = async ({ db }: App, type: string, peer: number) =>
 
 const chat = (app: App, type: 'chat' | 'group', peer: number) => app.GetCurrentReply(peer, type === 'group' ? 3 : 0)
 
-it('takes a backlog in as if everything had come in its time', async () => {
+it('stores a backlog as if its packets had arrived live', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const stranger = await newPerson('路人')
@@ -82,7 +82,7 @@ it('takes a backlog in as if everything had come in its time', async () => {
   expect(confirmations.map(({ path }: { path: string }) => path)).toEqual(['/message/receive/all'])
 })
 
-it('never shows what was taken back before its turn came', async () => {
+it('never shows a message that was recalled later in the backlog', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const stranger = await newPerson('路人')
@@ -90,9 +90,9 @@ it('never shows what was taken back before its turn came', async () => {
   const app = await me.device.start()
   await upToDate(me, app)
   const { storeMessages } = await import('@/data/messages/receive')
-  const { handleAll } = await import('./handling/handleAll')
+  const { handlePackets } = await import('./handling/handlePackets')
   const seen: Promise<unknown>[] = []
-  app.onNews('updateMessageList', () => seen.push(app.db.all(`SELECT content FROM Messages WHERE messageId IN (601, 602, 603) ORDER BY messageId`)))
+  app.onAppEvent('updateMessageList', () => seen.push(app.db.all(`SELECT content FROM Messages WHERE messageId IN (601, 602, 603) ORDER BY messageId`)))
   const packet = { receiver: me.id, format: 0, title: '', timestamp: Date.now() }
   const written = [
     { ...packet, id: 601, action: '0', sender: friend.id, content: '秘密' },
@@ -103,7 +103,7 @@ it('never shows what was taken back before its turn came', async () => {
     { ...packet, id: 604, action: '101', sender: friend.id, content: '601' },
     { ...packet, id: 605, action: '101', sender: stranger.id, content: '603' },
   ]
-  await handleAll([...written, ...recalls], [{ ...packet, id: 606, action: '310', sender: group, content: '602' }])
+  await handlePackets([...written, ...recalls], [{ ...packet, id: 606, action: '310', sender: group, content: '602' }])
   const rows = ['撤回了一条消息', '撤回了一条消息', '留着我'].map(content => ({ content }))
   expect(await Promise.all(seen)).toEqual(seen.map(() => rows))
   expect(seen.length).toBeGreaterThan(0)
@@ -112,7 +112,7 @@ it('never shows what was taken back before its turn came', async () => {
   expect(await lines(app, 'chat', friend.id)).toEqual(['撤回了一条消息', '留着我'])
 })
 
-it('lets friends and groups live on every side', async () => {
+it('syncs friendships and groups on all sides', async () => {
   const [owner, member, third] = [await newPerson('群主'), await newPerson('成员'), await newPerson('新人')]
   const apps = [await owner.device.start(), await member.device.start()] as const
   const settled = () => Promise.all([upToDate(owner, apps[0]), upToDate(member, apps[1])])
@@ -128,7 +128,7 @@ it('lets friends and groups live on every side', async () => {
   await vi.waitFor(() => expect([apps[0].root.book_num, apps[0].root.index_num, apps[1].root.index_num]).toEqual([0, 0, 1]))
 
   const { data: group } = await owner.phone.post('/group', { name: '读书会', idList: [member.id] })
-  await owner.phone.ask('PATCH', `/group/${group}/name?name=${encodeURIComponent('爬山队')}`)
+  await owner.phone.request('PATCH', `/group/${group}/name?name=${encodeURIComponent('爬山队')}`)
   await settled()
   expect(await chat(apps[1], 'group', group)).toMatchObject({ name: '爬山队', badge: 2 })
   expect(await lines(apps[1], 'group', group)).toEqual(['群主邀请您加入群聊', '群主将群名称修改为爬山队'])
@@ -142,12 +142,12 @@ it('lets friends and groups live on every side', async () => {
   expect((await lines(apps[1], 'group', group)).slice(2)).toEqual(['新人通过分享加入群聊', '您被设为管理员', '大家好', '群主将您移出群聊'])
   expect(await chat(apps[1], 'group', group)).toMatchObject({ remove: 1 })
 
-  await owner.phone.ask('DELETE', `/friend/${member.id}`)
+  await owner.phone.request('DELETE', `/friend/${member.id}`)
   await settled()
   expect(await chat(apps[1], 'chat', owner.id)).toMatchObject({ remove: 1 })
 })
 
-it('keeps for later what the server refuses to confirm, and what can\'t be handled now', async () => {
+it('retries packets that the server refuses to confirm or that fail', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
@@ -156,17 +156,17 @@ it('keeps for later what the server refuses to confirm, and what can\'t be handl
   await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
   await vi.waitFor(() => expect(app.overlays.hint.text).toBe('请稍后'))
   expect(await lines(app, 'chat', friend.id)).toEqual([])
-  app.connection.connectAgain()
+  app.connection.reconnect()
   await upToDate(me, app)
   expect(await lines(app, 'chat', friend.id)).toEqual(['在吗'])
 
-  // What comes again in this way is older than what has come meanwhile.
+  // Redelivered packets are older than what has arrived meanwhile.
   const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
   await upToDate(me, app)
   await me.phone.post('/dev/fault', { path: '/message/receive/1', mode: 'refuse', code: 500, message: '再等等' })
-  await friend.phone.ask('PATCH', `/group/${group}/name?name=older`)
+  await friend.phone.request('PATCH', `/group/${group}/name?name=older`)
   await vi.waitFor(() => expect(app.overlays.hint.text).toBe('再等等'))
-  await friend.phone.ask('PATCH', `/group/${group}/name?name=newest`)
+  await friend.phone.request('PATCH', `/group/${group}/name?name=newest`)
   await upToDate(me, app)
   expect(await chat(app, 'group', group)).toMatchObject({ name: 'newest' })
 
@@ -175,11 +175,11 @@ it('keeps for later what the server refuses to confirm, and what can\'t be handl
   await stranger.phone.post('/friend/apply/0', { id: me.id, message: '你好' })
   await upToDate(me, app)
   expect(app.root.book_num).toBe(0)
-  app.raise('appShow')
+  app.emitAppEvent('appShow')
   await vi.waitFor(() => expect(app.root.book_num).toBe(1))
 })
 
-it('confirms nothing that finds no room on the device', async () => {
+it('confirms nothing when the device storage is full', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
@@ -188,11 +188,11 @@ it('confirms nothing that finds no room on the device', async () => {
   await app.db.run(`CREATE TRIGGER full BEFORE INSERT ON Inbox BEGIN SELECT RAISE(FAIL, 'full'); END`)
   await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
   await vi.waitFor(() => expect(console.error).toHaveBeenCalled())
-  await app.idle()
+  await app.waitUntilIdle()
   expect((await me.phone.get('/message/lookup/offlineNew')).data.userMessageList).toHaveLength(1)
 })
 
-it('tells the chat that sending has ended though the result finds no room on the device', async () => {
+it('marks a message as sent although storing the result fails', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
@@ -200,10 +200,10 @@ it('tells the chat that sending has ended though the result finds no room on the
   const id = await app.insertMessage(await app.assembleMessage({ action: '0', sender: me.id, receiver: friend.id, extra: me.id, content: '在吗', uuid: 'full', timestamp: Date.now() }, 1))
   const row = (await app.getMsg({ id }))!
   await app.db.run(`CREATE TRIGGER full BEFORE UPDATE ON Messages BEGIN SELECT RAISE(FAIL, 'full'); END`)
-  const { useHistory } = await import('@/components/chat/history')
-  const history = useHistory(friend.id, 0)
+  const { useChatHistory } = await import('@/components/chat/useChatHistory')
+  const history = useChatHistory(friend.id, 0)
   const state = () => history.parts.value[0].rows.map(({ loading, fail }) => [loading, fail])
-  app.onNews('updateMessageList', ({ changed }) => changed && history.refresh(changed))
+  app.onAppEvent('updateMessageList', ({ changed }) => changed && history.refresh(changed))
   const posted = app.postMessage(row).catch(() => {})
   await history.older()
   expect(state()).toEqual([[1, 0]])
@@ -211,7 +211,7 @@ it('tells the chat that sending has ended though the result finds no room on the
   await vi.waitFor(() => expect(state()).toEqual([[0, 1]]))
 })
 
-it('brings nothing back that the user has deleted', async () => {
+it('doesn\'t restore messages that the user has deleted', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
@@ -219,14 +219,14 @@ it('brings nothing back that the user has deleted', async () => {
   const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
   await upToDate(me, app)
 
-  // The confirmation gets lost: the next start finds the message in the backlog.
+  // The confirmation gets lost, so the next start finds the message in the backlog again.
   await me.phone.post('/dev/fault', { path: '/message/receive/', mode: 'drop' })
   await friend.phone.post('/message', { uid: me.id, content: '删掉我', format: 0 })
   await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['删掉我']))
-  await app.idle()
+  await app.waitUntilIdle()
   await app.db.batch([{ sql: 'DELETE FROM Messages' }, { sql: 'DELETE FROM Replys' }])
   app.kill()
-  await friend.phone.ask('PATCH', `/group/${group}/name?name=x`)
+  await friend.phone.request('PATCH', `/group/${group}/name?name=x`)
 
   const again = await me.device.start()
   await upToDate(me, again)
@@ -234,13 +234,13 @@ it('brings nothing back that the user has deleted', async () => {
   expect(again.root.index_num).toBe(0)
 })
 
-it('shows nobody a deleted message again when it comes a second time', async () => {
+it('ignores a deleted message that is delivered twice', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
   await upToDate(me, app)
   const shown: unknown[] = []
-  app.onNews('messageComes', ({ content }) => shown.push(content))
+  app.onAppEvent('messageArriving', ({ content }) => shown.push(content))
   const send = (content: string, more: object) => me.phone.post('/dev/packet', { userId: me.id, packet: { action: '0', sender: friend.id, receiver: me.id, format: 0, title: '', content, ...more } })
   await send('删掉我', { id: 701 })
   await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['删掉我']))
@@ -252,7 +252,7 @@ it('shows nobody a deleted message again when it comes a second time', async () 
   expect(shown).toEqual(['删掉我', '新的'])
 })
 
-it('dates a backlog by the server, though the phone is slow and no answer tells the time', async () => {
+it('dates backlog messages by server time when the phone clock is slow', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const ahead = Date.now() + 3 * 3600_000
@@ -268,7 +268,7 @@ it('dates a backlog by the server, though the phone is slow and no answer tells 
   expect(await app.db.all('SELECT timestamp FROM Messages ORDER BY timestamp')).toEqual(times.map(timestamp => ({ timestamp })))
 })
 
-it('knows who has read and answered a message though they were quicker than the server\'s answer', async () => {
+it('counts read receipts and replies that arrive before the sent message has its id', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
@@ -293,7 +293,7 @@ it('knows who has read and answered a message though they were quicker than the 
   expect(JSON.parse(quote)).toMatchObject({ messageId: first, content: '一' })
 })
 
-it('recognises after a restart what had arrived before the server could answer', async () => {
+it('recognises own messages after a restart when packets arrived before the response', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
@@ -303,22 +303,22 @@ it('recognises after a restart what had arrived before the server could answer',
   const write = async (packet: object, content: string) => app.insertMessage(await app.assembleMessage({ action: '0', sender: me.id, receiver: friend.id, extra: me.id, uuid: content, timestamp: Date.now(), content, ...packet }, 1))
   for (const content of ['到了', '没到'])
     await write({}, content)
-  // The phone's clock was ahead, and has been corrected since.
+  // The phone's clock was ahead and has been corrected since.
   const later = Date.now() + 7200_000
   await write({ action: '3', sender: group, receiver: me.id, id: later, timestamp: later }, '群里到了')
   const { data: first } = await me.phone.post('/message', { uid: friend.id, content: '到了', format: 0, uuid: '到了' })
   const { data: second } = await me.phone.post('/message/group', { groupId: group, content: '群里到了', format: 0, uuid: '群里到了' })
   app.kill()
   await friend.phone.post('/message/read', { uid: me.id, idList: [first] })
-  // More than a look at the latest page of the group would find
+  // More messages than one page of the group history
   for (let count = 0; count < 25; count++)
     await friend.phone.post('/message/group', { groupId: group, content: '哈', format: 0 })
 
   const again = await me.device.start()
   await upToDate(me, again)
-  const { recogniseArrived } = await import('@/features/chats/arrived')
-  await recogniseArrived()
-  await again.idle()
+  const { markDeliveredMessages } = await import('@/features/chats/findDeliveredMessage')
+  await markDeliveredMessages()
+  await again.waitUntilIdle()
   expect(await again.db.all(`SELECT messageId, loading, unread FROM Messages WHERE uuid IN ('到了', '群里到了') ORDER BY id`)).toEqual([
     { messageId: first, loading: 0, unread: 0 },
     { messageId: second, loading: 0, unread: 1 },
@@ -328,7 +328,7 @@ it('recognises after a restart what had arrived before the server could answer',
   expect(sent).toHaveLength(1)
 })
 
-it('sends nobody what was deleted while it waited for the line', async () => {
+it('doesn\'t send a message that was deleted while offline', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
@@ -337,14 +337,14 @@ it('sends nobody what was deleted while it waited for the line', async () => {
   await me.phone.post('/dev/fault', { path: '/message', mode: 'drop', times: 2 })
   const posted = app.postMessage((await app.getMsg({ id }))!)
   await vi.waitFor(async () => expect((await me.phone.get('/dev/requests?path=/message')).data.some(({ body }: { body?: { uuid?: string } }) => body?.uuid === 'wrong')).toBe(true))
-  const { removeMessages } = await import('@/features/chats/takeBack')
+  const { removeMessages } = await import('@/features/chats/removeMessages')
   await removeMessages([(await app.getMsg({ id }))!], { type: 'chat', id: friend.id })
   await posted
-  // The fault may not have been used up.
+  // The simulated fault may not have been used up.
   const arrived = async () => (await friend.phone.get(`/message/lookup/p2p?id=${me.id}`)).data
   await vi.waitFor(async () => expect(await arrived()).toEqual([]))
 
-  // Deleted while the server is asked whether an earlier try has arrived
+  // Deleted while the app checks whether an earlier attempt has arrived
   const failed = await app.insertMessage(await app.assembleMessage({ action: '0', sender: me.id, receiver: friend.id, extra: me.id, content: '又发错了', uuid: 'again', timestamp: Date.now(), fail: 1 }, 1))
   await me.phone.post('/dev/fault', { path: '/message/lookup/p2p', mode: 'slow', ms: 300 })
   const row = (await app.getMsg({ id: failed }))!
@@ -355,24 +355,24 @@ it('sends nobody what was deleted while it waited for the line', async () => {
   expect(await arrived()).toEqual([])
 })
 
-it('hears of messages in the next sign-in, whatever came when the last one had just ended', async () => {
+it('receives messages after signing in again, even if packets arrived during sign-out', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
   await upToDate(me, app)
-  const { connect } = await import('./join')
-  const { takeIn } = await import('./intake')
+  const { connect } = await import('./setup')
+  const { enqueuePacket } = await import('./receiveQueue')
   await app.disconnect()
-  takeIn({ id: 1, action: '0', sender: friend.id, receiver: me.id, content: '晚了', timestamp: 1 })
-  await app.idle()
-  const stands = new Promise<void>(resolve => app.onNews('channelStands', resolve))
+  enqueuePacket({ id: 1, action: '0', sender: friend.id, receiver: me.id, content: '晚了', timestamp: 1 })
+  await app.waitUntilIdle()
+  const stands = new Promise<void>(resolve => app.onAppEvent('channelConnected', resolve))
   connect()
   await stands
   await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
   await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['在吗']), 5000)
 })
 
-it('confirms nothing in the name of who signs in next', async () => {
+it('doesn\'t confirm packets with the next account\'s sign-in', async () => {
   const other = await newPerson('小白')
   const me = await newPerson('我', [other])
   await other.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
@@ -383,14 +383,14 @@ it('confirms nothing in the name of who signs in next', async () => {
   await vi.waitFor(async () => expect(await confirmations()).toBe(before + 1), 5000)
   await app.disconnect()
   app.user.token = other.phone.token!
-  const { connect } = await import('./join')
+  const { connect } = await import('./setup')
   connect()
   await new Promise(resolve => setTimeout(resolve, 1500))
   expect(await confirmations()).toBe(before + 1)
   app.kill()
 })
 
-it('tells authors that they were read also when the line was down, or the app ended at once', async () => {
+it('sends read receipts later when offline or when the app is killed', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
@@ -400,32 +400,32 @@ it('tells authors that they were read also when the line was down, or the app en
   const app = await me.device.start()
   await upToDate(me, app)
   await me.phone.post('/dev/fault', { path: '/message/read', mode: 'drop', times: 2 })
-  const { readChat } = await import('@/features/chats/readChat')
-  await Promise.all([readChat(friend.id, 0), readChat(group, 3)])
+  const { markChatAsRead } = await import('@/features/chats/readChat')
+  await Promise.all([markChatAsRead(friend.id, 0), markChatAsRead(group, 3)])
   const asked = async () => (await me.phone.get('/dev/requests?path=/message/read')).data.length
   await vi.waitFor(async () => expect(await asked()).toBeGreaterThanOrEqual(2))
   expect(await receipts()).toEqual([])
   app.kill()
 
   const again = await me.device.start()
-  const { tellAuthorsAgain } = await import('@/features/chats/receipts')
-  await tellAuthorsAgain()
+  const { retryReadReceipts } = await import('@/features/chats/receipts')
+  await retryReadReceipts()
   expect((await receipts()).sort()).toEqual(['100', '321'])
   const before = await asked()
-  await tellAuthorsAgain()
+  await retryReadReceipts()
   expect(await asked()).toBe(before)
 
-  // The line stands, and only the request gets lost.
+  // The connection works; only the request gets lost.
   await friend.phone.post('/message', { uid: me.id, content: '还在吗', format: 0 })
   await upToDate(me, again)
   await me.phone.post('/dev/fault', { path: '/message/read', mode: 'drop' })
-  const { readChat: readAgain } = await import('@/features/chats/readChat')
+  const { markChatAsRead: readAgain } = await import('@/features/chats/readChat')
   await readAgain(friend.id, 0)
   await vi.waitFor(async () => expect(await receipts()).toHaveLength(3), 8000)
   again.kill()
 })
 
-it('confirms packet by packet where a backlog has no name', async () => {
+it('confirms packets one by one when the backlog has no id', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   await friend.phone.post('/message', { uid: me.id, content: '在吗', format: 0 })
@@ -446,8 +446,8 @@ it('confirms packet by packet where a backlog has no name', async () => {
   }
 })
 
-it('confirms a backlog once on a slow line, though its answer gets lost and all of it comes again', async () => {
-  /** What the channel carries arrives after the confirmation of the backlog. */
+it('confirms a redelivered backlog only once on a slow connection', async () => {
+  /** Packets over the connection arrive after the backlog has been confirmed. */
   class SlowSocket extends WebSocket {
     override emit(event: string | symbol, ...details: any[]): boolean {
       const isPacket = event === 'message' && !String(details[0]).includes('client_bind')
@@ -470,7 +470,7 @@ it('confirms a backlog once on a slow line, though its answer gets lost and all 
     await friend.phone.post('/message', { uid: me.id, content: '四', format: 0 })
     await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['一', '二', '三', '四']), 5000)
     await upToDate(me, app)
-    // Only what came afterwards was confirmed by itself.
+    // Only later packets were confirmed individually.
     expect((await confirmations()).slice(before).filter((path: string) => path !== '/message/receive/all')).toHaveLength(1)
   }
   finally {
@@ -478,7 +478,7 @@ it('confirms a backlog once on a slow line, though its answer gets lost and all 
   }
 })
 
-it('shows what is new while a backlog is on its way, and in the end all is as if it had come in its order', async () => {
+it('shows new messages during catch-up and ends with the same order', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
@@ -487,15 +487,15 @@ it('shows what is new while a backlog is on its way, and in the end all is as if
   app.kill()
 
   const write = async (content: string, title = '') => (await friend.phone.post('/message', { uid: me.id, content, format: 0, title })).data
-  const rename = (name: string) => friend.phone.ask('PATCH', `/group/${group}/name?name=${name}`)
+  const rename = (name: string) => friend.phone.request('PATCH', `/group/${group}/name?name=${name}`)
   const slip = await write('发错了')
   const first = await write('去爬山吗')
   await rename('old')
-  // On a computer the user has left the group, and was taken in again.
+  // The user left the group on a computer and was added again.
   const { data: { token } } = await me.phone.post('/dev/signIn', { userId: me.id, cid: 'computer', kind: 'desktop' })
-  await server.phone(token).ask('DELETE', `/group/member/quit/${group}`)
+  await server.phone(token).request('DELETE', `/group/member/quit/${group}`)
   await friend.phone.post('/group/inviteUser', { groupId: group, idList: [me.id] })
-  await friend.phone.ask('DELETE', `/friend/${me.id}`)
+  await friend.phone.request('DELETE', `/friend/${me.id}`)
   await me.phone.post('/friend/apply/0', { id: friend.id, message: '我' })
   await friend.phone.post('/friend/accept', { uid: me.id, alias: '' })
 
@@ -512,7 +512,7 @@ it('shows what is new while a backlog is on its way, and in the end all is as if
   const again = await me.device.start()
   await vi.waitFor(async () => expect(await handedOut()).toBeGreaterThan(before))
   await write('星期六', JSON.stringify({ qt: first }))
-  await friend.phone.ask('DELETE', `/message/revoke/${slip}?action=0`)
+  await friend.phone.request('DELETE', `/message/revoke/${slip}?action=0`)
   await friend.phone.post('/message/group', { groupId: group, content: '欢迎回来', format: 0 })
   await rename('new')
   await vi.waitFor(async () => expect([...await lines(again, 'chat', friend.id), ...await lines(again, 'group', group)]).toEqual(['星期六', greeted, '欢迎回来']))
@@ -528,7 +528,7 @@ it('shows what is new while a backlog is on its way, and in the end all is as if
   expect(await chat(again, 'group', group)).toMatchObject({ remove: 0, name: 'new' })
 })
 
-it.each(['request', 'answer'])('keeps the newest name of a group that is renamed twice while the %s for a backlog is on its way', async (late) => {
+it.each(['request', 'answer'])('keeps the latest group name when the %s for a backlog is delayed', async (late) => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
@@ -548,7 +548,7 @@ it.each(['request', 'answer'])('keeps the newest name of a group that is renamed
       await held
       return reply || fetchNow(address, options)
     }
-    // The server hears late that the second name has come.
+    // The confirmation of the second name reaches the server late.
     if (isOfApp && address.includes('/message/receive/') && !address.includes('/all') && ++confirmed === 2) {
       arrives()
       await new Promise(resolve => setTimeout(resolve, 1000))
@@ -557,18 +557,18 @@ it.each(['request', 'answer'])('keeps the newest name of a group that is renamed
   })
   const again = await me.device.start()
   await asked
-  await friend.phone.ask('PATCH', `/group/${group}/name?name=older`)
+  await friend.phone.request('PATCH', `/group/${group}/name?name=older`)
   await vi.waitFor(async () => expect(await again.db.all(`SELECT id FROM Inbox WHERE packet LIKE '%older%'`)).toHaveLength(1))
   await vi.waitFor(() => expect(confirmed).toBe(1))
-  await again.idle()
-  await friend.phone.ask('PATCH', `/group/${group}/name?name=newest`)
+  await again.waitUntilIdle()
+  await friend.phone.request('PATCH', `/group/${group}/name?name=newest`)
   await held
   await upToDate(me, again)
   expect(await chat(again, 'group', group)).toMatchObject({ name: 'newest' })
   expect((await lines(again, 'group', group)).slice(-2)).toEqual(['小白将群名称修改为older', '小白将群名称修改为newest'])
 })
 
-it('hears of events though the line comes back at the very end of a backlog', async () => {
+it('receives events when the connection returns at the end of a backlog', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const { data: group } = await friend.phone.post('/group', { name: '读书会', idList: [me.id] })
@@ -576,17 +576,17 @@ it('hears of events though the line comes back at the very end of a backlog', as
   await upToDate(me, app)
   const run = app.db.run.bind(app.db)
   vi.spyOn(app.db, 'run').mockImplementationOnce(async (...statement) => {
-    const stands = new Promise<void>(resolve => app.onNews('channelStands', resolve))
-    app.connection.connectAgain()
+    const stands = new Promise<void>(resolve => app.onAppEvent('channelConnected', resolve))
+    app.connection.reconnect()
     await stands
     return run(...statement)
   })
   await app.catchUp()
-  await friend.phone.ask('PATCH', `/group/${group}/name?name=new`)
+  await friend.phone.request('PATCH', `/group/${group}/name?name=new`)
   await vi.waitFor(async () => expect(await chat(app, 'group', group)).toMatchObject({ name: 'new' }), 5000)
 })
 
-it('knows the own name in a group whose first page of members lacks the user', async () => {
+it('knows the user\'s own name in a group whose first member page lacks the user', async () => {
   const others = await Promise.all(Array.from({ length: 21 }, (_, place) => newPerson(`朋友${place}`)))
   const me = await newPerson('我自己')
   const owner = await newPerson('群主', [...others, me])
@@ -600,7 +600,7 @@ it('knows the own name in a group whose first page of members lacks the user', a
   expect(JSON.parse((await chat(app, 'group', group))!.symbols || '[]')).toMatchObject([{ extra: owner.id }])
 })
 
-it('knows at once which groups the user makes, renames and leaves on another device', async () => {
+it('syncs groups that the user creates, renames and leaves on another device', async () => {
   const me = await newPerson('我')
   const friend = await newPerson('小白', [me])
   const app = await me.device.start()
@@ -614,33 +614,33 @@ it('knows at once which groups the user makes, renames and leaves on another dev
   expect(await known()).toEqual([{ id: group, name: '读书会', remove: 0 }])
   expect(await chat(app, 'group', group)).toMatchObject({ name: '读书会', badge: 0, remove: 0 })
   expect(await app.db.all('SELECT uid, type FROM Members ORDER BY type')).toEqual([{ uid: friend.id, type: 0 }, { uid: me.id, type: 1 }])
-  // This one is heard of from the account's lists before its packet comes.
+  // The account lists mention this group before its packet arrives.
   await app.db.run(`INSERT INTO Groups (id, uid, name, disturb, remove, createtime) VALUES (?, ?, '', 0, 0, ?)`, [group + 1, me.id, Date.now()])
   await computer.post('/group', { name: '爬山队', idList: [friend.id] })
   await upToDate(me, app)
   expect(await lines(app, 'group', group + 1)).toEqual(['我邀请小白加入群聊'])
-  await computer.ask('DELETE', `/group/${group + 1}`)
+  await computer.request('DELETE', `/group/${group + 1}`)
   await upToDate(me, app)
   await app.db.run('DELETE FROM Groups WHERE id = ?', [group + 1])
 
-  await computer.ask('PATCH', `/group/${group}/name?name=new`)
+  await computer.request('PATCH', `/group/${group}/name?name=new`)
   await upToDate(me, app)
   expect(await known()).toMatchObject([{ name: 'new' }])
 
-  // Nothing told of the group but what somebody says there.
+  // The only sign of the group was a message in it.
   await app.db.batch([{ sql: 'DELETE FROM Groups' }, { sql: 'DELETE FROM Replys' }])
   await computer.post('/message/group', { groupId: group, content: '大家好', format: 0 })
   await vi.waitFor(async () => expect(await known()).toEqual([{ id: group, name: 'new', remove: 0 }]))
   expect(await chat(app, 'group', group)).toMatchObject({ name: 'new', badge: 0 })
   expect((await lines(app, 'group', group)).at(-1)).toBe('大家好')
 
-  await computer.ask('DELETE', `/group/${group}`)
+  await computer.request('DELETE', `/group/${group}`)
   await upToDate(me, app)
   expect(await known()).toMatchObject([{ remove: 1 }])
   expect(await chat(app, 'group', group)).toBeUndefined()
 })
 
-it('shows a group that took the user in and out while away as one that was left', async () => {
+it('shows a group as left when the user was added and removed while away', async () => {
   const me = await newPerson('我')
   const owner = await newPerson('群主', [me])
   const app = await me.device.start()
@@ -656,7 +656,7 @@ it('shows a group that took the user in and out while away as one that was left'
   expect(await chat(again, 'group', group)).toMatchObject({ name: '群聊', remove: 1 })
 })
 
-it('tells of a disabled account also when the app was away or just starting, and not of one that is free again', async () => {
+it('reports a disabled account after being away, but not one that was enabled again', async () => {
   vi.stubGlobal('document', { documentElement: { style: { setProperty() {} } } })
   const me = await newPerson('我')
   await me.phone.post('/dev/ban', { userId: me.id })
@@ -672,7 +672,7 @@ it('tells of a disabled account also when the app was away or just starting, and
   expect(me.device.read('accessToken')).toBeUndefined()
 })
 
-it('restores what a damaged database has lost: chats, what is unread in them, and what nobody may have read yet', async () => {
+it('restores chats, unread counts and own messages that a damaged database has lost', async () => {
   const me = await newPerson('我')
   const [anna, bo] = [await newPerson('安娜', [me]), await newPerson('博文', [me])]
   const app = await me.device.start()
@@ -687,10 +687,10 @@ it('restores what a damaged database has lost: chats, what is unread in them, an
   const { setItem } = await import('@/store/cache')
   setItem(`${me.id}_FILES`, { aside: 1, lost: true })
 
-  const { fetchLost } = await import('@/features/chats/fetchLost')
-  // The server's clock is known to the second; what may have come since belongs to the channel.
+  const { restoreHistory } = await import('@/features/chats/restoreHistory')
+  // The server time is known only to the second. Later messages arrive over the connection.
   await new Promise(resolve => setTimeout(resolve, 1500))
-  await fetchLost()
+  await restoreHistory()
   expect(await lines(app, 'chat', anna.id)).toEqual(['到了吗', '一', '二'])
   expect(await app.db.all(`SELECT unread FROM Messages WHERE content = '到了吗'`)).toEqual([{ unread: 1 }])
   expect(await chat(app, 'chat', anna.id)).toMatchObject({ badge: 1 })

@@ -2,9 +2,9 @@ import type { TestServer } from '../../server/testing'
 import type { App } from './testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { moveClock } from '../../server/clock'
+import { advanceClock } from '../../server/clock'
 import { groupBacklog } from '../../server/messaging/groupPackets'
-import { mailboxesOf, waitingIn } from '../../server/world/mailboxes'
+import { mailboxesOf, packetsInMailbox } from '../../server/world/mailboxes'
 import { messages, messagesOf } from '../../server/world/messages'
 import { Device, startServerForApps } from './testing'
 
@@ -12,7 +12,7 @@ const MESSAGES = 500
 const RELOADS = 6
 const seed = Number(process.env.FAULT_SEED ?? Math.floor(Math.random() * 2 ** 31))
 
-/** The same seed gives the same choices. */
+/** A random number generator that repeats its numbers for the same seed */
 function randomness(state: number) {
   return () => {
     state = (state + 0x6D2B79F5) | 0
@@ -27,7 +27,7 @@ const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 let calm = true
 
-/** Breaks now and then, brings packets late, and some of them twice. */
+/** A socket that sometimes disconnects, delays packets or delivers them twice */
 class BadSocket extends WebSocket {
   private last: Promise<unknown> = Promise.resolve()
 
@@ -42,14 +42,14 @@ class BadSocket extends WebSocket {
     const late = chance(0.1) ? random() * 60 : 0
     const again = chance(0.1) ? random() * 100 : undefined
     this.last = this.last.then(() => wait(late)).then(deliver)
-    // One connection never turns packets round: the second delivery comes after the first.
+    // A single connection keeps the order: the duplicate arrives after the original.
     if (again !== undefined)
       this.last.then(() => wait(again)).then(deliver)
     return true
   }
 }
 
-/** Loses requests on their way, or their answers on the way back. */
+/** Loses requests on the way there or responses on the way back. */
 function badFetch(good: typeof fetch): typeof fetch {
   return async (address, options) => {
     const ofApp = !!options?.headers && 'x-app-type' in options.headers && !calm
@@ -68,12 +68,12 @@ beforeAll(async () => {
   server = await startServerForApps(BadSocket)
   vi.stubGlobal('fetch', badFetch(fetch))
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 type Kind = 'chat' | 'group'
 const ACTION = { chat: '0', group: '3' }
 
-/** A person with a device, whose app may be killed at any moment */
+/** A user with a device whose app may be killed at any moment */
 class Person {
   app!: App
   readonly seen = new Set<number>()
@@ -92,7 +92,7 @@ class Person {
     postMessage((await getMsg({ id }))!)
   }
 
-  /** Sends again what didn't arrive, as a tap on the failed mark does. Answers how many there were. */
+  /** Resends failed messages like a tap on the failure mark. Returns how many there were. */
   async sendAgain() {
     const rows = await this.app.db.all<never>('SELECT * FROM Messages WHERE messageId < 1e14 AND (fail > 0 OR loading > 0) AND uuid LIKE ?', [`${this.id} %`])
     rows.forEach(row => this.app.postMessage(row))
@@ -115,7 +115,7 @@ class Person {
   }
 }
 
-it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () => {
+it(`loses and duplicates no messages despite random faults (FAULT_SEED=${seed})`, async () => {
   const phone = server.phone()
   const { data: a } = await phone.post('/dev/user', { telephone: '13700000001', name: '阿青' })
   const { data: b } = await phone.post('/dev/user', { telephone: '13700000002', name: '小白', friends: [a.user.id] })
@@ -128,7 +128,7 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
   for (const person of people) {
     await person.start()
     await vi.waitFor(() => person.app.catchUp())
-    // What the group tells of its beginning
+    // Notices from when the group was created
     await person.read('group')
     person.seen.clear()
   }
@@ -142,11 +142,11 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
     if (chance(0.02))
       await person.read(chance(0.5) ? 'chat' : 'group')
     if (chance(0.02))
-      person.app.raise('appShow')
+      person.app.emitAppEvent('appShow')
     if (chance(0.04)) {
-      // Of names that change every moment only the newest is told.
-      moveClock(10_000)
-      await phone.ask('PATCH', `/group/${group}/name?name=name${++renames}`)
+      // Only the latest of several quick renames is delivered.
+      advanceClock(10_000)
+      await phone.request('PATCH', `/group/${group}/name?name=name${++renames}`)
     }
     if (reloads.has(count)) {
       person.app.kill()
@@ -156,14 +156,14 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
   }
 
   calm = true
-  people.forEach(({ app }) => app.connection.connectAgain())
+  people.forEach(({ app }) => app.connection.reconnect())
   await vi.waitFor(async () => {
     const open = await Promise.all(people.map(person => person.sendAgain()))
     expect(open).toEqual([0, 0])
     const mailboxes = people.flatMap(({ id }) => mailboxesOf(id))
-    expect(mailboxes.flatMap(mailbox => [...waitingIn(mailbox.id), ...groupBacklog(mailbox, 0, 1)])).toEqual([])
+    expect(mailboxes.flatMap(mailbox => [...packetsInMailbox(mailbox.id), ...groupBacklog(mailbox, 0, 1)])).toEqual([])
   }, { timeout: 60_000, interval: 200 })
-  await Promise.all(people.map(({ app }) => app.catchUp().then(app.idle)))
+  await Promise.all(people.map(({ app }) => app.catchUp().then(app.waitUntilIdle)))
 
   const ids = new Set(messages.all().map(({ id }) => id))
   for (const person of people) {
@@ -174,7 +174,7 @@ it(`loses and doubles nothing, whatever breaks (FAULT_SEED=${seed})`, async () =
     for (const person of people) {
       const written = (await person.history(kind)).filter(({ content }) => /^\d+$/.test(content))
       expect(written.map(({ content }) => content)).toEqual(truth.map(({ content }) => content))
-      // The owner's new names count for the other one.
+      // The owner's renames reach the other member.
       const notices = kind === 'group' && person.id === b.user.id ? renames - [...person.seen].filter(id => !ids.has(id)).length : 0
       const unread = notices + truth.filter(({ id, sender }) => sender !== person.id && !person.seen.has(id)).length
       expect(await person.badge(kind)).toBe(unread)

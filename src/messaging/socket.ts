@@ -1,74 +1,74 @@
 import type { SocketPacket } from '@/wire/packet'
 import type { PacketKind } from '@/wire/packets'
 import { sameId } from '@/common/ids'
-import { heardPacketTime } from '@/common/time/serverTime'
+import { estimateServerTime } from '@/common/time/serverTime'
 import { siteinfo } from '@/config/siteinfo'
-import { raise } from '@/frame/news'
+import { emitAppEvent } from '@/frame/appEvents'
 import { useUser } from '@/store/user'
-import { ACTION, kindOf } from '@/wire/packets'
-import { catchUpAnew } from './backlog/catchUp'
-import { takeIn } from './intake'
-import { acknowledge, isSettled } from './line/acknowledge'
-import { closeConnection, openConnection } from './line/connection'
-import { accountDisabled, signedInElsewhere } from './line/forcedSignOut'
-import { isPacket, readPacket } from './line/readPacket'
-import { notify, relays } from './relays'
-import './news'
+import { ACTION, packetKindOf } from '@/wire/packets'
+import { catchUpAfterConnecting } from './backlog/catchUp'
+import { acknowledge, isConfirmed } from './connection/acknowledge'
+import { closeConnection, openConnection } from './connection/connection'
+import { accountDisabled, signedInElsewhere } from './connection/forcedSignOut'
+import { isPacket, readPacket } from './connection/readPacket'
+import { featureHandlers, notifyUser } from './featureHandlers'
+import { enqueuePacket } from './receiveQueue'
+import './appEvents'
 
 type Handler = (packet: SocketPacket) => unknown
 
-function typing({ sender }: SocketPacket): void {
+function handleTyping({ sender }: SocketPacket): void {
   const { id, action } = useUser().routePath
   if (id === String(sender) && action === ACTION.message)
-    raise('entering', Number(sender))
+    emitAppEvent('entering', Number(sender))
 }
 
-/** What is of use at once or not at all */
-const AT_ONCE: Record<Exclude<PacketKind['to'], 'chats' | 'events'>, Handler> = {
-  typing,
+/** Handlers for packets that aren't stored but handled immediately */
+const IMMEDIATE_HANDLERS: Record<Exclude<PacketKind['to'], 'chats' | 'events'>, Handler> = {
+  typing: handleTyping,
   account: packet => packet.action === ACTION.accountDisabled ? accountDisabled() : signedInElsewhere(packet),
-  meetings: packet => relays.checkLiveKit(packet),
-  live: packet => relays.liveMsg(packet),
-  trains: packet => relays.trainDetailMsg(packet),
+  meetings: packet => featureHandlers.checkLiveKit(packet),
+  live: packet => featureHandlers.liveMsg(packet),
+  trains: packet => featureHandlers.trainDetailMsg(packet),
   calls: (packet) => {
-    notify(packet)
-    relays.checkCall(packet)
+    notifyUser(packet)
+    featureHandlers.checkCall(packet)
   },
-  payments: packet => relays.get_payment(packet),
+  payments: packet => featureHandlers.get_payment(packet),
 }
-/** An invitation is confirmed when it was answered, refused or written down: an app that starts anew while it rings hears it again. */
-const isInvitation = (kind?: PacketKind) => kind?.later === 'missedCall' || kind?.later === 'missedGroupCall'
-/** A call of one person that is over before this device hears of it is a line of the chat. */
+/** Invitations are confirmed only once answered, so that a restarted app rings again. */
+const isCallInvitation = (kind?: PacketKind) => kind?.later === 'missedCall' || kind?.later === 'missedGroupCall'
+/** A one-to-one call that has already ended is stored in the chat as a missed call. */
 const isMissedCall = ({ state }: SocketPacket, kind?: PacketKind) => kind?.later === 'missedCall' && sameId(state, 0)
 
-async function receive(heard: SocketPacket): Promise<void> {
-  if (heard.key === 'client_bind' || !isPacket(heard))
+async function receive(received: SocketPacket): Promise<void> {
+  if (received.key === 'client_bind' || !isPacket(received))
     return
-  const packet = readPacket(heard)
-  const kind = kindOf(packet)
-  heardPacketTime(Number(packet.timestamp), kind?.confirmedBy === 'nobody')
-  if (isSettled(packet))
+  const packet = readPacket(received)
+  const kind = packetKindOf(packet)
+  estimateServerTime(Number(packet.timestamp), kind?.confirmedBy === 'nobody')
+  if (isConfirmed(packet))
     return
   if (kind?.to === 'chats' || kind?.to === 'events' || isMissedCall(packet, kind))
-    return takeIn(packet)
-  if ((isInvitation(kind) || await acknowledge(packet)) && kind)
-    await AT_ONCE[kind.to](packet)
+    return enqueuePacket(packet)
+  if ((isCallInvitation(kind) || await acknowledge(packet)) && kind)
+    await IMMEDIATE_HANDLERS[kind.to](packet)
 }
 
-/** Connects the signed-in user. Resolves when the connection stands, or at once when nobody is signed in. */
+/** Connects the signed-in user. Resolves when connected, or at once when nobody is signed in. */
 export async function connectSocket(): Promise<void> {
   const { token } = useUser()
   closeConnection()
   if (!token)
     return
 
-  /** What is new comes over the channel from now on, what was missed with the backlog. */
+  /** New packets arrive over the connection from now on; missed ones are in the backlog. */
   function bound() {
-    catchUpAnew()
-    raise('channelStands')
+    catchUpAfterConnecting()
+    emitAppEvent('channelConnected')
   }
 
-  const client = openConnection({ url: siteinfo.im_host, token, bound, refused: () => raise('tokenRefused', token) })
+  const client = openConnection({ url: siteinfo.im_host, token, onBound: bound, onRefused: () => emitAppEvent('tokenRefused', token) })
   client.on('*', packet => receive(packet).catch(error => console.error('packet', packet.action, packet.id, error)))
   await client.getState()
 }

@@ -1,14 +1,14 @@
 import type { TestServer } from '../../server/testing'
 import type { openDatabase as OpenDriver } from '@/db/connection'
-import type { Driver, OpenDatabase } from '@/db/engine'
+import type { Driver, OpenDatabase } from '@/db/database'
 import type { CurrentUser } from '@/wire/user'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { openSqlite } from '@/db/drivers/sqlite'
+import { createSqliteConnection } from '@/db/drivers/sqlite'
 import { startTestServer } from '../../server/testing'
 
-/** A local server that the apps of a test find */
+/** Starts a local server and points the tested apps to it. */
 export async function startServerForApps(Socket: typeof WebSocket = WebSocket): Promise<TestServer> {
   const server = await startTestServer()
   vi.stubEnv('VITE_BASE_URL', server.origin())
@@ -19,31 +19,31 @@ export async function startServerForApps(Socket: typeof WebSocket = WebSocket): 
 
 const engine = sqlite3InitModule()
 
-/** The phone or the browser of a user: what it keeps outlives every run of the app. */
+/** A user's phone or browser, whose storage survives restarts of the app */
 export class Device {
-  private readonly kept = new Map<string, string>()
+  private readonly storage = new Map<string, string>()
   private crash = () => {}
 
   constructor(readonly user: CurrentUser, token: string) {
-    this.kept.set('accessToken', JSON.stringify(token))
-    this.kept.set('user', JSON.stringify(user))
+    this.storage.set('accessToken', JSON.stringify(token))
+    this.storage.set('user', JSON.stringify(user))
   }
 
   read(key: string): unknown {
-    return this.kept.has(key) ? JSON.parse(this.kept.get(key)!) : undefined
+    return this.storage.has(key) ? JSON.parse(this.storage.get(key)!) : undefined
   }
 
-  private readonly storage = () => ({
+  private readonly mockStorage = () => ({
     getStorage: (key: string) => this.read(key),
-    setStorage: (key: string, value: unknown) => this.kept.set(key, JSON.stringify(value)),
-    removeStorage: (key: string) => this.kept.delete(key),
-    storedKeys: () => [...this.kept.keys()],
+    setStorage: (key: string, value: unknown) => this.storage.set(key, JSON.stringify(value)),
+    removeStorage: (key: string) => this.storage.delete(key),
+    storedKeys: () => [...this.storage.keys()],
   })
 
-  /** The database as a run of the app sees it. When that run is killed, nothing that it asks is answered any more. */
+  /** Opens the database for one run of the app. After a kill, its pending queries never resolve. */
   private readonly openFile = (openDatabase: typeof OpenDriver): OpenDatabase => async (userId) => {
     const sqlite3 = await engine
-    const file = openSqlite(sqlite3, new sqlite3.oo1.DB(`/xxx_${userId}.db`, 'c'))
+    const file = createSqliteConnection(sqlite3, new sqlite3.oo1.DB(`/xxx_${userId}.db`, 'c'))
     let killed = false
     const unlessKilled = <T>(work: () => T) => killed ? new Promise<T>(() => {}) : Promise.resolve().then(() => killed ? new Promise<T>(() => {}) : work())
     const control = (sql: string) => () => unlessKilled(() => file.batch([{ sql }], false))
@@ -61,31 +61,31 @@ export class Device {
     } as Driver)
   }
 
-  /** Loads the app anew and signs the stored user in, as a start of the app does. */
+  /** Starts the app with fresh modules and the stored user signed in. */
   async start() {
     vi.resetModules()
-    vi.doMock('@/platform/storage', this.storage)
+    vi.doMock('@/platform/storage', this.mockStorage)
     const pinia = await import('pinia')
     pinia.setActivePinia(pinia.createPinia())
-    const { initDb } = await import('@/db/session')
-    const { connect, catchUp, disconnect } = await import('./join')
-    const connection = await import('./line/connection')
-    const { database } = await import('@/db/session')
+    const { initDb } = await import('@/db/currentDatabase')
+    const { connect, catchUp, disconnect } = await import('./setup')
+    const connection = await import('./connection/connection')
+    const { database } = await import('@/db/currentDatabase')
     const { useRoot } = await import('@/store/root')
     const { useUser } = await import('@/store/user')
     const { assembleMessage } = await import('@/data/messages/messageRow')
     const { insertMessage } = await import('@/data/messages/messages')
     const { getMsg } = await import('@/data/messages/history')
     const { GetCurrentReply } = await import('@/data/chats/conversations')
-    const { followAccount } = await import('@/data/account')
-    const { postMessage } = await import('@/features/chats/posting')
+    const { syncStoresWithDatabase } = await import('@/data/syncStores')
+    const { postMessage } = await import('@/features/chats/postMessage')
     const { updateUnReads } = await import('@/data/messages/readReceipts')
-    const { onNews, raise } = await import('@/frame/news')
+    const { onAppEvent, emitAppEvent } = await import('@/frame/appEvents')
     const { overlays, dialogs } = await import('@/frame/overlays')
-    const { idle } = await import('./lane')
-    const { loadAccountData } = await import('@/session/accountData')
+    const { waitUntilIdle } = await import('./queues')
+    const { loadAccountData } = await import('@/session/syncAccount')
     await initDb(this.user.id, this.openFile((await import('@/db/connection')).openDatabase))
-    followAccount()
+    syncStoresWithDatabase()
     await vi.waitFor(() => loadAccountData(this.user.id))
     connect()
     catchUp().catch(() => {})
@@ -102,13 +102,13 @@ export class Device {
       GetCurrentReply,
       postMessage,
       updateUnReads,
-      onNews,
-      raise,
+      onAppEvent,
+      emitAppEvent,
       overlays,
       dialogs,
-      /** Resolves when what has come is stored. */
-      idle,
-      /** Ends this run at whatever it is doing. */
+      /** Resolves when all received packets are stored. */
+      waitUntilIdle,
+      /** Kills this run of the app immediately. */
       kill: () => {
         connection.closeConnection()
         this.crash()

@@ -1,29 +1,29 @@
 import type { AdReward } from '@/wire/advertisement'
 
-/** A service that shows films for a reward. */
-export interface AdSupplier {
-  /** Fetches the next film. Rejects when there is none. */
+/** A service that shows rewarded video ads */
+export interface AdProvider {
+  /** Loads the next ad. Rejects if there is none. */
   load: () => Promise<void>
-  /** Answers whether it was watched to its end. Rejects when it can't be shown. */
+  /** Shows the ad and returns whether it was watched to the end. Rejects if it can't be shown. */
   show: (reward: AdReward) => Promise<boolean>
-  /** False where the phone keeps its advertising identifier to itself: there is little to show then. */
-  knowsDevice?: () => Promise<boolean>
+  /** Whether the phone provides an advertising id, without which few ads are available */
+  hasAdvertisingId?: () => Promise<boolean>
 }
 
-let supplier: AdSupplier | undefined
+let adProvider: AdProvider | undefined
 
-/** The shell of a phone that has such a service names it here. */
-export function provideAds(service: AdSupplier): void {
-  supplier = service
+/** Registers the ad service of a phone app. */
+export function registerAdProvider(service: AdProvider): void {
+  adProvider = service
 }
 
-export const adSupplier = (): AdSupplier | undefined => supplier
+export const getAdProvider = (): AdProvider | undefined => adProvider
 
-/** Draws an advertisement of this place into an element, until the returned function is called. */
-export type FeedSupplier = (element: HTMLElement, place: string) => () => void
+/** Shows an ad in an element of a list. Returns a function that removes it. */
+export type FeedAdProvider = (element: HTMLElement, place: string) => () => void
 
-let feed: FeedSupplier | undefined
-export function provideFeedAds(service: FeedSupplier): void {
-  feed = service
+let feedAdProvider: FeedAdProvider | undefined
+export function registerFeedAdProvider(service: FeedAdProvider): void {
+  feedAdProvider = service
 }
-export const feedSupplier = (): FeedSupplier | undefined => feed
+export const getFeedAdProvider = (): FeedAdProvider | undefined => feedAdProvider

@@ -1,25 +1,25 @@
 import { uniqueName } from '@/common/ids'
-import { fetchFile, isProxyPage } from './files'
-import { shelf } from './shelf'
-import { onPhone, shell } from './shell'
+import { downloadFile, isProxyPage } from './downloads'
+import { getFileCache } from './fileCache'
+import { isNativeApp, platform } from './platform'
 
 const ALBUM = 'Mivora'
 
-/** iPhones ask for all pictures before they tell of albums, but let anybody add one. */
-async function albumOfPhone(): Promise<string | undefined> {
-  if (shell === 'ios')
+/** Returns the app's album. On iPhones, albums would need access to all photos, so pictures are just added. */
+async function getAlbum(): Promise<string | undefined> {
+  if (platform === 'ios')
     return undefined
   const { Media } = await import('@capacitor-community/media')
   const find = async () => (await Media.getAlbums()).albums.find(({ name }) => name === ALBUM)?.identifier
-  const known = await find()
-  if (known)
-    return known
+  const existing = await find()
+  if (existing)
+    return existing
   await Media.createAlbum({ name: ALBUM })
   return find()
 }
 
-/** A file of the web is fetched first: a browser would open it instead of keeping it. */
-async function offer(address: string, name: string): Promise<void> {
+/** Offers a file as a download. It is fetched first, because browsers would open the URL instead. */
+async function offerDownload(address: string, name: string): Promise<void> {
   const reply = await fetch(address)
   if (!reply.ok || isProxyPage(reply, name))
     throw new Error(`album: ${reply.status}`)
@@ -30,24 +30,25 @@ async function offer(address: string, name: string): Promise<void> {
   URL.revokeObjectURL(link.href)
 }
 
-const ENDINGS = { savePhoto: 'jpg', saveVideo: 'mp4' }
+const EXTENSIONS = { savePhoto: 'jpg', saveVideo: 'mp4' }
 
-const saver = (kind: keyof typeof ENDINGS) => async (address: string, name: string): Promise<void> => {
-  if (!onPhone)
-    return offer(address, name)
+const createSaver = (kind: keyof typeof EXTENSIONS) => async (address: string, name: string): Promise<void> => {
+  if (!isNativeApp)
+    return offerDownload(address, name)
   const { Media } = await import('@capacitor-community/media')
-  const files = await shelf()
-  // Phones take files by their endings. Anything else they would load whole, while every question to the database waits.
-  const file = `${uniqueName()}.${/\.(\w{3,4})$/.exec(name)?.[1] ?? ENDINGS[kind]}`
+  const files = await getFileCache()
+  // The extension tells the phone the file type. Without one, it would load the whole file into memory, which blocks
+  // the database.
+  const file = `${uniqueName()}.${/\.(\w{3,4})$/.exec(name)?.[1] ?? EXTENSIONS[kind]}`
   try {
-    await fetchFile(file, address)
-    await Media[kind]({ path: await files.placeOf(file), albumIdentifier: await albumOfPhone() })
+    await downloadFile(file, address)
+    await Media[kind]({ path: await files.pathOf(file), albumIdentifier: await getAlbum() })
   }
   finally {
     await files.remove(file)
   }
 }
 
-/** Each takes the address of a file and puts the file into the phone's album. A browser offers it as a download. */
-export const savePicture = saver('savePhoto')
-export const saveVideo = saver('saveVideo')
+/** Saves a file to the phone's album; browsers offer it as a download. */
+export const savePicture = createSaver('savePhoto')
+export const saveVideo = createSaver('saveVideo')

@@ -1,17 +1,17 @@
 import { siteinfo } from '@/config/siteinfo'
-import { onPhone } from './shell'
+import { isNativeApp } from './platform'
 
-/** What is installed: a phone's shell may be newer than the pages in it, and the other way round. */
+/** The installed version number: the higher one of the web code and the native app, which are updated separately */
 export async function installedVersion(): Promise<number> {
-  if (!onPhone)
+  if (!isNativeApp)
     return siteinfo.versionCode
   const { App } = await import('@capacitor/app')
   return Math.max(siteinfo.versionCode, Number((await App.getInfo()).build) || 0)
 }
 
-/** Its name, as people read it */
+/** The displayed version, such as "1.2.3" */
 export async function installedVersionName(): Promise<string> {
-  if (!onPhone)
+  if (!isNativeApp)
     return siteinfo.versionName
   const { App } = await import('@capacitor/app')
   const { build, version } = await App.getInfo()

@@ -1,24 +1,24 @@
-import { grantOf } from './permissions'
-import { onPhone, shell } from './shell'
+import { getPermissionState } from './permissions'
+import { isNativeApp, platform } from './platform'
 
-let shown = 0
+let currentCount = 0
 
-async function show(): Promise<void> {
-  // Setting the number makes an iPhone ask for the permission, without a word of why, and for the number only: banners
-  // and sound could never be asked for again.
-  if (shell === 'ios' && await grantOf('notices') !== 'granted')
+async function updateBadge(): Promise<void> {
+  // On iPhones, setting the badge asks for a permission that covers only badges, after which banners and sounds can't
+  // be requested any more.
+  if (platform === 'ios' && await getPermissionState('notices') !== 'granted')
     return
-  if (onPhone)
-    await (await import('@capawesome/capacitor-badge')).Badge.set({ count: shown })
+  if (isNativeApp)
+    await (await import('@capawesome/capacitor-badge')).Badge.set({ count: currentCount })
   else
-    await navigator.setAppBadge?.(shown)
+    await navigator.setAppBadge?.(currentCount)
 }
 
-/** Shows it again where the system has taken it away. */
-export const showIconBadge = (): Promise<void> => show().catch(error => console.debug('icon badge', error))
+/** Sets the icon's badge again after the system has removed it. */
+export const restoreIconBadge = (): Promise<void> => updateBadge().catch(error => console.debug('icon badge', error))
 
-/** The number on the app's icon; 0 removes it. */
+/** Sets the number on the app's icon; 0 removes it. */
 export async function setIconBadge(count: number): Promise<void> {
-  shown = count
-  await showIconBadge()
+  currentCount = count
+  await restoreIconBadge()
 }

@@ -1,85 +1,91 @@
 import { uniqueName } from '@/common/ids'
-import { panel } from './panel'
-import { grantOf } from './permissions'
-import { onPhone, shell } from './shell'
+import { devPanel } from './devPanel'
+import { getPermissionState } from './permissions'
+import { isNativeApp, platform } from './platform'
 
 export interface CalendarEvent {
   title: string
   description: string
-  /** Milliseconds, like `end` */
+  /** In milliseconds, like `end` */
   start: number
   end: number
 }
 
-const REMIND_MINUTES = 15
+const REMINDER_MINUTES = 15
 
 interface Calendar {
-  /** Answers what the calendar calls the event. */
+  /** Adds an event and returns its id in the calendar. */
   add: (event: CalendarEvent) => Promise<string>
   remove: (id: string) => Promise<void>
 }
 
-async function ofPhone(): Promise<Calendar> {
+async function openPhoneCalendar(): Promise<Calendar> {
   const { CapacitorCalendar } = await import('@ebarooni/capacitor-calendar')
-  // Android counts back from the start, iPhones count on.
-  const alerts = [shell === 'ios' ? -REMIND_MINUTES : REMIND_MINUTES]
+  // Android counts the minutes before the start, iPhones after it.
+  const alerts = [platform === 'ios' ? -REMINDER_MINUTES : REMINDER_MINUTES]
   return {
-    // Android reads no fractions.
+    // Android accepts only whole milliseconds.
     add: async ({ title, description, start, end }) =>
       (await CapacitorCalendar.createEvent({ title, description, startDate: Math.round(start), endDate: Math.round(end), alerts })).id,
-    // One that its owner has taken out himself isn't found.
+    // Ignore events that the user has deleted in the calendar app.
     remove: id => CapacitorCalendar.deleteEvent({ id }).catch(error => console.debug('calendar', id, error)),
   }
 }
 
-/** Whole seconds of the world's time, as calendars write them */
-const stamp = (time: number) => `${new Date(time).toISOString().replace(/[-:]|\.\d+/g, '')}`
-const quoted = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\r?\n/g, '\\n')
+/** Formats a time for iCalendar files: UTC, without milliseconds. */
+const formatTime = (time: number) => `${new Date(time).toISOString().replace(/[-:]|\.\d+/g, '')}`
+const escapeText = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\r?\n/g, '\\n')
 
-function calendarFile(events: (CalendarEvent & { id: string })[]): string {
+function createCalendarFile(events: (CalendarEvent & { id: string })[]): string {
   return ['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:Mivora', ...events.flatMap(({ id, title, description, start, end }) => [
     'BEGIN:VEVENT',
     `UID:${id}`,
-    `DTSTAMP:${stamp(start)}`,
-    `DTSTART:${stamp(start)}`,
-    `DTEND:${stamp(end)}`,
-    `SUMMARY:${quoted(title)}`,
-    `DESCRIPTION:${quoted(description)}`,
+    `DTSTAMP:${formatTime(start)}`,
+    `DTSTART:${formatTime(start)}`,
+    `DTEND:${formatTime(end)}`,
+    `SUMMARY:${escapeText(title)}`,
+    `DESCRIPTION:${escapeText(description)}`,
     'BEGIN:VALARM',
     'ACTION:DISPLAY',
-    `DESCRIPTION:${quoted(title)}`,
-    `TRIGGER:-PT${REMIND_MINUTES}M`,
+    `DESCRIPTION:${escapeText(title)}`,
+    `TRIGGER:-PT${REMINDER_MINUTES}M`,
     'END:VALARM',
     'END:VEVENT',
   ]), 'END:VCALENDAR', ''].join('\r\n')
 }
 
-/** A browser reaches no calendar: it gives a file that the computer's own one opens. The panel keeps one itself. */
-function hand(events: (CalendarEvent & { id: string })[]): void {
-  if (panel)
-    return panel.postMessage({ source: 'mivora-app', type: 'calendar', events }, location.origin)
+/**
+ * Browsers can't access the calendar, so the user gets a file to open in it. In the development panel, events go to its
+ * own calendar.
+ */
+function exportEvents(events: (CalendarEvent & { id: string })[]): void {
+  if (devPanel)
+    return devPanel.postMessage({ source: 'mivora-app', type: 'calendar', events }, location.origin)
   const link = document.createElement('a')
-  link.href = URL.createObjectURL(new Blob([calendarFile(events)], { type: 'text/calendar' }))
+  link.href = URL.createObjectURL(new Blob([createCalendarFile(events)], { type: 'text/calendar' }))
   link.download = `${events[0].title}.ics`
   link.click()
   URL.revokeObjectURL(link.href)
 }
 
-async function mustBeAllowed(): Promise<void> {
-  if (await grantOf('calendar') !== 'granted')
+async function ensurePermission(): Promise<void> {
+  if (await getPermissionState('calendar') !== 'granted')
     throw new Error('the calendar isn\'t open to this app')
 }
 
-/** Writes all of them or none, each with a reminder a quarter of an hour before it. Answers their ids; rejects without the permission "calendar". */
+/**
+ * Adds all events or none, each with a reminder 15 minutes before. Returns their ids. Rejects without the calendar
+ * permission.
+ */
 export async function addCalendarEvents(events: CalendarEvent[]): Promise<string[]> {
-  await mustBeAllowed()
-  if (!onPhone) {
+  await ensurePermission()
+  if (!isNativeApp) {
     const named = events.map(event => ({ ...event, id: uniqueName() }))
     if (named.length)
-      hand(named)
+      exportEvents(named)
     return named.map(({ id }) => id)
   }
-  const calendar = await ofPhone()
+  const calendar = await openPhoneCalendar()
   const ids: string[] = []
   try {
     for (const event of events)
@@ -92,11 +98,11 @@ export async function addCalendarEvents(events: CalendarEvent[]): Promise<string
   }
 }
 
-/** Takes events out again. False in a browser, whose user has to do it himself. */
+/** Deletes events. Returns false in browsers, where the user must do it. */
 export async function deleteCalendarEvents(ids: string[]): Promise<boolean> {
-  await mustBeAllowed()
-  if (onPhone)
-    await Promise.all(ids.map((await ofPhone()).remove))
-  panel?.postMessage({ source: 'mivora-app', type: 'calendarGone', ids }, location.origin)
-  return onPhone || !!panel
+  await ensurePermission()
+  if (isNativeApp)
+    await Promise.all(ids.map((await openPhoneCalendar()).remove))
+  devPanel?.postMessage({ source: 'mivora-app', type: 'calendarGone', ids }, location.origin)
+  return isNativeApp || !!devPanel
 }

@@ -5,20 +5,20 @@ export interface PluginEvent {
   data: any
 }
 
-type Work = (given?: any) => Promise<unknown>
+type PluginMethod = (given?: any) => Promise<unknown>
 
-/** Calls and meetings as the phone itself leads them, with its own screens */
+/** The native plug-in for calls and meetings, which has its own screens */
 export interface CallPlugin extends Record<
   | 'setupAppConfig' | 'setupContactList' | 'setupGroupMemberList'
   | 'callSingleVoice' | 'callSingleVideo' | 'callRoomVoice' | 'callRoomVideo' | 'recallRoomVoice' | 'recallRoomVideo'
   | 'onWebrtcEventMessage' | 'onSingleIncomingCall' | 'onRoomIncomingCall'
   | 'onReceiveMeetingRing' | 'onJoinMeeting' | 'onCreateMeeting',
-  Work
+  PluginMethod
 > {
-  addListener: (name: 'LivekitMeetingEvent', heard: (event: PluginEvent) => void) => Promise<unknown>
+  addListener: (name: 'LivekitMeetingEvent', listener: (event: PluginEvent) => void) => Promise<unknown>
 }
 
 const NAME = 'LivekitMeetingPlugin'
 
-/** Missing on phones that are built without it, and in browsers */
+/** Undefined in browsers and in apps built without the plug-in */
 export const callPlugin = Capacitor.isPluginAvailable(NAME) ? registerPlugin<CallPlugin>(NAME) : undefined

@@ -1,27 +1,27 @@
-import { onPhone } from './shell'
+import { isNativeApp } from './platform'
 
-/** What the app has copied last, for browsers that let no page read */
+/** The last copied text, for browsers that don't allow reading the clipboard */
 let copied = ''
 
 export async function writeClipboard(text: string): Promise<void> {
-  if (onPhone)
+  if (isNativeApp)
     await (await import('@capacitor/clipboard')).Clipboard.write({ string: text })
   else
     await navigator.clipboard.writeText(text)
   copied = text
 }
 
-/** The text that was copied last, in this app or in another; empty when there is none. */
+/** The text in the clipboard; empty if there is none */
 export async function readClipboard(): Promise<string> {
   try {
-    if (!onPhone)
+    if (!isNativeApp)
       return await navigator.clipboard.readText()
     const { type, value } = await (await import('@capacitor/clipboard')).Clipboard.read()
     return type === 'text/plain' ? value ?? '' : ''
   }
   catch (error) {
-    // iPhones refuse to read an empty one.
+    // iPhones throw an error if the clipboard is empty.
     console.debug('clipboard', error)
-    return onPhone ? '' : copied
+    return isNativeApp ? '' : copied
   }
 }

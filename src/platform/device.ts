@@ -1,16 +1,16 @@
 import { Device } from '@capacitor/device'
-import { onPhone } from './shell'
+import { isNativeApp } from './platform'
 
 export interface DeviceFields {
   deviceId: string
-  /** Empty in a browser, which doesn't tell them */
+  /** Empty in browsers */
   deviceBrand: string
   deviceModel: string
 }
 
 export async function readDevice(): Promise<DeviceFields> {
   const { identifier: deviceId } = await Device.getId()
-  if (!onPhone)
+  if (!isNativeApp)
     return { deviceId, deviceBrand: '', deviceModel: '' }
   const { manufacturer, model } = await Device.getInfo()
   return { deviceId, deviceBrand: manufacturer, deviceModel: model }

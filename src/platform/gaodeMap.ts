@@ -1,21 +1,24 @@
 import type { Position } from './position'
-import { openApp } from './apps'
-import { openOutside } from './browser'
-import { shell } from './shell'
+import { openExternalBrowser } from './browser'
+import { openApp } from './openApp'
+import { platform } from './platform'
 
-function appAddress(from: Position | undefined, to: Position, name: string): string {
-  const way = `${from ? `slat=${from.latitude}&slon=${from.longitude}&` : ''}dlat=${to.latitude}&dlon=${to.longitude}&dname=${encodeURIComponent(name)}&dev=0&t=0`
-  return shell === 'ios' ? `iosamap://path?sourceApplication=Mivora&sid=&${way}` : `amapuri://route/plan/?sourceApplication=Mivora&${way}`
+function createAppUrl(from: Position | undefined, to: Position, name: string): string {
+  const query = `${from ? `slat=${from.latitude}&slon=${from.longitude}&` : ''}dlat=${to.latitude}&dlon=${to.longitude}&dname=${encodeURIComponent(name)}&dev=0&t=0`
+  return platform === 'ios' ? `iosamap://path?sourceApplication=Mivora&sid=&${query}` : `amapuri://route/plan/?sourceApplication=Mivora&${query}`
 }
 
-function webAddress(from: Position | undefined, to: Position, name: string): string {
+function createWebUrl(from: Position | undefined, to: Position, name: string): string {
   const point = ({ longitude, latitude }: Position, label: string) => encodeURIComponent(`${longitude},${latitude},${label.replaceAll(',', ' ')}`)
   return `https://uri.amap.com/navigation?${from ? `from=${point(from, '我的位置')}&` : ''}to=${point(to, name)}&mode=car&src=Mivora&coordinate=gaode`
 }
 
-/** Plans the way in the map app; in its web page where the app isn't there. Without a start they ask for it themselves. */
+/**
+ * Opens route planning in the map app, or on its website if the app isn't installed. Without `from`, it starts at the
+ * user's position.
+ */
 export async function openGaodeMap(from: Position | undefined, to: Position, name: string): Promise<void> {
-  const opened = shell !== 'web' && await openApp(appAddress(from, to, name))
+  const opened = platform !== 'web' && await openApp(createAppUrl(from, to, name))
   if (!opened)
-    openOutside(webAddress(from, to, name))
+    openExternalBrowser(createWebUrl(from, to, name))
 }

@@ -1,49 +1,49 @@
 import { ref } from 'vue'
-import { onPanel } from './panel'
-import { onPhone, shell } from './shell'
+import { onPanelMessage } from './devPanel'
+import { isNativeApp, platform } from './platform'
 
-/** How much of the app the open keyboard covers, in px: nothing where the system makes room for it. */
+/** The height of the open keyboard in px; 0 if the system resizes the window instead */
 export const keyboardHeight = ref(0)
 export const isKeyboardOpen = ref(false)
 
-function set(height: number): void {
+function setHeight(height: number): void {
   keyboardHeight.value = Math.max(0, Math.round(height))
   isKeyboardOpen.value = keyboardHeight.value > 0
   document.documentElement.style.setProperty('--keyboard', `${keyboardHeight.value}px`)
 }
 
-export async function followKeyboard(): Promise<void> {
-  onPanel('keyboard', ({ height }) => set(height))
-  if (onPhone) {
+export async function trackKeyboard(): Promise<void> {
+  onPanelMessage('keyboard', ({ height }) => setHeight(height))
+  if (isNativeApp) {
     const { Keyboard } = await import('@capacitor/keyboard')
-    let whole = window.innerHeight
+    let fullHeight = window.innerHeight
     window.addEventListener('resize', () => {
       if (!isKeyboardOpen.value)
-        whole = window.innerHeight
+        fullHeight = window.innerHeight
     })
-    // Some Androids make the window smaller instead; the height that they tell counts the system's own keys below it.
-    // Which kind it is shows when the keyboard has come up for the first time.
-    let covers = shell === 'ios'
-    const rises = (height: number) => {
-      set(covers ? height : 0)
+    // Some Android phones shrink the window instead, which shows when the keyboard opens for the first time. There, the
+    // reported height includes the system's navigation keys.
+    let coversApp = platform === 'ios'
+    const onShow = (height: number) => {
+      setHeight(coversApp ? height : 0)
       isKeyboardOpen.value = true
     }
-    Keyboard.addListener('keyboardWillShow', ({ keyboardHeight }) => rises(keyboardHeight))
+    Keyboard.addListener('keyboardWillShow', ({ keyboardHeight }) => onShow(keyboardHeight))
     Keyboard.addListener('keyboardDidShow', ({ keyboardHeight }) => {
-      covers = whole - window.innerHeight < keyboardHeight / 2
-      rises(keyboardHeight)
+      coversApp = fullHeight - window.innerHeight < keyboardHeight / 2
+      onShow(keyboardHeight)
     })
-    Keyboard.addListener('keyboardWillHide', () => set(0))
-    // The app moves its fields by itself; only iPhones would do it too.
+    Keyboard.addListener('keyboardWillHide', () => setHeight(0))
+    // The app keeps the focused field visible itself.
     Keyboard.setScroll({ isDisabled: true }).catch(() => {})
     return
   }
-  const seen = window.visualViewport
+  const viewport = window.visualViewport
   const measure = () => {
-    // A zoomed page is no keyboard.
-    if (seen!.scale === 1)
-      set(window.innerHeight - seen!.height - seen!.offsetTop)
+    // Zooming also shrinks the visual viewport.
+    if (viewport!.scale === 1)
+      setHeight(window.innerHeight - viewport!.height - viewport!.offsetTop)
   }
-  seen?.addEventListener('resize', measure)
-  seen?.addEventListener('scroll', measure)
+  viewport?.addEventListener('resize', measure)
+  viewport?.addEventListener('scroll', measure)
 }

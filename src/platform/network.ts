@@ -1,10 +1,10 @@
-import { onPanel } from './panel'
-import { onPhone } from './shell'
+import { onPanelMessage } from './devPanel'
+import { isNativeApp } from './platform'
 
-/** Tells every change of the connection. */
-export async function followNetwork(changed: (online: boolean) => void): Promise<void> {
-  onPanel('network', ({ online }) => changed(online))
-  if (onPhone) {
+/** Calls `changed` whenever the device goes online or offline. */
+export async function onNetworkChange(changed: (online: boolean) => void): Promise<void> {
+  onPanelMessage('network', ({ online }) => changed(online))
+  if (isNativeApp) {
     const { Network } = await import('@capacitor/network')
     Network.addListener('networkStatusChange', ({ connected }) => changed(connected))
     return

@@ -1,18 +1,18 @@
-import { onPanel } from './panel'
+import { onPanelMessage } from './devPanel'
 
-/** The carrier's proof that the number belongs to the card in this phone */
+/** The carrier's proof that the telephone number belongs to the SIM card */
 export interface CarrierProof {
   accessToken: string
   openid: string
 }
 
 let telephone = ''
-onPanel('sim', sim => telephone = sim.telephone)
+onPanelMessage('sim', sim => telephone = sim.telephone)
 
-/** The number of the card in the phone; empty where no carrier tells it. The shells carry no carrier's service. */
-export const ownNumber = (): string => telephone
+/** The number of the SIM card; empty if unknown. Phone apps don't include a carrier's service yet. */
+export const simNumber = (): string => telephone
 
-export async function proveNumber(): Promise<CarrierProof> {
+export async function requestCarrierProof(): Promise<CarrierProof> {
   const reply = await fetch('/dev/oneTap', {
     method: 'POST',
     headers: { 'content-type': 'application/json' },

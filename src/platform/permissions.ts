@@ -1,17 +1,17 @@
-import { onPanel, panel } from './panel'
-import { onPhone } from './shell'
+import { devPanel, onPanelMessage } from './devPanel'
+import { isNativeApp } from './platform'
 import { getStorage, removeStorage, setStorage } from './storage'
 
 export type PermissionName = 'photos' | 'camera' | 'position' | 'microphone' | 'calendar' | 'overlay' | 'notices'
-/** blocked: refused for good, only the system's settings help */
+/** blocked: permanently refused; can be changed only in the system's settings */
 export type PermissionState = 'granted' | 'refused' | 'blocked' | 'ask'
 
-/** What the panel plays in place of the browser's own answer */
-const played = new Map<string, PermissionState>()
-onPanel('permission', ({ name, state }) => played.set(name, state))
-// Whoever says where the phone is has allowed it to tell.
-onPanel('position', ({ at }) => at ? played.set('position', 'granted') : played.delete('position'))
-export const isPlayed = (name: PermissionName): boolean => played.has(name)
+/** Permissions simulated by the development panel */
+const simulated = new Map<string, PermissionState>()
+onPanelMessage('permission', ({ name, state }) => simulated.set(name, state))
+// Setting a position in the panel implies the permission.
+onPanelMessage('position', ({ at }) => at ? simulated.set('position', 'granted') : simulated.delete('position'))
+export const isSimulated = (name: PermissionName): boolean => simulated.has(name)
 
 const FROM_PLUGIN: Record<string, PermissionState> = {
   'granted': 'granted',
@@ -21,10 +21,10 @@ const FROM_PLUGIN: Record<string, PermissionState> = {
   'prompt-with-rationale': 'refused',
 }
 
-/** How the last opening ended. Web views don't say what was granted, whatever the user has answered. */
+/** Storage key for the result of the last attempt to use the microphone, because web views can't query its permission */
 const MICROPHONE = 'microphone'
 
-async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionState> {
+async function queryPhone(name: PermissionName, ask: boolean): Promise<PermissionState> {
   if (name === 'photos' || name === 'camera') {
     const { Camera } = await import('@capacitor/camera')
     const states = await (ask ? Camera.requestPermissions({ permissions: [name] }) : Camera.checkPermissions())
@@ -33,11 +33,10 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
   if (name === 'position') {
     const { Geolocation } = await import('@capacitor/geolocation')
     const states = await (ask ? Geolocation.requestPermissions() : Geolocation.checkPermissions()).catch(() => undefined)
-    // While the phone's own switch for positions is off the plug-in doesn't answer. Asking for the position then offers
-    // to turn it on.
+    // If location is turned off in the system, the plug-in rejects. Requesting the position then offers to turn it on.
     if (!states)
       return ask ? 'granted' : 'ask'
-    // A rough position is enough.
+    // An approximate position is enough.
     return states.coarseLocation === 'granted' ? 'granted' : FROM_PLUGIN[states.location]
   }
   if (name === 'notices') {
@@ -45,42 +44,42 @@ async function ofPhone(name: PermissionName, ask: boolean): Promise<PermissionSt
     return FROM_PLUGIN[(await (ask ? LocalNotifications.requestPermissions() : LocalNotifications.checkPermissions())).display]
   }
   if (name === 'microphone')
-    return ask ? askMicrophone() : getStorage(MICROPHONE) === 'granted' ? 'granted' : 'ask'
+    return ask ? requestMicrophone() : getStorage(MICROPHONE) === 'granted' ? 'granted' : 'ask'
   if (name === 'calendar') {
     const { CalendarPermissionScope, CapacitorCalendar } = await import('@ebarooni/capacitor-calendar')
-    // With the right to write alone, the app couldn't delete its own entries.
+    // Deleting the app's own events also requires read access.
     const { result } = await (ask ? CapacitorCalendar.requestFullCalendarAccess() : CapacitorCalendar.checkPermission({ scope: CalendarPermissionScope.READ_CALENDAR }))
     return FROM_PLUGIN[result]
   }
-  // The floating window asks for its permission when it opens.
+  // The floating window requests its permission when it opens.
   return 'granted'
 }
 
-/** By the user, or by the site that the app stands in */
+/** Refused by the user, or by the website that embeds the app */
 const REFUSALS = ['NotAllowedError', 'SecurityError']
-/** The device may be opened, but another app uses it, or it isn't there. */
-export const isOutOfReach = (error: unknown): boolean => error instanceof DOMException && !REFUSALS.includes(error.name)
+/** Whether microphone or camera failed for another reason than a missing permission, such as being used by another app */
+export const isDeviceUnavailable = (error: unknown): boolean => error instanceof DOMException && !REFUSALS.includes(error.name)
 
-/** Opens microphone or camera. */
-export async function openMedia(wish: MediaStreamConstraints): Promise<MediaStream> {
+/** Opens microphone or camera and remembers the microphone's permission. */
+export async function openMedia(constraints: MediaStreamConstraints): Promise<MediaStream> {
   try {
-    const stream = await navigator.mediaDevices.getUserMedia(wish)
-    if (onPhone && wish.audio)
+    const stream = await navigator.mediaDevices.getUserMedia(constraints)
+    if (isNativeApp && constraints.audio)
       setStorage(MICROPHONE, 'granted')
     return stream
   }
   catch (error) {
     const isRefused = error instanceof DOMException && error.name === 'NotAllowedError'
-    if (onPhone && wish.audio && isRefused && getStorage(MICROPHONE) === 'granted')
+    if (isNativeApp && constraints.audio && isRefused && getStorage(MICROPHONE) === 'granted')
       removeStorage(MICROPHONE)
     throw error
   }
 }
 
-/** The first refusal is quiet: the phone may ask once more. */
-async function askMicrophone(): Promise<PermissionState> {
+/** Asks for the microphone. The first refusal isn't permanent, because the phone may ask again. */
+async function requestMicrophone(): Promise<PermissionState> {
   const wasRefused = getStorage(MICROPHONE) === 'refused'
-  const state = await ofBrowser('microphone', true)
+  const state = await queryBrowser('microphone', true)
   if (state === 'granted')
     return state
   setStorage(MICROPHONE, 'refused')
@@ -88,60 +87,60 @@ async function askMicrophone(): Promise<PermissionState> {
 }
 
 const MEDIA = { camera: { video: true }, microphone: { audio: true } }
-/** What browsers ask the user for, as they call it */
-const ASKED = { camera: 'camera', microphone: 'microphone', position: 'geolocation' }
-const isAsked = (name: PermissionName): name is keyof typeof ASKED => name in ASKED
+/** Permissions that browsers know, with their names there */
+const BROWSER_PERMISSIONS = { camera: 'camera', microphone: 'microphone', position: 'geolocation' }
+const isBrowserPermission = (name: PermissionName): name is keyof typeof BROWSER_PERMISSIONS => name in BROWSER_PERMISSIONS
 
-const FIND_MS = 10_000
+const POSITION_TIMEOUT_MS = 10_000
 
-/** A browser asks when it is asked where it is. One that doesn't know is allowed to tell all the same. */
-function askPosition(): Promise<PermissionState> {
+/** Requests the position, which makes the browser ask for permission. Failing to find the position doesn't mean a refusal. */
+function requestPositionPermission(): Promise<PermissionState> {
   return new Promise((resolve) => {
     const refused = ({ code, PERMISSION_DENIED }: GeolocationPositionError) => resolve(code === PERMISSION_DENIED ? 'blocked' : 'granted')
-    navigator.geolocation.getCurrentPosition(() => resolve('granted'), refused, { maximumAge: Infinity, timeout: FIND_MS })
+    navigator.geolocation.getCurrentPosition(() => resolve('granted'), refused, { maximumAge: Infinity, timeout: POSITION_TIMEOUT_MS })
   })
 }
 
-/** On Android, browsers show notices only from a service worker, which this app has none of. */
-const canShowNotices = () => 'Notification' in window && !/Android/.test(navigator.userAgent)
+/** Android browsers need a service worker for notifications, which this app lacks. */
+const canShowNotifications = () => 'Notification' in window && !/Android/.test(navigator.userAgent)
 
 const FROM_BROWSER: Record<NotificationPermission, PermissionState> = { granted: 'granted', denied: 'blocked', default: 'ask' }
 
-async function ofBrowser(name: PermissionName, ask: boolean): Promise<PermissionState> {
-  if (name === 'notices' && panel)
+async function queryBrowser(name: PermissionName, ask: boolean): Promise<PermissionState> {
+  if (name === 'notices' && devPanel)
     return 'granted'
   if (name === 'notices')
-    return canShowNotices() ? FROM_BROWSER[ask ? await Notification.requestPermission() : Notification.permission] : 'blocked'
-  if (!isAsked(name))
+    return canShowNotifications() ? FROM_BROWSER[ask ? await Notification.requestPermission() : Notification.permission] : 'blocked'
+  if (!isBrowserPermission(name))
     return 'granted'
   if (!ask) {
-    const status = await navigator.permissions.query({ name: ASKED[name] as globalThis.PermissionName }).catch(() => undefined)
+    const status = await navigator.permissions.query({ name: BROWSER_PERMISSIONS[name] as globalThis.PermissionName }).catch(() => undefined)
     return status?.state === 'granted' ? 'granted' : status?.state === 'denied' ? 'blocked' : 'ask'
   }
   if (name === 'position')
-    return askPosition()
+    return requestPositionPermission()
   try {
     const stream = await openMedia(MEDIA[name])
     stream.getTracks().forEach(track => track.stop())
     return 'granted'
   }
   catch (error) {
-    // Whoever opens it says so.
-    if (isOutOfReach(error))
+    // The caller reports this when it opens the device.
+    if (isDeviceUnavailable(error))
       return 'granted'
     const dismissed = error instanceof DOMException && /dismissed/i.test(error.message)
     return dismissed ? 'refused' : 'blocked'
   }
 }
 
-const ask = (name: PermissionName, prompt: boolean) => onPhone ? ofPhone(name, prompt) : ofBrowser(name, prompt)
+const query = (name: PermissionName, prompt: boolean) => isNativeApp ? queryPhone(name, prompt) : queryBrowser(name, prompt)
 
-/** The state without asking the user. */
-export async function grantOf(name: PermissionName): Promise<PermissionState> {
-  return played.get(name) ?? ask(name, false)
+/** Returns the state of a permission without asking the user. */
+export async function getPermissionState(name: PermissionName): Promise<PermissionState> {
+  return simulated.get(name) ?? query(name, false)
 }
 
-export async function request(name: PermissionName): Promise<PermissionState> {
-  const state = played.get(name)
-  return state && state !== 'ask' ? state : ask(name, true)
+export async function requestPermission(name: PermissionName): Promise<PermissionState> {
+  const state = simulated.get(name)
+  return state && state !== 'ask' ? state : query(name, true)
 }

@@ -2,20 +2,20 @@ import type { CalendarEvent } from './calendar'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 
 /**
- * What the app asks of a phone, against plug-ins that refuse, answer and forget as the real ones do on that phone.
- * Each start of the app loads its modules anew; the phone stays.
+ * Tests the app against fake plug-ins that behave like those on real phones. Each start loads the app's modules again,
+ * while the phone's state stays.
  */
 type Shell = 'android' | 'ios'
 
 function startApp(shell: Shell, plugins: Record<string, object>): void {
   vi.resetModules()
-  vi.doMock('./shell', () => ({ shell, onPhone: true }))
+  vi.doMock('./platform', () => ({ platform: shell, isNativeApp: true }))
   for (const [name, plugin] of Object.entries(plugins))
     vi.doMock(name, () => plugin)
 }
 
 beforeEach(() => {
-  for (const played of ['./files', './shelf', './storage'])
+  for (const played of ['./downloads', './fileCache', './storage'])
     vi.doUnmock(played)
   vi.stubGlobal('sessionStorage', storageOfPage())
   vi.spyOn(console, 'debug').mockImplementation(() => {})
@@ -31,7 +31,7 @@ describe('calendar', () => {
   const at = Date.UTC(2027, 0, 4, 12)
   const show = (start: number, title = '开播提醒'): CalendarEvent => ({ title, description: '', start, end: start })
 
-  /** Android reads whole numbers only and counts a reminder back from the start; iPhones count it on. */
+  /** Android accepts only whole numbers and counts reminders back from the start; iPhones count forward. */
   function calendarOf(shell: Shell, { result = 'granted' } = {}) {
     const events = new Map<string, { start?: number, remindedAt: number }>()
     const whole = (time: number) => shell === 'ios' || Number.isInteger(time) ? time : undefined
@@ -55,7 +55,7 @@ describe('calendar', () => {
     }
   }
 
-  it.each(['android', 'ios'] as const)('%s reminds a quarter of an hour before, and keeps all events or none', async (shell) => {
+  it.each(['android', 'ios'] as const)('%s adds all events with a reminder or none', async (shell) => {
     const phone = calendarOf(shell)
     startApp(shell, { '@ebarooni/capacitor-calendar': phone })
     const { addCalendarEvents, deleteCalendarEvents } = await import('./calendar')
@@ -67,7 +67,7 @@ describe('calendar', () => {
     expect(phone.events.size).toBe(0)
   })
 
-  it('writes nothing without permission', async () => {
+  it('adds nothing without permission', async () => {
     const phone = calendarOf('ios', { result: 'denied' })
     startApp('ios', { '@ebarooni/capacitor-calendar': phone })
     const { addCalendarEvents } = await import('./calendar')
@@ -79,7 +79,7 @@ describe('calendar', () => {
 describe('storage of an iPhone', () => {
   const AFTER_FIRST_UNLOCK = 3
 
-  /** The secure store outlives the app. Locked, it answers nothing for what wants an unlocked phone, and doesn't say why. */
+  /** The secure storage outlives the app. While the phone is locked, it returns nothing for protected keys, without an error. */
   function iPhone() {
     const preferences = new Map<string, string>()
     const sealed = new Map<string, { value: string, access: number }>()
@@ -119,7 +119,7 @@ describe('storage of an iPhone', () => {
     return storage
   }
 
-  it('keeps the token through a restart of a locked phone, and gives it to no new installation', async () => {
+  it('keeps the token when restarted on a locked phone, but not for a new installation', async () => {
     const phone = iPhone()
     const first = await open(phone)
     first.setStorage('accessToken', 'secret')
@@ -135,7 +135,7 @@ describe('storage of an iPhone', () => {
 })
 
 describe('album', () => {
-  /** Neither takes anything but files without harm: one crashes, the other loads it whole while the database waits. */
+  /** Both plug-ins need real files with an extension: one crashes otherwise, the other loads the file into memory. */
   function albumOf(shell: Shell) {
     const files = new Set<string>()
     const saved: string[] = []
@@ -158,12 +158,12 @@ describe('album', () => {
         savePhoto: save,
         saveVideo: save,
       } },
-      './files': { fetchFile: async (name: string, address: string) => {
+      './downloads': { fetchFile: async (name: string, address: string) => {
         if (address.includes('gone'))
           throw new Error('404')
         files.add(`file:///data/${name}`)
       } },
-      './shelf': { shelf: async () => ({
+      './fileCache': { getFileCache: async () => ({
         placeOf: async (name: string) => `file:///data/${name}`,
         remove: async (name: string) => void files.delete(`file:///data/${name}`),
       }) },
@@ -171,7 +171,7 @@ describe('album', () => {
     return { files, saved, plugins }
   }
 
-  it.each(['android', 'ios'] as const)('%s saves what is still being sent, drawn or fetched, with access to chosen pictures only', async (shell) => {
+  it.each(['android', 'ios'] as const)('%s saves pictures from any source with limited photo access', async (shell) => {
     const phone = albumOf(shell)
     startApp(shell, phone.plugins)
     const { savePicture, saveVideo } = await import('./album')
@@ -185,7 +185,7 @@ describe('album', () => {
 })
 
 describe('links', () => {
-  /** The link that starts the app is told to the first who listens; the plug-in goes on naming the last one for as long as the app runs. */
+  /** The launch link is delivered to the first listener, and the plug-in keeps returning it as long as the app runs. */
   function launchedBy(url: string) {
     let untold: string | undefined = url
     let last = url
@@ -209,13 +209,13 @@ describe('links', () => {
     }
   }
 
-  it('opens each link once, also when the page loads again', async () => {
+  it('opens each link once, even after a reload', async () => {
     const phone = launchedBy('kvtim://{"t":0,"i":2}')
     const opened: string[] = []
     const start = async () => {
       startApp('android', { '@capacitor/app': phone })
-      const { followLife } = await import('./life')
-      await followLife({ front() {}, hidden() {}, backKey() {}, link: text => opened.push(text) })
+      const { listenToLifecycle } = await import('./appLifecycle')
+      await listenToLifecycle({ front() {}, hidden() {}, backKey() {}, link: text => opened.push(text) })
     }
     await start()
     await start()
@@ -228,7 +228,10 @@ describe('links', () => {
 })
 
 describe('icon of an iPhone', () => {
-  /** Setting the number asks for it alone, and whoever was asked once is never asked for more; clearing the tray clears the number. */
+  /**
+   * Setting the badge asks only for the badge permission, after which no others can be requested. Clearing
+   * notifications also clears the badge.
+   */
   function iPhone(display: 'prompt' | 'granted') {
     const phone = { asked: 0, number: 0 }
     return { phone, plugins: {
@@ -243,7 +246,7 @@ describe('icon of an iPhone', () => {
     } }
   }
 
-  it('asks for nothing by itself, and keeps the number when the app comes to the front', async () => {
+  it('asks for no permission and keeps the badge when the app comes to the front', async () => {
     const unasked = iPhone('prompt')
     startApp('ios', unasked.plugins)
     await (await import('./badge')).setIconBadge(3)
@@ -252,7 +255,7 @@ describe('icon of an iPhone', () => {
     const { phone, plugins } = iPhone('granted')
     startApp('ios', plugins)
     await (await import('./badge')).setIconBadge(3)
-    await (await import('./notices')).clearNotices()
+    await (await import('./notifications')).clearNotifications()
     expect(phone.number).toBe(3)
   })
 })
@@ -279,8 +282,8 @@ describe('position on Android', () => {
 })
 
 describe('calls on Android', () => {
-  /** The system ends an app whose notice is taken away before it has come up. */
-  it('go on in the back until the last one ends, and never end the app', async () => {
+  /** Android kills an app that removes its foreground notification too early. */
+  it('continues in the background until the last one ends', async () => {
     vi.useFakeTimers()
     let startedAt: number | undefined
     const titles: string[] = []
@@ -297,8 +300,8 @@ describe('calls on Android', () => {
         startedAt = undefined
       },
     } } })
-    const { goOnInBack } = await import('./inBack')
-    const [endFirst, endSecond] = [goOnInBack(), goOnInBack()]
+    const { keepRunningInBackground } = await import('./background')
+    const [endFirst, endSecond] = [keepRunningInBackground(), keepRunningInBackground()]
     await vi.advanceTimersByTimeAsync(100)
     endFirst()
     endFirst()
@@ -307,10 +310,10 @@ describe('calls on Android', () => {
     endSecond()
     await vi.advanceTimersByTimeAsync(5000)
     expect(startedAt).toBeUndefined()
-    goOnInBack('live')()
+    keepRunningInBackground('live')()
     await vi.advanceTimersByTimeAsync(5000)
     expect([titles.length, startedAt]).toEqual([1, undefined])
-    const endLive = goOnInBack('live')
+    const endLive = keepRunningInBackground('live')
     await vi.advanceTimersByTimeAsync(5000)
     expect(titles[1]).toBe('直播中')
     endLive()
@@ -319,7 +322,7 @@ describe('calls on Android', () => {
 })
 
 describe('microphone', () => {
-  /** The system asks once or twice; what was answered, no web view tells. */
+  /** Android asks at most twice, and web views can't query the result. */
   function phoneOf(answers: ('yes' | 'no')[]) {
     const phone = { asked: 0, granted: false }
     const getUserMedia = async () => {
@@ -336,35 +339,35 @@ describe('microphone', () => {
     return phone
   }
 
-  it('counts as allowed once it was opened, until an opening is refused', async () => {
+  it('counts as allowed after opening, until an attempt is refused', async () => {
     const phone = phoneOf(['yes', 'no', 'no'])
     startApp('android', {})
-    const { grantOf, openMedia, request } = await import('./permissions')
-    expect([await grantOf('microphone'), await request('microphone'), await grantOf('microphone')]).toEqual(['ask', 'granted', 'granted'])
-    // Taken back in the system's settings
+    const { getPermissionState, openMedia, requestPermission } = await import('./permissions')
+    expect([await getPermissionState('microphone'), await requestPermission('microphone'), await getPermissionState('microphone')]).toEqual(['ask', 'granted', 'granted'])
+    // Revoked in the system's settings
     phone.granted = false
     await expect(openMedia({ audio: true })).rejects.toThrow()
-    expect([await grantOf('microphone'), await request('microphone')]).toEqual(['ask', 'refused'])
+    expect([await getPermissionState('microphone'), await requestPermission('microphone')]).toEqual(['ask', 'refused'])
   })
 
-  it('that another app uses is allowed all the same', async () => {
+  it('counts as allowed while another app uses it', async () => {
     phoneOf([])
     startApp('android', {})
     navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('Could not start audio source', 'NotReadableError'))
-    const { request } = await import('./permissions')
-    expect([await request('microphone'), await request('microphone')]).toEqual(['granted', 'granted'])
+    const { requestPermission } = await import('./permissions')
+    expect([await requestPermission('microphone'), await requestPermission('microphone')]).toEqual(['granted', 'granted'])
   })
 
-  it('refused once, it is asked for again; refused twice, only the settings help', async () => {
+  it('can be requested again after one refusal, but not after two', async () => {
     phoneOf(['no', 'no'])
     startApp('ios', {})
-    const { request } = await import('./permissions')
-    expect([await request('microphone'), await request('microphone')]).toEqual(['refused', 'blocked'])
+    const { requestPermission } = await import('./permissions')
+    expect([await requestPermission('microphone'), await requestPermission('microphone')]).toEqual(['refused', 'blocked'])
   })
 })
 
 describe('an iPhone', () => {
-  it('rings with a notice, keeps fetched files out of backups and opens the settings that apps can reach', async () => {
+  it('rings with a notification, excludes downloads from backups and opens the app\'s settings', async () => {
     const seen: unknown[] = []
     startApp('ios', {
       '@capacitor/local-notifications': { LocalNotifications: { schedule: async ({ notifications: [{ sound }] }: { notifications: { sound?: string }[] }) => seen.push(sound ? 'heard' : 'silent') } },
@@ -375,7 +378,7 @@ describe('an iPhone', () => {
       'capacitor-native-settings': {
         AndroidSettings: {},
         IOSSettings: { App: 'app', LocationServices: 'locationServices' },
-        // The system opens its own pages to nobody but itself.
+        // Apps can't open the system's own settings pages.
         NativeSettings: { open: async ({ optionIOS }: { optionIOS: string }) => seen.push(optionIOS === 'app' ? 'settings' : 'nothing') },
       },
     })
@@ -386,9 +389,9 @@ describe('an iPhone', () => {
         this.onload()
       }
     })
-    await (await import('./notices')).showNotice({ title: '安娜', text: '你好', payload: { type: '0', id: 2 } })
-    await (await (await import('./shelf')).shelf()).append('film', 0, new Blob(['a']))
-    await (await import('./settings')).open_location_settings()
+    await (await import('./notifications')).showNotification({ title: '安娜', text: '你好', payload: { type: '0', id: 2 } })
+    await (await (await import('./fileCache')).getFileCache()).append('film', 0, new Blob(['a']))
+    await (await import('./systemSettings')).open_location_settings()
     expect(seen).toEqual(['heard', 'stays here', 'settings'])
   })
 })

@@ -1,9 +1,9 @@
-import { onPhone } from './shell'
+import { isNativeApp } from './platform'
 
-/** Phones and their browsers have a dialler; a computer has none. */
-export const canCall = (): boolean => onPhone || /Android|iPhone|iPad/.test(navigator.userAgent)
+/** Whether the device can make phone calls */
+export const canCall = (): boolean => isNativeApp || /Android|iPhone|iPad/.test(navigator.userAgent)
 
-/** Opens the dialler with the number; the user places the call. */
+/** Opens the phone's dialler with a number. */
 export function dial(number: string): void {
   location.href = `tel:${number}`
 }

@@ -3,7 +3,7 @@ export interface PictureSize {
   height: number
 }
 
-/** Reads how large a picture is without unpacking it; nothing when this device can't show it. */
+/** Reads a picture's size. Returns undefined if the device can't display it. */
 export function readPictureSize(url: string): Promise<PictureSize | undefined> {
   return new Promise((resolve) => {
     const picture = new Image()

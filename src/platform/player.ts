@@ -1,5 +1,5 @@
 export interface PlayerListener {
-  /** Sound begins or pauses. */
+  /** Called when playing starts or pauses. */
   playing: (playing: boolean) => void
   ended: () => void
   failed: () => void
@@ -8,14 +8,14 @@ export interface PlayerListener {
 /** Plays one sound at a time. */
 export interface Player {
   play: (url: string) => void
-  /** Pauses, or goes on where it paused. */
+  /** Pauses or resumes. */
   toggle: () => void
-  /** Ends the sound and lets its address go. */
+  /** Stops and unloads the sound. */
   stop: () => void
 }
 
-/** Whatever films a page plays fall silent; calls show theirs as streams. */
-export const hushFilms = (): void => document.querySelectorAll<HTMLVideoElement>('video[src]').forEach(film => film.pause())
+/** Pauses all videos on the page, except those of calls, which use streams. */
+export const pauseVideos = (): void => document.querySelectorAll<HTMLVideoElement>('video[src]').forEach(film => film.pause())
 
 export function createPlayer(listener: PlayerListener): Player {
   const audio = new Audio()
@@ -24,7 +24,7 @@ export function createPlayer(listener: PlayerListener): Player {
   audio.onended = () => listener.ended()
   audio.onerror = () => audio.hasAttribute('src') && listener.failed()
 
-  /** A sound that is stopped, or replaced by another, before it has begun hasn't failed. */
+  /** Starts playing. Being stopped or replaced meanwhile isn't an error. */
   const start = () => void audio.play().catch(error => error.name !== 'AbortError' && console.debug('sound', error))
 
   return {

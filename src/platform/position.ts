@@ -1,50 +1,50 @@
-import { onPanel } from './panel'
-import { onPhone, shell } from './shell'
+import { onPanelMessage } from './devPanel'
+import { isNativeApp, platform } from './platform'
 
-/** In the coordinates of Chinese maps (GCJ-02), like every position in this app */
+/** A position in the coordinate system of Chinese maps (GCJ-02), which the whole app uses */
 export interface Position {
   latitude: number
   longitude: number
 }
 
-const FIND = { enableHighAccuracy: true, timeout: 10_000, maximumAge: 60_000 }
+const POSITION_OPTIONS = { enableHighAccuracy: true, timeout: 10_000, maximumAge: 60_000 }
 
-let played: Position | undefined
-onPanel('position', ({ at }) => {
+let simulated: Position | undefined
+onPanelMessage('position', ({ at }) => {
   const [latitude, longitude] = at.split(',').map(Number)
-  played = at ? { latitude, longitude } : undefined
+  simulated = at ? { latitude, longitude } : undefined
 })
 
-const ofBrowser = () => new Promise<GeolocationPosition>((resolve, reject) => navigator.geolocation.getCurrentPosition(resolve, reject, FIND))
+const locateByBrowser = () => new Promise<GeolocationPosition>((resolve, reject) => navigator.geolocation.getCurrentPosition(resolve, reject, POSITION_OPTIONS))
 
-/** What the user has refused or switched off, as the plug-in numbers it */
+/** Error codes of the plug-in for missing permission and disabled location */
 const NOT_ALLOWED = /-000[379]$/
 
-async function ofPhone() {
+async function locateByPhone() {
   try {
-    return await (await import('@capacitor/geolocation')).Geolocation.getCurrentPosition(FIND)
+    return await (await import('@capacitor/geolocation')).Geolocation.getCurrentPosition(POSITION_OPTIONS)
   }
   catch (error) {
-    // Many phones have no services of Google's, which the plug-in asks; the web view asks the phone itself.
-    if (shell === 'ios' || NOT_ALLOWED.test((error as { code?: string }).code ?? ''))
+    // The plug-in needs Google's services, which many phones lack; the web view works without.
+    if (platform === 'ios' || NOT_ALLOWED.test((error as { code?: string }).code ?? ''))
       throw error
-    return ofBrowser()
+    return locateByBrowser()
   }
 }
 
-async function ofDevice(): Promise<Position> {
-  if (played)
-    return played
-  const { coords } = onPhone ? await ofPhone() : await ofBrowser()
+async function locate(): Promise<Position> {
+  if (simulated)
+    return simulated
+  const { coords } = isNativeApp ? await locateByPhone() : await locateByBrowser()
   return coords
 }
 
 /**
- * Where the device is. Rejects when it isn't known or the user refuses.
- * Phones and browsers speak of the whole world's coordinates (WGS-84); only here they are turned into those of the maps.
+ * Returns the device's position, converted from WGS-84 to the coordinates of Chinese maps. Rejects if it is unknown or
+ * refused.
  */
 export async function readPosition(): Promise<Position> {
-  const [found, { default: gcoord }] = await Promise.all([ofDevice(), import('gcoord')])
+  const [found, { default: gcoord }] = await Promise.all([locate(), import('gcoord')])
   const [longitude, latitude] = gcoord.transform([found.longitude, found.latitude], gcoord.WGS84, gcoord.GCJ02)
   return { latitude, longitude }
 }

@@ -1,7 +1,7 @@
 import { Device } from '@capacitor/device'
-import { onPhone } from './shell'
+import { isNativeApp } from './platform'
 
-/** What the push service calls this installation; empty where there is none. */
-export async function pushClientId(): Promise<string> {
-  return onPhone ? (await Device.getId()).identifier : ''
+/** The push service's id of this installation; empty if there is none */
+export async function getPushClientId(): Promise<string> {
+  return isNativeApp ? (await Device.getId()).identifier : ''
 }

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { startRecording } from './recorder'
 
-it('lets the microphone go when nothing can be recorded', async () => {
+it('releases the microphone when recording isn\'t possible', async () => {
   const stop = vi.fn()
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia: async () => ({ getTracks: () => [{ stop }] }) } })
   vi.stubGlobal('MediaRecorder', class {

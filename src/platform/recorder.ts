@@ -1,22 +1,22 @@
 import { openMedia } from './permissions'
 
-/** A recording of the microphone. The microphone is let go on every way out. */
+/** A running recording. Finishing and discarding both release the microphone. */
 export interface Recorder {
-  /** Loudness at this moment, 0 to 1 */
+  /** The current volume, from 0 to 1 */
   level: () => number
-  /** Ends it and gives the sound. */
+  /** Ends the recording and returns the sound. */
   finish: () => Promise<Blob>
-  /** Ends it; nothing stays. */
+  /** Ends the recording and drops the sound. */
   discard: () => void
 }
 
-/** In the order of preference: only the first kind plays on every phone and in every browser. */
+/** By preference; only the first format plays on every device. */
 const TYPES = ['audio/mp4;codecs=mp4a.40.2', 'audio/webm;codecs=opus', 'audio/mp4']
 
 export const soundExtension = (sound: Blob): string => sound.type.includes('webm') ? '.webm' : '.m4a'
 
-/** Loud speech fills the scale. */
-const LOUD = 0.25
+/** The signal level of loud speech, which counts as 1 */
+const MAX_LEVEL = 0.25
 
 export async function startRecording(): Promise<Recorder> {
   const stream = await openMedia({ audio: { echoCancellation: true, noiseSuppression: true } })
@@ -41,7 +41,7 @@ function record(stream: MediaStream, close: () => void): Recorder {
   context.createMediaStreamSource(stream).connect(meter)
   const wave = new Float32Array(meter.fftSize)
 
-  function letGo() {
+  function release() {
     close()
     if (context.state !== 'closed')
       context.close()
@@ -51,7 +51,7 @@ function record(stream: MediaStream, close: () => void): Recorder {
     level() {
       meter.getFloatTimeDomainData(wave)
       const power = wave.reduce((sum, value) => sum + value * value, 0) / wave.length
-      return Math.min(1, Math.sqrt(power) / LOUD)
+      return Math.min(1, Math.sqrt(power) / MAX_LEVEL)
     },
     finish: () => new Promise((resolve, reject) => {
       recorder.onstop = () => resolve(new Blob(parts, { type: recorder.mimeType }))
@@ -60,12 +60,12 @@ function record(stream: MediaStream, close: () => void): Recorder {
         recorder.onstop(new Event('stop'))
       else
         recorder.stop()
-      letGo()
+      release()
     }),
     discard() {
       if (recorder.state !== 'inactive')
         recorder.stop()
-      letGo()
+      release()
     },
   }
 }

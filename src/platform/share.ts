@@ -1,4 +1,4 @@
-import { onPhone } from './shell'
+import { isNativeApp } from './platform'
 
 export interface SharedLink {
   title: string
@@ -6,13 +6,13 @@ export interface SharedLink {
   url: string
 }
 
-/** Some browsers of computers have no share sheet. */
-export const canShare = (): boolean => onPhone || 'share' in navigator
+/** Whether the device can share links; some desktop browsers can't. */
+export const canShare = (): boolean => isNativeApp || 'share' in navigator
 
-/** Opens the system's sheet with the apps that take a link. False when the user turns back. */
+/** Opens the system's share dialog. Returns false if the user cancels. */
 export async function shareLink(link: SharedLink): Promise<boolean> {
   try {
-    if (onPhone)
+    if (isNativeApp)
       await (await import('@capacitor/share')).Share.share(link)
     else
       await navigator.share(link)

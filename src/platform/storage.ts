@@ -1,60 +1,60 @@
-import { onPhone } from './shell'
+import { isNativeApp } from './platform'
 
 /**
- * Key-value storage that is read and written at once and survives restarts.
- * In a browser it is the page's own storage. On phones everything is read into memory by `openStorage`,
- * and each change is written on: tokens to the system's secure store, the rest to the app's preferences.
+ * Synchronous key-value storage. Browsers use `localStorage`. On phones, `openStorage` loads everything into memory,
+ * and changes are written in the background: tokens to the system's secure storage, everything else to the app's
+ * preferences.
  */
 const SECRET_KEYS = new Set(['accessToken', 'userAll', 'openTokens', 'kvt_token'])
 
-/** Stands beside what the app keeps, from its first start on. */
-const INSTALLED = 'installed'
+/** Key that marks the app as installed, written at the first start */
+const INSTALLED_KEY = 'installed'
 
-interface Backing {
+interface PersistentStorage {
   read(): Promise<Map<string, string>>
   write(key: string, text: string): Promise<unknown>
   remove(key: string): Promise<unknown>
 }
 
-let tellFull = () => {}
-/** Tells that something couldn't be kept for want of room. */
+let notifyFull = () => {}
+/** Sets the listener that is called when a value can't be saved because the storage is full. */
 export function onStorageFull(listener: () => void): void {
-  tellFull = listener
+  notifyFull = listener
 }
 
-/** Browsers clear what they weren't asked to keep when room gets short, without a word. Messages are nowhere else. */
-export async function keepForGood(): Promise<void> {
-  if (!onPhone && !await navigator.storage?.persisted())
+/** Asks the browser not to delete the app's data when space runs low, because messages are stored nowhere else. */
+export async function requestPersistentStorage(): Promise<void> {
+  if (!isNativeApp && !await navigator.storage?.persisted())
     await navigator.storage?.persist()
 }
 
 let memory: Map<string, string> | undefined
-let backing: Backing | undefined
-let writes = Promise.resolve()
+let persistent: PersistentStorage | undefined
+let pendingWrites = Promise.resolve()
 
-async function phoneBacking(): Promise<Backing> {
+async function openPhoneStorage(): Promise<PersistentStorage> {
   const [{ Preferences }, { KeychainAccess, SecureStorage }] = await Promise.all([
     import('@capacitor/preferences'),
     import('@aparajita/capacitor-secure-storage'),
   ])
-  // Backups of the phone hold no tokens. One that is locked must give them all the same: without them the app would sign out.
+  // Tokens are excluded from backups but readable while the phone is locked; otherwise the app would sign out.
   await SecureStorage.setDefaultKeychainAccess(KeychainAccess.afterFirstUnlockThisDeviceOnly)
-  // The secure store of an iPhone outlives the app; whoever installs it anew begins anew.
-  if ((await Preferences.get({ key: INSTALLED })).value === null) {
+  // An iPhone's secure storage survives uninstalling, so clear it on a new installation.
+  if ((await Preferences.get({ key: INSTALLED_KEY })).value === null) {
     await SecureStorage.clear()
-    await Preferences.set({ key: INSTALLED, value: 'yes' })
+    await Preferences.set({ key: INSTALLED_KEY, value: 'yes' })
   }
   return {
     async read() {
       const found = new Map<string, string>()
       const { keys } = await Preferences.keys()
-      await Promise.all(keys.filter(key => key !== INSTALLED).map(async (key) => {
+      await Promise.all(keys.filter(key => key !== INSTALLED_KEY).map(async (key) => {
         const { value } = await Preferences.get({ key })
         if (value !== null)
           found.set(key, value)
       }))
       for (const key of SECRET_KEYS) {
-        // What was sealed on another phone can't be opened here: its owner signs in again.
+        // Values restored from another phone can't be decrypted, so the user must sign in again.
         const value = await SecureStorage.getItem(key).catch(() => null)
         if (value !== null)
           found.set(key, value)
@@ -66,17 +66,17 @@ async function phoneBacking(): Promise<Backing> {
   }
 }
 
-/** Must have ended before the first read. */
+/** Loads the storage. Must finish before the first read. */
 export async function openStorage(): Promise<void> {
-  if (!onPhone || memory)
+  if (!isNativeApp || memory)
     return
-  backing = await phoneBacking()
-  memory = await backing.read()
+  persistent = await openPhoneStorage()
+  memory = await persistent.read()
 }
 
-/** Writes reach the phone's store in the order in which they were made. */
-function later(write: () => Promise<unknown>): void {
-  writes = writes.then(async () => {
+/** Queues a write, so that writes are saved in order. */
+function enqueueWrite(write: () => Promise<unknown>): void {
+  pendingWrites = pendingWrites.then(async () => {
     await write()
   }).catch(error => console.error('storage', error))
 }
@@ -102,16 +102,16 @@ export function setStorage(key: string, value: unknown): void {
       return localStorage.setItem(key, text)
     }
     catch (error) {
-      tellFull()
+      notifyFull()
       throw error
     }
   }
   memory.set(key, text)
-  later(() => backing!.write(key, text))
+  enqueueWrite(() => persistent!.write(key, text))
 }
 
-/** Tells when another tab of this browser has changed what is stored under the key. */
-export function onOtherTab(key: string, changed: () => void): void {
+/** Calls `changed` when another tab has changed this key. */
+export function onChangeInOtherTab(key: string, changed: () => void): void {
   window.addEventListener('storage', event => event.key === key && changed())
 }
 
@@ -119,7 +119,7 @@ export function removeStorage(key: string): void {
   if (!memory)
     return localStorage.removeItem(key)
   memory.delete(key)
-  later(() => backing!.remove(key))
+  enqueueWrite(() => persistent!.remove(key))
 }
 
 export function storedKeys(): string[] {

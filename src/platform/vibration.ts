@@ -1,10 +1,10 @@
-import { onPhone } from './shell'
+import { isNativeApp } from './platform'
 
 const SHORT_MS = 15
 
-/** The short knock that answers a key or a long press. */
+/** A short vibration as feedback for a key or long press */
 export async function vibrateShort(): Promise<void> {
-  if (!onPhone)
+  if (!isNativeApp)
     return void navigator.vibrate?.(SHORT_MS)
   const { Haptics, ImpactStyle } = await import('@capacitor/haptics')
   await Haptics.impact({ style: ImpactStyle.Light })

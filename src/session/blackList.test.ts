@@ -7,7 +7,7 @@ import { getBlackList, isBlocked, setBlocked } from './blackList'
 
 vi.mock('@/api/friend')
 
-it('knows whom the user has blocked also where the server has no list of those who blocked the user', async () => {
+it('knows blocked users even if the server sends only one of the two lists', async () => {
   await signInForTest(7, '林夏')
   vi.mocked(askServer).mockResolvedValue({ code: 200, message: '', data: { myBlackList: [{ id: 8, name: '路人' }] } })
   const shown = computed(() => isBlocked(8))
@@ -16,7 +16,7 @@ it('knows whom the user has blocked also where the server has no list of those w
   expect(shown.value).toBe(true)
 })
 
-it('keeps what was blocked here while an older answer was on its way', async () => {
+it('keeps a new block when an older response arrives later', async () => {
   await signInForTest(9, '林夏')
   vi.mocked(askServer).mockImplementation(async () => {
     await setBlocked(8, true)

@@ -3,53 +3,53 @@ import type { UserRecord } from '@/wire/account'
 import { shallowRef } from 'vue'
 import { addBlackList, getBlackList as askServer, deleteBlackList } from '@/api/friend'
 import { sameId } from '@/common/ids'
-import { forgetAuthor } from '@/data/moments'
+import { deleteMomentsOf } from '@/data/moments'
 import { getOwned, setOwned } from '@/store/cache'
 import { useUser } from '@/store/user'
 
-/** Counts them; whoever shows what `isBlocked` says follows it. */
-const changes = shallowRef(0)
+/** Triggers updates of what displays `isBlocked`. */
+const changeCount = shallowRef(0)
 
-function keepList(key: 'blacklist' | 'blacklistedList', owner: number, ids: number[]): void {
+function saveList(key: 'blacklist' | 'blacklistedList', owner: number, ids: number[]): void {
   setOwned(key, owner, ids)
-  changes.value++
+  changeCount.value++
 }
 
-/** Keeps a list, unless this device has changed its own since it was asked for. */
-function keeper(key: 'blacklist' | 'blacklistedList', owner: number) {
-  const asKept = () => JSON.stringify(getOwned(key, owner))
-  const before = asKept()
-  return (people: UserRecord[]) => asKept() === before && keepList(key, owner, people.map(({ id }) => id))
+/** Creates a function that saves a fetched list, unless it has been changed on this device meanwhile. */
+function createListSaver(key: 'blacklist' | 'blacklistedList', owner: number) {
+  const serializeSaved = () => JSON.stringify(getOwned(key, owner))
+  const before = serializeSaved()
+  return (people: UserRecord[]) => serializeSaved() === before && saveList(key, owner, people.map(({ id }) => id))
 }
 
-/** Keeps who the user blocked, and who blocked the user, for the pages that must know at once. Answers the first. */
+/** Fetches whom the user has blocked and who has blocked the user, saves both lists and returns the first. */
 export async function getBlackList(): Promise<UserRecord[]> {
   const { user } = useUser()
   if (!user)
     return []
-  const keep = { blacklist: keeper('blacklist', user.id), blacklistedList: keeper('blacklistedList', user.id) }
-  // A list that isn't there is empty; the other one counts all the same.
+  const save = { blacklist: createListSaver('blacklist', user.id), blacklistedList: createListSaver('blacklistedList', user.id) }
+  // If a list is missing, the other one is still valid.
   const { myBlackList = [], friendBlackList = [] } = (await askServer()).data
-  keep.blacklist(myBlackList)
-  keep.blacklistedList(friendBlackList)
+  save.blacklist(myBlackList)
+  save.blacklistedList(friendBlackList)
   return myBlackList
 }
 
-const blockedBy = (me: number) => getOwned('blacklist', me) ?? []
+const blockedUsersOf = (me: number) => getOwned('blacklist', me) ?? []
 
-/** Whether the user has blocked somebody */
+/** Whether the signed-in user has blocked this user */
 export function isBlocked(id: Id): boolean {
   const { user } = useUser()
-  void changes.value
-  return !!user && blockedBy(user.id).some(one => sameId(one, id))
+  void changeCount.value
+  return !!user && blockedUsersOf(user.id).some(one => sameId(one, id))
 }
 
-/** Blocks somebody, or lets them in again. */
+/** Blocks or unblocks a user. */
 export async function setBlocked(id: Id, blocked: boolean): Promise<void> {
   const me = useUser().user!.id
   await (blocked ? addBlackList(id) : deleteBlackList(id))
-  const others = blockedBy(me).filter(one => !sameId(one, id))
-  keepList('blacklist', me, blocked ? [...others, Number(id)] : others)
+  const others = blockedUsersOf(me).filter(one => !sameId(one, id))
+  saveList('blacklist', me, blocked ? [...others, Number(id)] : others)
   if (blocked)
-    await forgetAuthor(id)
+    await deleteMomentsOf(id)
 }

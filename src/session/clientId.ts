@@ -1,21 +1,21 @@
-import { pushClientId } from '@/platform/push'
+import { getPushClientId } from '@/platform/push'
 import { getItem, setItem } from '@/store/cache'
 
-/** Browsers and phones without a push service all go by this name. */
-const NO_PUSH = 'H5'
-const LONGEST_WAIT_MS = 3000
+/** The id shared by all browsers and phones without a push service */
+const SHARED_CLIENT_ID = 'H5'
+const TIMEOUT_MS = 3000
 
-/** Names this installation to the server. A push service that doesn't answer holds up no sign-in. */
+/** Returns the push service's id of this installation. Gives up after a timeout, so that signing in isn't delayed. */
 export async function get_clientid(): Promise<string> {
-  const known = getItem('clientid')
-  if (known)
-    return known
+  const savedId = getItem('clientid')
+  if (savedId)
+    return savedId
   const id = await Promise.race([
-    pushClientId().catch(() => ''),
-    new Promise<string>(resolve => setTimeout(resolve, LONGEST_WAIT_MS, '')),
+    getPushClientId().catch(() => ''),
+    new Promise<string>(resolve => setTimeout(resolve, TIMEOUT_MS, '')),
   ])
   if (!id)
-    return NO_PUSH
+    return SHARED_CLIENT_ID
   setItem('clientid', id)
   return id
 }

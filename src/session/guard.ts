@@ -3,8 +3,8 @@ import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
 import { remove_user } from './signOut'
 
-/** What a person without a sign-in may open */
-const OPEN_TO_ALL = new Set([
+/** Routes that are accessible without signing in */
+const PUBLIC_ROUTES = new Set([
   '/pages/auth/login_arr',
   '/pages/auth/index',
   '/pages/auth/kvt_login',
@@ -17,21 +17,21 @@ const OPEN_TO_ALL = new Set([
   '/pages/auth/uso_emergencial',
   '/pages/aliyun_web/aliyun_web',
   '/pages/auth/kvt_password',
-  // A refused photo permission during the registration ends here.
+  // Shown when the user denies the photo permission while registering
   '/pages/welfare/permission_box',
 ])
 
-export function isOpenToAll(url: string): boolean {
-  return OPEN_TO_ALL.has(url.split('?')[0])
+export function isPublicRoute(url: string): boolean {
+  return PUBLIC_ROUTES.has(url.split('?')[0])
 }
 
-/** Every navigation but the way back needs a sign-in; without one it leads to the welcome page. */
+/** Without a sign-in, redirects every navigation except going back to the welcome page. */
 export function RouteGuard(): void {
   const root = useRoot()
   const user = useUser()
   interceptNavigation(({ url }) => {
     root.plusCircleIndex_show = false
-    if (!url || isOpenToAll(url))
+    if (!url || isPublicRoute(url))
       return true
     if (!user.token) {
       remove_user()

@@ -5,14 +5,14 @@ import { getUserInfo, getVipUserInfo } from '@/api/user'
 import { setItem } from '@/store/cache'
 import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
-import { changeOwnRecord, get_userInfo, get_vip_user } from './records'
+import { get_userInfo, get_vip_user, updateOwnRecord } from './records'
 import '@/data/testAccount'
 
 vi.mock('@/api/user')
 
 const answer = <Data>(data: Data, ms = 0) => new Promise<{ code: number, message: string, data: Data }>(tell => setTimeout(tell, ms, { code: 200, message: '', data }))
 
-it('keeps what is newer when answers overtake each other, and what the user changed meanwhile', async () => {
+it('keeps the latest data when responses overtake each other or the user makes changes', async () => {
   createApp({}).use(createPinia())
   setItem('kvt_user', { kvtUsername: 'linxia' })
   vi.mocked(getVipUserInfo)
@@ -25,7 +25,7 @@ it('keeps what is newer when answers overtake each other, and what the user chan
   useUser().SET_USER(me)
   vi.mocked(getUserInfo).mockReturnValueOnce(answer(me)).mockRejectedValue(new Error('offline'))
   const asked = get_userInfo()
-  changeOwnRecord({ name: '安娜' })
+  updateOwnRecord({ name: '安娜' })
   await asked
   expect(useUser().user?.name).toBe('安娜')
 })

@@ -1,7 +1,7 @@
 import type { CurrentUser, KvtUser, KvtVipUser } from '@/wire/user'
 import { generateKvt } from '@/api/login'
 import { getUserInfo, getUserInfoRegister, getUserVipByUid, getVipUserInfo, kvtUser } from '@/api/user'
-import { newest } from '@/common/flow/newest'
+import { applyLatestOnly } from '@/common/flow/latestOnly'
 import { readDevice } from '@/platform/device'
 import { getItem, setItem, setOwned } from '@/store/cache'
 import { useRoot } from '@/store/root'
@@ -9,57 +9,57 @@ import { setUserAlls } from '@/store/token'
 import { useUser } from '@/store/user'
 
 /**
- * What is known of the signed-in account beside its contacts. Each is kept for the next start and in the store;
- * a fetch that fails rejects and leaves both as they were.
+ * Data of the signed-in account besides its contacts, saved for the next start and in the store. A failed fetch rejects
+ * and changes nothing.
  */
 
-function keepOwnRecord(user: CurrentUser): void {
+function saveOwnRecord(user: CurrentUser): void {
   useUser().SET_USER(user)
   setUserAlls(user)
 }
 
-const ownRecords = newest(keepOwnRecord)
+const ownRecords = applyLatestOnly(saveOwnRecord)
 
 export async function get_userInfo(quiet = true): Promise<CurrentUser> {
   const asked = getUserInfo(quiet).then(({ data }) => data)
-  await ownRecords.from(asked)
+  await ownRecords.track(asked)
   return asked
 }
 
-/** Takes over what the user has changed and the server has taken. */
-export function changeOwnRecord(changed: Partial<CurrentUser>): void {
-  keepOwnRecord({ ...useUser().user!, ...changed })
-  if (ownRecords.outdate())
+/** Applies a profile change that the server has accepted. */
+export function updateOwnRecord(changed: Partial<CurrentUser>): void {
+  saveOwnRecord({ ...useUser().user!, ...changed })
+  if (ownRecords.invalidate())
     get_userInfo().catch(error => console.debug('own record', error))
 }
 
-/** The bound Quorvel account. One that is known is asked for again only by force. */
+/** Returns the linked Quorvel account. A saved one is fetched again only with `force`. */
 export async function get_kvt_user(force = false): Promise<KvtUser> {
-  const known = getItem('kvt_user')
-  if (known?.kvtUsername && !force)
-    return known
+  const savedAccount = getItem('kvt_user')
+  if (savedAccount?.kvtUsername && !force)
+    return savedAccount
   const { data = { kvtUsername: '' } } = await kvtUser()
   setItem('kvt_user', data)
   useRoot().kvt_user = data
   return data
 }
 
-const memberships = newest((data: KvtVipUser) => {
+const memberships = applyLatestOnly((data: KvtVipUser) => {
   setItem('kvt_vip_user', data)
   useRoot().kvt_vip_user = data
 })
 
-/** Days and points of the Quorvel membership; nothing without a bound account. */
+/** The days and points of the Quorvel membership; undefined without a linked account */
 export async function get_vip_user(): Promise<KvtVipUser | undefined> {
   const username = getItem('kvt_user')?.kvtUsername
   if (!username)
     return undefined
   const asked = getVipUserInfo(username).then(({ data }) => data.data)
-  await memberships.from(asked)
+  await memberships.track(asked)
   return asked
 }
 
-/** This device's token for the services of Quorvel; nothing without a bound account. */
+/** Fetches this device's token for Quorvel services; undefined without a linked account. */
 export async function get_generateKvt(): Promise<string | undefined> {
   if (!getItem('kvt_user')?.kvtUsername)
     return undefined
@@ -69,14 +69,14 @@ export async function get_generateKvt(): Promise<string | undefined> {
   return token
 }
 
-/** What mini-programs are told of who opens them */
-export async function keepRegister(): Promise<void> {
+/** Saves the user data that mini-programs receive. */
+export async function saveMiniProgramUser(): Promise<void> {
   const { user } = useUser()
   if (user)
     setOwned('userRegister', user.id, (await getUserInfoRegister()).data)
 }
 
-/** The Daresk membership */
+/** Whether the user is a Daresk member */
 export async function get_qv_vip_user(): Promise<{ flag: boolean } | undefined> {
   const { user } = useUser()
   if (!user)

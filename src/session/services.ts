@@ -1,27 +1,27 @@
 import type { CurrentUser } from '@/wire/user'
 
 /**
- * What a sign-in brings to life and a sign-out ends. The rooms below this one join in `main.ts`:
- * the local store and the channel.
+ * What signing in starts and signing out ends. `main.ts` registers the database and the messaging, which this folder
+ * can't import.
  */
-export interface Services {
-  /** Opens the user's database; rejects when it can't be opened. */
+export interface SessionServices {
+  /** Opens the user's database. Rejects if that fails. */
   openStore: (user: CurrentUser) => Promise<void>
   closeStore: () => Promise<void>
-  /** Connects the channel; nobody waits for it. */
+  /** Connects in the background. */
   connect: () => void
-  /** Ends the channel and lets running handlers finish. */
+  /** Disconnects and waits for running packet handlers. */
   disconnect: () => Promise<void>
   /** Fetches what arrived while the app was away. */
   catchUp: () => Promise<void>
 }
 
-const nothing = async () => {}
+const doNothing = async () => {}
 
-export const services: Services = {
-  openStore: nothing,
-  closeStore: nothing,
+export const sessionServices: SessionServices = {
+  openStore: doNothing,
+  closeStore: doNothing,
   connect() {},
-  disconnect: nothing,
-  catchUp: nothing,
+  disconnect: doNothing,
+  catchUp: doNothing,
 }

@@ -1,95 +1,95 @@
 import type { SignInReply } from '@/wire/login'
 import type { CurrentUser } from '@/wire/user'
 import { ApiError, isUnanswered } from '@/api/client'
-import { DatabaseFull } from '@/db/engine'
+import { DatabaseFull } from '@/db/database'
 import { hint_text, showLoading } from '@/frame/overlays'
 import { ENTRY_PAGE, WELCOME_PAGE } from '@/frame/stack/routes'
 import { navigate } from '@/frame/stack/stack'
-import { NO_ROOM } from '@/frame/submit'
+import { STORAGE_FULL } from '@/frame/submit'
 import { setUserAll } from '@/store/token'
 import { useUser } from '@/store/user'
-import { isFilled, loadAccountData, tellRefused } from './accountData'
+import { enqueueAccountChange } from './accountQueue'
 import { getBlackList } from './blackList'
-import { inTurn } from './queue'
 import { get_kvt_user } from './records'
-import { services } from './services'
-import { closeServices, forgetUser } from './signOut'
-import { state, whileFetching } from './state'
+import { sessionServices } from './services'
+import { sessionState, showAsFetching } from './sessionState'
+import { clearSession, closeServices } from './signOut'
+import { hasAccountData, loadAccountData, showRefusal } from './syncAccount'
 
-/** Somebody who was away for long sees the chats fill up. */
-const LONGEST_CATCH_UP_MS = 3000
+/** After this time the chat list is shown while messages are still arriving. */
+const CATCH_UP_TIMEOUT_MS = 3000
 
-const CHANGING = '切换账号中...'
+const SWITCHING_ACCOUNT = '切换账号中...'
 
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
 
 /**
- * Every way of signing in ends here: with the new account on the chat tab, or, when a step fails,
- * with nobody signed in. With somebody signed in already it changes over to the new account.
+ * Completes every kind of sign-in. Ends on the chat tab, or signed out if a step fails. If a user is signed in already,
+ * switches to the new account.
  */
 export async function login_call_back({ token, data: account }: SignInReply): Promise<void> {
   if (!token || !account?.id)
-    throw told('登录失败，请重试')
-  await inTurn(() => useUser().token ? change(token, account) : enter(token, account))
+    throw showError('登录失败，请重试')
+  await enqueueAccountChange(() => useUser().token ? changeAccount(token, account) : openAccount(token, account))
 }
 
-async function change(token: string, account: CurrentUser): Promise<void> {
+async function changeAccount(token: string, account: CurrentUser): Promise<void> {
   const user = useUser()
-  const changed = showLoading(CHANGING)
-  const former = { token: user.token, user: user.user! }
+  const hideLoading = showLoading(SWITCHING_ACCOUNT)
+  const previous = { token: user.token, user: user.user! }
   try {
-    await forgetUser()
+    await clearSession()
     user.isChangeAccount = true
-    // Nothing of the account that goes stays open.
+    // Closes all pages of the previous account.
     navigate('reLaunch', WELCOME_PAGE)
-    await enter(token, account, CHANGING).catch(async (error) => {
-      // The former sign-in is as good as before.
-      await enter(former.token, former.user, CHANGING).catch(() => {})
+    await openAccount(token, account, SWITCHING_ACCOUNT).catch(async (error) => {
+      // The previous sign-in is still valid, so return to it.
+      await openAccount(previous.token, previous.user, SWITCHING_ACCOUNT).catch(() => {})
       throw error
     })
   }
   finally {
     user.isChangeAccount = false
-    changed()
+    hideLoading()
   }
 }
 
-/** A connection that is lost now keeps nobody from the contacts that this device has. */
-const mayDoWithout = (error: unknown, { id }: CurrentUser) => isFilled(id) && isUnanswered(error)
+/** A connection error doesn't matter if the contacts are stored on this device. */
+const canWorkOffline = (error: unknown, { id }: CurrentUser) => hasAccountData(id) && isUnanswered(error)
 
-async function enter(token: string, account: CurrentUser, notice = '初始化本地数据库'): Promise<void> {
+async function openAccount(token: string, account: CurrentUser, notice = '初始化本地数据库'): Promise<void> {
   const user = useUser()
-  const stored = showLoading(notice)
+  const hideLoading = showLoading(notice)
   try {
     await closeServices()
     user.SET_TOKEN(token)
     user.SET_USER(account)
     await openStore(account)
-    await loadAccountData(account.id).catch(error => mayDoWithout(error, account) || giveUp(error))
-    // Whoever gets in by halves isn't offered to the next one.
+    await loadAccountData(account.id).catch(error => canWorkOffline(error, account) || cancelSignIn(error))
+    // Saved only now, so that a failed sign-in isn't offered in the account list.
     setUserAll({ ...account, token })
-    state.phase = 'ready'
-    services.connect()
-    fetchTheRest()
+    sessionState.phase = 'ready'
+    sessionServices.connect()
+    loadRemainingData()
     navigate('switchTab', ENTRY_PAGE)
   }
   finally {
-    stored()
+    hideLoading()
   }
 }
 
-/** Nobody waits for these; what fails is fetched again by the pages that show it. */
-function fetchTheRest(): void {
-  const caughtUp = showLoading('初始化离线消息')
-  Promise.race([inBackground('catch up', () => whileFetching(services.catchUp())), wait(LONGEST_CATCH_UP_MS)]).then(caughtUp)
+/** Loads the rest in the background. Pages that need it fetch it again if this fails. */
+function loadRemainingData(): void {
+  const hideLoading = showLoading('初始化离线消息')
+  Promise.race([inBackground('catch up', () => showAsFetching(sessionServices.catchUp())), wait(CATCH_UP_TIMEOUT_MS)]).then(hideLoading)
   inBackground('block lists', getBlackList)
   inBackground('sister platform', () => get_kvt_user(true))
 }
 
-/** The start of the app offers to try again as long as the database doesn't open. */
+/** Opens the user's database. If that fails, reloads the app, whose start offers to retry or repair it. */
 async function openStore(account: CurrentUser): Promise<void> {
   try {
-    await services.openStore(account)
+    await sessionServices.openStore(account)
   }
   catch (error) {
     console.error('database', error)
@@ -98,26 +98,26 @@ async function openStore(account: CurrentUser): Promise<void> {
   }
 }
 
-/** Without the account's contacts nobody is signed in by half. */
-async function giveUp(error: unknown): Promise<never> {
-  await forgetUser()
+/** Signs out again if the contacts couldn't be loaded or stored. */
+async function cancelSignIn(error: unknown): Promise<never> {
+  await clearSession()
   if (!(error instanceof ApiError)) {
     console.error('account data', error)
-    throw told(error instanceof DatabaseFull ? NO_ROOM : '本地数据没有保存，请重试')
+    throw showError(error instanceof DatabaseFull ? STORAGE_FULL : '本地数据没有保存，请重试')
   }
-  tellRefused(error)
+  showRefusal(error)
   throw error
 }
 
-/** Tells the user why, and answers an `ApiError`, so that no caller tells it a second time. */
-function told(why: string): ApiError {
+/** Shows an error and returns it as an `ApiError`, which callers don't show again. */
+function showError(why: string): ApiError {
   hint_text(why)
   return new ApiError(why, 0)
 }
 
-async function inBackground(name: string, work: () => Promise<unknown>): Promise<void> {
+async function inBackground(name: string, run: () => Promise<unknown>): Promise<void> {
   try {
-    await work()
+    await run()
   }
   catch (error) {
     console.error(name, error)

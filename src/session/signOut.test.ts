@@ -2,18 +2,18 @@ import { createPinia, defineStore } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
 import { getItem, setItem } from '@/store/cache'
-import { knowStores } from '@/store/reset'
+import { trackStores } from '@/store/resetStores'
 import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
-import { endOpenTokens } from './openTokens'
+import { endPendingTokens } from './endTokens'
 import { cancelAccount, logout, remove_user_no } from './signOut'
 import '@/data/testAccount'
 
 vi.hoisted(() => vi.stubEnv('VITE_BASE_URL', 'https://im.example.com'))
 vi.stubGlobal('document', { documentElement: { style: { setProperty() {} } } })
 
-it('empties every store, a feature\'s own too, and leaves the device what is its own', async () => {
-  const pinia = createPinia().use(knowStores)
+it('resets all stores, including those of features, but keeps device settings', async () => {
+  const pinia = createPinia().use(trackStores)
   createApp({}).use(pinia)
   const wallet = defineStore('wallet', { state: () => ({ balance: '0.00', cards: [] as string[] }) })()
   const me = { id: 7, name: '林夏', telephone: '+8613800000007' }
@@ -37,8 +37,8 @@ it('empties every store, a feature\'s own too, and leaves the device what is its
   expect(getItem('7_FILLED')).toBe(true)
 })
 
-it('signs out without a connection, and has the server end the token when there is one again', async () => {
-  createApp({}).use(createPinia().use(knowStores))
+it('signs out while offline and invalidates the token later', async () => {
+  createApp({}).use(createPinia().use(trackStores))
   useUser().SET_TOKEN('left')
   useUser().SET_USER({ id: 7, name: '林夏', telephone: '' })
   const fetch = vi.fn<typeof globalThis.fetch>().mockRejectedValue(new TypeError('offline'))
@@ -48,11 +48,11 @@ it('signs out without a connection, and has the server end the token when there 
   expect([useUser().token, getItem('accessToken'), getItem('openTokens')]).toEqual(['', undefined, ['left']])
 
   fetch.mockResolvedValueOnce(new Response('', { status: 502 }))
-  await endOpenTokens()
+  await endPendingTokens()
   expect(getItem('openTokens')).toEqual(['left'])
 
   fetch.mockResolvedValueOnce(new Response('{"code":200}'))
-  await endOpenTokens()
+  await endPendingTokens()
   expect(new Headers(fetch.mock.lastCall![1]!.headers).get('access-token')).toBe('left')
   expect(getItem('openTokens')).toEqual([])
 })
@@ -60,8 +60,8 @@ it('signs out without a connection, and has the server end the token when there 
 it.each([
   ['the answer gets lost', [new TypeError('lost'), new Response('{"code":401}', { status: 401 })], [undefined, []]],
   ['there is no connection', [new TypeError('offline'), new TypeError('offline')], [true, [7]]],
-])('takes everything of an account off the device once it has ended, when %s', async (_, answers, left) => {
-  createApp({}).use(createPinia().use(knowStores))
+])('deletes all local data of a cancelled account when %s', async (_, answers, left) => {
+  createApp({}).use(createPinia().use(trackStores))
   useUser().SET_TOKEN('ending')
   useUser().SET_USER({ id: 7, name: '林夏', telephone: '' })
   setItem('7_FILLED', true)

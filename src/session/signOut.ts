@@ -1,26 +1,26 @@
 import { unregister } from '@/api/account'
-import { EXPIRED, isUnanswered, refusedWith } from '@/api/client'
-import { eraseDb } from '@/db/session'
-import { raise } from '@/frame/news'
-import { dialogs, tell, whileLoading } from '@/frame/overlays'
+import { isRefusedWith, isUnanswered, TOKEN_EXPIRED } from '@/api/client'
+import { deleteDatabases } from '@/db/currentDatabase'
+import { emitAppEvent } from '@/frame/appEvents'
+import { dialogs, showAlert, withLoadingMask } from '@/frame/overlays'
 import { WELCOME_PAGE } from '@/frame/stack/routes'
 import { navigate, topPage } from '@/frame/stack/stack'
 import { setTabBadge, tabBar } from '@/frame/tabBar/tabBar'
-import { clearFiles } from '@/platform/files'
-import { eraseIndexed, outboxOf } from '@/platform/indexed'
-import { clearNotices } from '@/platform/notices'
-import { removeItemsOf, removeItemsOfUser } from '@/store/cache'
-import { emptyStores } from '@/store/reset'
-import { forgetAccount } from '@/store/token'
+import { deleteDownloads } from '@/platform/downloads'
+import { deleteIndexedDb, outboxNameOf } from '@/platform/indexedDb'
+import { clearNotifications } from '@/platform/notifications'
+import { removeItemsOfAccount, removeItemsOfUser } from '@/store/cache'
+import { resetStores } from '@/store/resetStores'
+import { removeSavedAccount } from '@/store/token'
 import { useUser } from '@/store/user'
-import { endToken } from './openTokens'
-import { inTurn } from './queue'
-import { services } from './services'
-import { state } from './state'
+import { enqueueAccountChange } from './accountQueue'
+import { endToken } from './endTokens'
+import { sessionServices } from './services'
+import { sessionState } from './sessionState'
 
-const WELCOME_AFTER_MS = 300
+const WELCOME_DELAY_MS = 300
 
-async function quietly(name: string, step: () => Promise<void>): Promise<void> {
+async function logFailure(name: string, step: () => Promise<void>): Promise<void> {
   try {
     await step()
   }
@@ -29,99 +29,99 @@ async function quietly(name: string, step: () => Promise<void>): Promise<void> {
   }
 }
 
-/** The channel first, so that nothing arrives for a closed database; the token last. A step that fails doesn't hold the others up. */
+/** Disconnects first, so that no packet arrives for a closed database. A failing step doesn't stop the others. */
 export async function closeServices(): Promise<void> {
-  state.phase = 'out'
-  await quietly('channel', services.disconnect)
-  await quietly('database', services.closeStore)
+  sessionState.phase = 'out'
+  await logFailure('channel', sessionServices.disconnect)
+  await logFailure('database', sessionServices.closeStore)
 }
 
-/** Ends whatever sign-in there is on this device. For those whose turn it is. */
-export async function forgetUser(): Promise<void> {
+/** Signs out on this device. Call it only within `enqueueAccountChange`. */
+export async function clearSession(): Promise<void> {
   await closeServices()
   removeItemsOfUser()
-  emptyStores()
+  resetStores()
   tabBar.list.forEach((_, tab) => setTabBadge(tab, 0))
-  raise('setAppBadge', 0)
-  await quietly('notices', clearNotices)
+  emitAppEvent('setAppBadge', 0)
+  await logFailure('notices', clearNotifications)
 }
 
-export function reopenWelcome(): void {
+export function openWelcomePage(): void {
   setTimeout(() => {
     if (topPage()?.route.path !== WELCOME_PAGE.slice(1))
       navigate('reLaunch', WELCOME_PAGE)
-  }, WELCOME_AFTER_MS)
+  }, WELCOME_DELAY_MS)
 }
 
-/** Signs out and stays on the page, for callers that say why first. */
+/** Signs out but stays on the page, so that the caller can explain why. */
 export function remove_user_no(): Promise<void> {
   const user = useUser()
   const { token } = user
-  return inTurn(async () => {
-    // A user who has signed in meanwhile stays signed in.
+  return enqueueAccountChange(async () => {
+    // Another user may have signed in meanwhile.
     if (user.token !== token)
       return
-    await forgetUser()
+    await clearSession()
   })
 }
 
-/** Signs out on this device and ends on the welcome page. */
+/** Signs out on this device and opens the welcome page. */
 export async function remove_user(): Promise<void> {
   await remove_user_no()
   if (!useUser().token)
-    reopenWelcome()
+    openWelcomePage()
 }
 
-/** The user is about to leave: what the server says of the token then is no news. */
-let leaving = false
+/** Whether the user is signing out, so that an expired token needn't be reported */
+let isSigningOut = false
 const NOTICE = '登录提示'
 
-/** The server doesn't know this sign-in any more, perhaps since the app was last open. */
-export async function endRefused(token: string): Promise<void> {
+/** Signs out because the server has rejected the token. */
+export async function handleRefusedToken(token: string): Promise<void> {
   if (token !== useUser().token)
     return
-  const isOwnWish = leaving
+  const isIntended = isSigningOut
   await remove_user()
-  // The channel may have said more of it.
-  if (!isOwnWish && !dialogs.some(({ title }) => title === NOTICE))
-    await tell('登录已失效：您的账号可能在其他设备上登录，或修改了密码。请重新登录', { title: NOTICE })
+  // A packet may have shown a more precise reason already.
+  if (!isIntended && !dialogs.some(({ title }) => title === NOTICE))
+    await showAlert('登录已失效：您的账号可能在其他设备上登录，或修改了密码。请重新登录', { title: NOTICE })
 }
 
-async function leave(work: () => Promise<void>): Promise<void> {
-  leaving = true
+async function runSignOut(work: () => Promise<void>): Promise<void> {
+  isSigningOut = true
   try {
     await work()
   }
   finally {
-    leaving = false
+    isSigningOut = false
   }
 }
 
-/** A server that says nothing holds nobody back. */
-const FAREWELL_MS = 3000
-const farewells: (() => Promise<unknown>)[] = []
-/** What the server has to hear while it still knows the user, who is about to sign out */
-export const beforeLogout = (work: () => Promise<unknown>): void => void farewells.push(work)
+/** Signing out doesn't wait longer than this for the last requests. */
+const LAST_REQUESTS_TIMEOUT_MS = 3000
+const lastRequests: (() => Promise<unknown>)[] = []
+/** Registers a request that must be sent before the user's token becomes invalid. */
+export const beforeLogout = (work: () => Promise<unknown>): void => void lastRequests.push(work)
 
-async function sayFarewell(): Promise<void> {
-  const late = new Promise(resolve => setTimeout(resolve, FAREWELL_MS))
-  await Promise.race([late, Promise.allSettled(farewells.map(work => work()))])
+async function sendLastRequests(): Promise<void> {
+  const timeout = new Promise(resolve => setTimeout(resolve, LAST_REQUESTS_TIMEOUT_MS))
+  await Promise.race([timeout, Promise.allSettled(lastRequests.map(work => work()))])
 }
 
-/** The user's own sign-out: the server ends the token too, and this device no longer offers the account. */
-export const logout = (): Promise<void> => leave(async () => {
+/** Signs out at the user's request: also invalidates the token on the server and removes the account from the saved ones. */
+export const logout = (): Promise<void> => runSignOut(async () => {
   const { user, token } = useUser()
-  await whileLoading('退出登录中...', sayFarewell().then(() => endToken(token)))
+  await withLoadingMask('退出登录中...', sendLastRequests().then(() => endToken(token)))
   if (user)
-    forgetAccount(user.id)
+    removeSavedAccount(user.id)
   await remove_user()
 })
 
 /**
- * When no answer comes, the account may have ended all the same, and every sign-in with it: a second try is refused for
- * want of one then, or the channel has told of it before.
+ * Deletes the account. If the first response got lost, the second attempt is refused because the account no longer
+ * exists, which counts as success.
  */
-async function endAccount(): Promise<void> {
+async function deleteAccount(): Promise<void> {
   const { token } = useUser()
   try {
     await unregister()
@@ -130,23 +130,23 @@ async function endAccount(): Promise<void> {
     if (!isUnanswered(error))
       throw error
     await unregister().catch((again) => {
-      const isOver = useUser().token !== token || refusedWith(again, EXPIRED)
+      const isOver = useUser().token !== token || isRefusedWith(again, TOKEN_EXPIRED)
       if (!isOver)
         throw again
     })
   }
 }
 
-/** Ends the account itself. With the server's yes everything that this device holds of it goes too. */
+/** Deletes the user's account and, once the server has agreed, all its data on this device. */
 export async function cancelAccount(): Promise<void> {
   const { id } = useUser().user!
-  await leave(async () => {
-    await endAccount()
-    forgetAccount(id)
+  await runSignOut(async () => {
+    await deleteAccount()
+    removeSavedAccount(id)
     await remove_user()
   })
-  await quietly('database', () => eraseDb(id))
-  removeItemsOf(id)
-  await quietly('files', clearFiles)
-  await quietly('outbox', async () => void await eraseIndexed(outboxOf(id)))
+  await logFailure('database', () => deleteDatabases(id))
+  removeItemsOfAccount(id)
+  await logFailure('files', deleteDownloads)
+  await logFailure('outbox', async () => void await deleteIndexedDb(outboxNameOf(id)))
 }

@@ -4,7 +4,7 @@ import { get_user_skin_A } from '@/frame/tabBar/skin'
 import { setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
-/** Puts the stored skin on, and, when asked to, the one that the user chose on another device. */
+/** Applies the saved skin. With `fetch`, also the one that the user has selected on another device. */
 export async function get_user_skin(fetch = false): Promise<void> {
   get_user_skin_A()
   if (!fetch || !useUser().token)
@@ -14,8 +14,8 @@ export async function get_user_skin(fetch = false): Promise<void> {
   get_user_skin_A()
 }
 
-/** The skin belongs to who is signed in: it comes and goes with him. */
-export function followSkin(): void {
+/** Applies the user's skin on signing in and removes it on signing out. */
+export function applySkinOfUser(): void {
   const user = useUser()
   watch(() => user.token, () => get_user_skin(true).catch(error => console.debug('skin', error)), { immediate: true })
 }

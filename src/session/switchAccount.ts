@@ -1,32 +1,32 @@
 import type { AccountEntry } from '@/store/cache'
 import { switchAccount as askServer } from '@/api/login'
 import { get_encryption } from '@/common/account/encryption'
-import { hint_text, whileLoading } from '@/frame/overlays'
-import { forgetAccount } from '@/store/token'
+import { hint_text, withLoadingMask } from '@/frame/overlays'
+import { removeSavedAccount } from '@/store/token'
 import { login_call_back } from './signIn'
 
-const CLASSES = ['0123456789', 'ABCDEFGHIJKLMNOPQRSTUVWXYZ', 'abcdefghijklmnopqrstuvwxyz']
-const AROUND = 6
+const CHARACTER_SETS = ['0123456789', 'ABCDEFGHIJKLMNOPQRSTUVWXYZ', 'abcdefghijklmnopqrstuvwxyz']
+const PADDING_LENGTH = 6
 
 const random = (below: number) => crypto.getRandomValues(new Uint32Array(1))[0] % below
 
 function randomText(): string {
-  return Array.from({ length: AROUND }, () => {
-    const signs = CLASSES[random(CLASSES.length)]
-    return signs[random(signs.length)]
+  return Array.from({ length: PADDING_LENGTH }, () => {
+    const characters = CHARACTER_SETS[random(CHARACTER_SETS.length)]
+    return characters[random(characters.length)]
   }).join('')
 }
 
-/** How a token travels: between random signs, reversed and encrypted */
-function wrapped(token: string): string {
+/** Encodes a token as the server expects it: padded with random characters, reversed and encrypted. */
+function encodeToken(token: string): string {
   return get_encryption([...randomText() + token + randomText()].reverse().join(''))
 }
 
-/** Changes over to a remembered account; one whose sign-in has ended on the server is forgotten. */
-export async function switchTo({ token, ...account }: AccountEntry): Promise<void> {
-  const { data } = await whileLoading('切换账号中...', askServer(wrapped(token)))
+/** Switches to a saved account, or removes it from the list if its sign-in has expired. */
+export async function switchToAccount({ token, ...account }: AccountEntry): Promise<void> {
+  const { data } = await withLoadingMask('切换账号中...', askServer(encodeToken(token)))
   if (data.flag)
     return login_call_back({ code: 200, message: '', token, data: account as typeof account & AccountEntry })
   hint_text('当前用户登录已过期')
-  forgetAccount(account.id)
+  removeSavedAccount(account.id)
 }

@@ -4,7 +4,7 @@ import { jump_url } from '@/frame/navigation'
 import { installedVersion } from '@/platform/appVersion'
 import { useRoot } from '@/store/root'
 
-/** Once after each return of the app to the front: offers the update when the server names another version. */
+/** Offers an update when the server has another version; checks once each time the app comes to the front. */
 export async function checkVersion(): Promise<void> {
   const root = useRoot()
   if (!root.is_onShow)
@@ -15,7 +15,7 @@ export async function checkVersion(): Promise<void> {
     jump_url('/update/index')
 }
 
-/** `code` above 0: a newer version can be had. */
+/** `code` is above 0 if a newer version is available. */
 export async function callCheckVersion(): Promise<{ code: number }> {
   const { data } = await getAppVersion()
   return { code: Math.max(0, data.versionCode - await installedVersion()) }

@@ -1,17 +1,17 @@
 import type { Id } from '@/common/ids'
 import type { RelationCount } from '@/wire/dynamics'
-import type { CurrentUser, KvtUser, KvtVipUser, QvVip, RegisteredUser } from '@/wire/user'
+import type { CurrentUser, KvtUser, KvtVipUser, MiniProgramUser, QvVip } from '@/wire/user'
 import { getStorage, removeStorage, setStorage, storedKeys } from '@/platform/storage'
 
 export type AccountEntry = CurrentUser & { token: string }
 
-/** What the shell keeps between two runs, by key. Pages add keys of their own with `declare module`. */
-export interface Stored {
+/** All values in the key-value storage. Other modules add their keys with `declare module`. */
+export interface StoredValues {
   user: CurrentUser
   accessToken: string
   tokenExpTime: number
   userAll: AccountEntry[]
-  /** Of sign-outs that the server doesn't know of yet */
+  /** Tokens of offline sign-outs that the server must still invalidate */
   openTokens: string[]
   kvt_user: KvtUser
   kvt_vip_user: KvtVipUser
@@ -30,13 +30,13 @@ export interface Stored {
   liveimgUrl: string
   isBlackTipShow: boolean
   userShopInfo: Record<string, unknown>
-  /** Lists of one user carry that user's id, so that the next one never reads them. */
+  /** Lists with their owner's id, so that the next user never reads them */
   blacklist: Owned<number[]>
   blacklistedList: Owned<number[]>
-  userRegister: Owned<RegisteredUser>
+  userRegister: Owned<MiniProgramUser>
   [avatarVersion: `avatar_${Id}` | `group_${Id}`]: number
   [filled: `${Id}_FILLED`]: boolean
-  /** Whom the user follows and who follows him, as last counted */
+  /** The numbers of followed users and followers at the last count */
   [relations: `${Id}_RELATIONS`]: RelationCount
 }
 
@@ -45,13 +45,13 @@ export interface Owned<T> {
   value: T
 }
 
-export type StoredKey = keyof Stored
+export type StoredKey = keyof StoredValues
 
-export function getItem<K extends StoredKey>(key: K): Stored[K] | undefined {
-  return getStorage<Stored[K]>(key)
+export function getItem<K extends StoredKey>(key: K): StoredValues[K] | undefined {
+  return getStorage<StoredValues[K]>(key)
 }
 
-export function setItem<K extends StoredKey>(key: K, value: Stored[K]): void {
+export function setItem<K extends StoredKey>(key: K, value: StoredValues[K]): void {
   try {
     setStorage(key, value)
     if (key === 'accessToken')
@@ -66,31 +66,31 @@ export function removeItem(key: StoredKey): void {
   removeStorage(key)
 }
 
-const OF_THE_DEVICE = new Set(['answeredAddresses', 'parts', 'userAll', 'openTokens', 'page_font_size', 'title_font_size', 'content_font_size', 'appshowing', 'noticesAsked'])
-/** Versions of pictures, which are the same for everybody, and what carries its user's id and waits for his return. */
-const OF_NOBODY_ELSE = /^(?:avatar|group)_|^\d+_/
+const DEVICE_KEYS = new Set(['answeredAddresses', 'parts', 'userAll', 'openTokens', 'page_font_size', 'title_font_size', 'content_font_size', 'appshowing', 'noticesAsked'])
+/** Avatar versions, which are the same for all users, and keys with a user's id, which are kept until that user returns */
+const SHARED_OR_OWNED = /^(?:avatar|group)_|^\d+_/
 
-/** Removes what the user who signs out leaves behind. Whatever isn't known to belong to the device is his. */
+/** Removes the stored values of the user who signs out: everything not listed above. */
 export function removeItemsOfUser(): void {
   for (const key of storedKeys()) {
-    if (!OF_THE_DEVICE.has(key) && !OF_NOBODY_ELSE.test(key))
+    if (!DEVICE_KEYS.has(key) && !SHARED_OR_OWNED.test(key))
       removeStorage(key)
   }
 }
 
-/** Removes also what waits for a user's return. */
-export function removeItemsOf(id: number): void {
+/** Removes all values stored under a user's id. */
+export function removeItemsOfAccount(id: number): void {
   storedKeys().filter(key => key.startsWith(`${id}_`)).forEach(removeStorage)
 }
 
 type OwnedKey = 'blacklist' | 'blacklistedList' | 'userRegister'
 
-/** What is stored under the key for this user; nothing when it belongs to another. */
-export function getOwned<K extends OwnedKey>(key: K, owner: number): Stored[K]['value'] | undefined {
+/** Returns the stored value if it belongs to this user. */
+export function getOwned<K extends OwnedKey>(key: K, owner: number): StoredValues[K]['value'] | undefined {
   const stored = getItem(key)
   return stored?.owner === owner ? stored.value : undefined
 }
 
-export function setOwned<K extends OwnedKey>(key: K, owner: number, value: Stored[K]['value']): void {
-  setItem(key, { owner, value } as Stored[K])
+export function setOwned<K extends OwnedKey>(key: K, owner: number, value: StoredValues[K]['value']): void {
+  setItem(key, { owner, value } as StoredValues[K])
 }

@@ -3,7 +3,7 @@ import { getItem, setItem } from './cache'
 import { fontSizeStep, fontSizeStyle } from './fontSizes'
 import { useRoot } from './root'
 
-/** Takes over what other pages have stored since: each new page shows it. */
+/** Loads the saved preferences into the store and applies the text size. */
 export function readPreferences(): void {
   const root = useRoot()
   root.kvt_user = getItem('kvt_user') ?? { kvtUsername: '' }
@@ -16,14 +16,14 @@ export function readPreferences(): void {
     document.documentElement.style.setProperty(name, value)
 }
 
-/** The size belongs to the device: whoever signs in next reads with it too. */
-export function setFontSize({ ending }: FontSizeStep): void {
+/** Saves the text size for the device, so that it stays when another user signs in. */
+export function setFontSize({ suffix }: FontSizeStep): void {
   for (const name of ['page_font_size', 'title_font_size', 'content_font_size'] as const)
-    setItem(name, name + ending)
+    setItem(name, name + suffix)
   readPreferences()
 }
 
-/** Hides what isn't for young people. */
+/** Turns the youth mode on or off. */
 export function setTeenagers(on: boolean): void {
   setItem('teenagers', on)
   useRoot().is_teenagers = on

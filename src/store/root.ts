@@ -1,35 +1,32 @@
 import type { KvtUser, KvtVipUser } from '@/wire/user'
 import { defineStore } from 'pinia'
-import { classics } from './skins'
+import { classicSkin } from './skins'
 
-/**
- * What pages of several features share. Any page reads and assigns the fields;
- * a field that mirrors storage is written there by the module that owns it.
- */
+/** State shared by several features. Fields that are also stored must be changed by the module that owns them. */
 export const useRoot = defineStore('root', {
   state: () => ({
-    /** Preferences, mirrored in storage. */
+    /** Saved preferences */
     page_font_size: 'page_font_size',
     title_font_size: 'title_font_size',
     content_font_size: 'content_font_size',
     is_teenagers: false,
-    /** Dresses the tab pages; `frame/tabBar/skin` changes it. */
-    user_skin: classics,
+    /** The skin of the tab pages, changed by `frame/tabBar/skin` */
+    user_skin: classicSkin,
     kvt_user: { kvtUsername: '' } as KvtUser,
     kvt_vip_user: { autoDays: 0 } as KvtVipUser,
     qv_vip: { flag: false },
 
-    /** Set at every return to the front; the first page that checks the version clears it. */
+    /** Set when the app comes to the front, and cleared by the next version check */
     is_onShow: true,
 
-    /** Unread messages and unread friend requests: together the badge of the chat tab. */
+    /** Unread messages and friend requests; their sum is the chat tab's badge. */
     index_num: 0,
     book_num: 0,
     menu_id: 0,
     index_long_press_show: false,
     plusCircleIndex_show: false,
 
-    /** The number that somebody has just registered, or set a new password for; the sign-in page takes it up. */
+    /** The telephone number of a new registration or password reset, to fill in on the sign-in page */
     known_account: undefined as undefined | { username: string, area_code: string },
   }),
 })

@@ -1,12 +1,12 @@
-import type { DeliveryAddress, InCart } from '@/wire/shop'
+import type { CartItemWithShop, DeliveryAddress } from '@/wire/shop'
 import { defineStore } from 'pinia'
 
-/** What pages of the shop share, as the shop server last said it. Signing out empties it. */
+/** Data of the shop server that several pages share */
 export const useShop = defineStore('shop', {
   state: () => ({
-    /** Lines of the cart that can be bought: the badge on its icon */
+    /** The number of available items in the cart */
     cartCount: 0,
-    cart: [] as InCart[],
+    cart: [] as CartItemWithShop[],
     addrList: [] as DeliveryAddress[],
   }),
 })

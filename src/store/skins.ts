@@ -1,4 +1,4 @@
-/** A background picture with its size */
+/** A background picture and its CSS size */
 export interface SkinHeader {
   background_img: string
   background_size: string
@@ -9,13 +9,13 @@ export interface TabIcons {
   selectedIconPath: string
 }
 
-/** What a skin dresses: the headers of the tab pages, the mark of their menus, the tab bar. */
+/** Colours and pictures of the tab pages and the tab bar */
 export interface Skin {
   id: string
   name: string
-  /** Its preview */
+  /** The preview picture */
   icon_bj: string
-  /** For members only */
+  /** Only for members */
   is_vip: boolean
   menu_true_style: { background: string }
   index: SkinHeader
@@ -27,7 +27,7 @@ export interface Skin {
   tabBar: { color: string, selectedColor: string, backgroundColor: string, list: TabIcons[] }
 }
 
-/** In the order of the tab bar */
+/** In the order of the tabs */
 const TAB_ICONS = ['home', 'dynamics', 'live_broadcast', 'find', 'my']
 
 const tabIcons = (selected: string): TabIcons[] => TAB_ICONS.map(icon => ({
@@ -38,7 +38,7 @@ const tabIcons = (selected: string): TabIcons[] => TAB_ICONS.map(icon => ({
 const CLASSIC_HEADER = { background_img: '/static/indexBg.svg', background_size: '100% 778rpx' }
 const VIP_HEADER = { background_img: '/static/skin/vip/indexBg_vip.svg', background_size: '100% 284rpx' }
 
-export const classics: Skin = {
+export const classicSkin: Skin = {
   id: 'classics',
   name: '经典皮肤',
   icon_bj: '/static/skin/classics/skin_classics_bj.svg',
@@ -59,7 +59,7 @@ export const classics: Skin = {
   tabBar: { color: '#333333', selectedColor: '#44D101', backgroundColor: '#ffffff', list: tabIcons('-active') },
 }
 
-const vip: Skin = {
+const memberSkin: Skin = {
   id: 'vip',
   name: '会员皮肤',
   icon_bj: '/static/skin/vip/skin_vip_bj.svg',
@@ -80,4 +80,4 @@ const vip: Skin = {
   tabBar: { color: '#333333', selectedColor: '#2E2B28', backgroundColor: '#ffffff', list: tabIcons('_vip-active') },
 }
 
-export const get_skin_list = (): Skin[] => [classics, vip]
+export const get_skin_list = (): Skin[] => [classicSkin, memberSkin]

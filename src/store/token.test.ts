@@ -3,7 +3,7 @@ import { getItem } from './cache'
 import { setUserAll } from './token'
 import '@/data/testAccount'
 
-it('remembers ten accounts, each in its place, and drops the oldest for an eleventh', () => {
+it('saves at most ten accounts and replaces the oldest', () => {
   const remember = (id: number, token = 'a') => setUserAll({ id, name: `${id}`, telephone: '', token })
   const known = () => getItem('userAll')!.map(({ id, token }) => `${id}${token}`).join(' ')
   for (let id = 1; id <= 10; id++)

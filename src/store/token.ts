@@ -3,29 +3,29 @@ import type { CurrentUser } from '@/wire/user'
 import { sameId } from '@/common/ids'
 import { getItem, setItem } from './cache'
 
-const MOST_ACCOUNTS = 10
+const MAX_ACCOUNTS = 10
 
-/** Remembers an account with its token. A known one keeps its place; an eleventh one drops the oldest. */
+/** Saves an account with its token. At most ten are kept; a new one replaces the oldest. */
 export function setUserAll(entry: AccountEntry): void {
   const accounts = getItem('userAll') ?? []
-  const known = accounts.findIndex(account => sameId(account.id, entry.id))
-  if (known >= 0)
-    accounts[known] = entry
+  const index = accounts.findIndex(account => sameId(account.id, entry.id))
+  if (index >= 0)
+    accounts[index] = entry
   else
     accounts.push(entry)
-  setItem('userAll', accounts.slice(-MOST_ACCOUNTS))
+  setItem('userAll', accounts.slice(-MAX_ACCOUNTS))
 }
 
-/** Takes a changed profile over into the remembered accounts; the token stays the remembered one. */
+/** Updates the profile of a saved account and keeps its token. */
 export function setUserAlls(user: CurrentUser): void {
   const accounts = getItem('userAll') ?? []
-  const known = accounts.findIndex(account => sameId(account.id, user.id))
-  if (known < 0)
+  const index = accounts.findIndex(account => sameId(account.id, user.id))
+  if (index < 0)
     return
-  accounts[known] = { ...user, token: accounts[known].token }
+  accounts[index] = { ...user, token: accounts[index].token }
   setItem('userAll', accounts)
 }
 
-export function forgetAccount(id: number): void {
+export function removeSavedAccount(id: number): void {
   setItem('userAll', (getItem('userAll') ?? []).filter(account => !sameId(account.id, id)))
 }

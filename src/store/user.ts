@@ -2,7 +2,7 @@ import type { CurrentUser } from '@/wire/user'
 import { defineStore } from 'pinia'
 import { getItem, removeItem, setItem } from './cache'
 
-/** false: idle; true: from an invitation on; 2: a one-to-one call is connected. */
+/** false: no call; true: ringing or connecting; 2: connected one-to-one */
 export type CallState = false | true | 2
 
 export const NO_CALL = -1
@@ -11,24 +11,24 @@ export const useUser = defineStore('user', {
   state: () => ({
     token: getItem('accessToken') ?? '',
     user: getItem('user'),
-    /** The conversation list, as the local database gives it. */
+    /** The chat list, loaded from the database */
     replyList: [] as unknown[],
     applyFriend: [] as unknown[],
     microServerList: [] as unknown[],
-    /** Remarks that the user gave to contacts, by user id. */
+    /** The user's remarks for contacts, by user id */
     aliasMap: {} as Record<string, string>,
-    /** What the people whom the user knows call themselves today, by user id */
+    /** The contacts' current names, by user id */
     names: {} as Record<string, string>,
-    /** Names of the members of the open group, by user id. */
+    /** The members' names in the open group, by user id */
     memberAlias: {} as Record<string, string>,
-    /** Query of the page on top; names the chat that is open. */
+    /** The query of the top page, which identifies the open chat */
     routePath: {} as Record<string, string>,
     onLine: false as CallState,
     callId: NO_CALL as number | string,
     specia: {} as { type?: 'voice' | 'video', id?: number, show?: boolean },
-    /** Changes with the user's own avatar, so that it is fetched again. */
+    /** Changed to reload the user's own avatar */
     roundNum: Date.now(),
-    /** An account switch is under way: the welcome page is only a step of it. */
+    /** Whether the account is being switched, during which the welcome page appears only briefly */
     isChangeAccount: false,
     videoLoading: false as false | string,
   }),

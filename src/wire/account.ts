@@ -1,40 +1,40 @@
 import type { ApiEnvelope } from './envelope'
-import type { Read } from '@/common/read'
-import { flag, id, list, longText, maybe, name, number, oneOf, record, scalar, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { flag, id, list, longText, name, number, oneOf, optional, record, scalar, text } from '@/common/schema'
 
 export const userRecord = record({
   id,
   name,
-  alias: maybe(name),
-  telephone: maybe(text),
-  email: maybe(text),
-  gender: maybe(number),
-  motto: maybe(text),
-  /** Of a colleague; -1 for everybody else */
-  organizationId: maybe(number),
-  /** Names the user in a request for friendship. */
-  userKey: maybe(text),
-  isVip: maybe(flag),
-  /** Whose member */
-  userBoundType: maybe(oneOf(['', 'kvt', 'qvpl'], '')),
-  /** Grade in live rooms */
-  imGrade: maybe(number),
-  /** What the user gave to charity, in yuan */
-  gyDonateAmount: maybe(scalar),
+  alias: optional(name),
+  telephone: optional(text),
+  email: optional(text),
+  gender: optional(number),
+  motto: optional(text),
+  /** The organisation of a colleague; -1 for others */
+  organizationId: optional(number),
+  /** Identifies the user in friend requests. */
+  userKey: optional(text),
+  isVip: optional(flag),
+  /** The platform that provides the user's membership */
+  userBoundType: optional(oneOf(['', 'kvt', 'qvpl'], '')),
+  /** The grade in live rooms */
+  imGrade: optional(number),
+  /** The user's total of donations in yuan */
+  gyDonateAmount: optional(scalar),
   /** 1: can't be added from a group */
-  groupAdd: maybe(number),
+  groupAdd: optional(number),
 })
-export type UserRecord = Read<typeof userRecord>
+export type UserRecord = Infer<typeof userRecord>
 
 export const memberRecord = record({
   uid: number,
   groupId: number,
   name,
-  type: maybe(number),
-  alias: maybe(name),
-  createtime: maybe(number),
+  type: optional(number),
+  alias: optional(name),
+  createtime: optional(number),
 })
-export type MemberRecord = Read<typeof memberRecord>
+export type MemberRecord = Infer<typeof memberRecord>
 
 export const robotRecord = record({
   id,
@@ -46,48 +46,48 @@ export const robotRecord = record({
   webhook: text,
   createtime: number,
 })
-export type RobotRecord = Read<typeof robotRecord>
+export type RobotRecord = Infer<typeof robotRecord>
 
 export const groupRecord = record({
   id,
-  /** Its owner */
+  /** The owner */
   uid: number,
   name,
-  notice: maybe(longText),
-  state: maybe(number),
-  /** 1: nobody can join */
-  allowjoin: maybe(number),
-  createtime: maybe(number),
-  memberList: maybe(list(memberRecord)),
-  robotList: maybe(list(robotRecord)),
+  notice: optional(longText),
+  state: optional(number),
+  /** 1: closed to new members */
+  allowjoin: optional(number),
+  createtime: optional(number),
+  memberList: optional(list(memberRecord)),
+  robotList: optional(list(robotRecord)),
 })
-export type GroupRecord = Read<typeof groupRecord>
+export type GroupRecord = Infer<typeof groupRecord>
 
 export const officialMenuRecord = record({
   id,
   serverId: number,
-  parentId: maybe(number),
+  parentId: optional(number),
   name,
   sort: number,
   type: number,
-  /** What a question to the account's webhook names */
-  code: maybe(text),
-  /** The address that a tap opens, or the account's answer */
-  content: maybe(longText),
+  /** Sent to the account's webhook */
+  code: optional(text),
+  /** The URL to open, or the text of the automatic reply */
+  content: optional(longText),
 })
-export type OfficialMenuRecord = Read<typeof officialMenuRecord>
+export type OfficialMenuRecord = Infer<typeof officialMenuRecord>
 
 export const officialRecord = record({
   id,
   account: text,
   name,
-  description: maybe(longText),
-  greet: maybe(longText),
-  webhook: maybe(text),
-  website: maybe(text),
-  menuList: maybe(list(officialMenuRecord)),
+  description: optional(longText),
+  greet: optional(longText),
+  webhook: optional(text),
+  website: optional(text),
+  menuList: optional(list(officialMenuRecord)),
 })
-export type OfficialRecord = Read<typeof officialRecord>
+export type OfficialRecord = Infer<typeof officialRecord>
 
 export const emoticonItemRecord = record({
   id,
@@ -95,80 +95,80 @@ export const emoticonItemRecord = record({
   name,
   type: scalar,
 })
-export type EmoticonItemRecord = Read<typeof emoticonItemRecord>
+export type EmoticonItemRecord = Infer<typeof emoticonItemRecord>
 
 export const emoticonPackage = record({
   id,
   name,
-  description: maybe(longText),
-  type: maybe(number),
-  state: maybe(number),
-  itemList: maybe(list(emoticonItemRecord)),
+  description: optional(longText),
+  type: optional(number),
+  state: optional(number),
+  itemList: optional(list(emoticonItemRecord)),
 })
-export type EmoticonPackage = Read<typeof emoticonPackage>
+export type EmoticonPackage = Infer<typeof emoticonPackage>
 
 export const organizationRecord = record({
   id,
   name,
-  departmentList: maybe(list(record({
+  departmentList: optional(list(record({
     id,
     organizationId: number,
-    parentId: maybe(number),
+    parentId: optional(number),
     name,
-    leaderUid: maybe(number),
+    leaderUid: optional(number),
   }))),
-  memberList: maybe(list(record({
+  memberList: optional(list(record({
     id,
     uid: number,
     departmentId: number,
     organizationId: number,
-    title: maybe(name),
+    title: optional(name),
   }))),
 })
-export type OrganizationRecord = Read<typeof organizationRecord>
+export type OrganizationRecord = Infer<typeof organizationRecord>
 
-/** What an account knows of others, as a new device gets it */
+/** The user's contacts, loaded by a new device */
 export const initialContacts = record({
-  friendList: maybe(list(userRecord)),
-  bothList: maybe(list(userRecord)),
+  friendList: optional(list(userRecord)),
+  bothList: optional(list(userRecord)),
   /** Colleagues */
-  contactList: maybe(list(userRecord)),
-  /** 1 a user, 2 a group, 3 the system notices, 4 an official account */
-  silentNotificationList: maybe(list(record({
+  contactList: optional(list(userRecord)),
+  /** 1 user, 2 group, 3 system notices, 4 official account */
+  silentNotificationList: optional(list(record({
     targetId: number,
     type: number,
   }))),
-  momentBlackedList: maybe(list(number)),
-  momentIgnoredList: maybe(list(number)),
+  momentBlackedList: optional(list(number)),
+  momentIgnoredList: optional(list(number)),
 })
-export type InitialContacts = Required<Read<typeof initialContacts>>
+export type InitialContacts = Required<Infer<typeof initialContacts>>
 
-/** Where the user belongs */
+/** The user's groups, official accounts, emoticons and organisation */
 export const initialCommunities = record({
-  groupList: maybe(list(groupRecord)),
-  microServerList: maybe(list(officialRecord)),
-  emoticonList: maybe(list(emoticonPackage)),
-  /** Missing for who works nowhere */
-  organization: maybe(organizationRecord),
+  groupList: optional(list(groupRecord)),
+  microServerList: optional(list(officialRecord)),
+  emoticonList: optional(list(emoticonPackage)),
+  /** Missing if the user has no organisation */
+  organization: optional(organizationRecord),
 })
-type Communities = Read<typeof initialCommunities>
+type Communities = Infer<typeof initialCommunities>
 export type InitialCommunities = Required<Omit<Communities, 'organization'>> & Pick<Communities, 'organization'>
 
 export type InitialAccountData = InitialContacts & InitialCommunities
 
 export type AccountData = ApiEnvelope<Partial<InitialAccountData>>
 
-/** A newer app that can be had, and whether it must */
+/** A newer version of the app, and whether updating is mandatory */
 export const newVersion = record({
   versionCode: number,
   url: text,
   force: flag,
 })
-export type NewVersion = Read<typeof newVersion>
+export type NewVersion = Infer<typeof newVersion>
 
-/** Type 0: the target doesn't see this user's moments; 1: this user doesn't see the target's. */
+/** Type 0: the target can't see the user's moments; 1: the user doesn't see the target's. */
 export const momentRuleRecord = record({
   targetId: number,
   type: oneOf([0, 1], 0),
 })
-export type MomentRuleRecord = Read<typeof momentRuleRecord>
+export type MomentRuleRecord = Infer<typeof momentRuleRecord>

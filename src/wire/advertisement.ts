@@ -1,37 +1,37 @@
-import type { Read } from '@/common/read'
-import { flag, key, number, record, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { flag, key, number, record, text } from '@/common/schema'
 
-/** Where advertisements are watched for a reward: a group more, members more, spins of the wheel, points, a day signed in */
+/** The rewards for watching an advertisement: a group, group members, wheel spins, points, or a check-in */
 export const AD_SLOTS = ['group', 'members', 'wheel', 'task', 'signIn'] as const
 export type AdSlot = typeof AD_SLOTS[number]
 
-/** Whom a watched advertisement rewards, and for what: whoever shows it tells the server. */
+/** What to reward for a watched advertisement, and whom */
 export interface AdReward {
   slot: AdSlot
-  /** A user by id, key or account, as the slot wants it */
+  /** The user's id, key or account name, depending on the slot */
   userId: string
-  /** What else the reward belongs to, such as a group or a device */
+  /** Further data, such as a group or device id */
   extra?: string
 }
 
-/** No film is shorter. */
-export const SHORTEST_AD_MS = 5000
+/** Advertisements are never shorter. */
+export const MIN_AD_MS = 5000
 
 export const adTicket = record({ ticket: key })
-export type AdTicket = Read<typeof adTicket>
+export type AdTicket = Infer<typeof adTicket>
 
 export const taskProgress = record({
-  /** 1: there is no task today */
+  /** 1: no task today */
   maxTimes: number,
   times: number,
-  /** The last advertisement counted. */
+  /** Whether the last advertisement was counted */
   flag,
-  /** A question for who has to show that he is a person */
+  /** A question to prove that the user is human */
   q: text,
   desc: text,
 })
-export type TaskProgress = Read<typeof taskProgress>
+export type TaskProgress = Infer<typeof taskProgress>
 
-/** `count`: days in a row */
+/** `count` is the number of consecutive days. */
 export const signInfo = record({ isSign: flag, count: number })
-export type SignInfo = Read<typeof signInfo>
+export type SignInfo = Infer<typeof signInfo>

@@ -1,9 +1,9 @@
-import type { Read } from '@/common/read'
-import { either, flag, id, key, list, longText, maybe, name, number, record, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { firstMatching, flag, id, key, list, longText, name, number, optional, record, text } from '@/common/schema'
 
 /** What an album service answers in place of a page: why there is none, and where to go instead */
 const albumReport = record({ message: key, type: key, redirect: text })
-export type AlbumReport = Read<typeof albumReport>
+export type AlbumReport = Infer<typeof albumReport>
 
 export const albumReply = record({ id, uid: number, nickname: name, content: longText, datetime: text })
 export const albumComment = record({
@@ -15,7 +15,7 @@ export const albumComment = record({
   comment: number,
   comments: list(albumReply),
 })
-export type AlbumComment = Read<typeof albumComment>
+export type AlbumComment = Infer<typeof albumComment>
 
 /** 0: somebody still has to look at it. */
 export const PUBLISHED = 1
@@ -39,8 +39,8 @@ const post = {
   praised: flag,
   comment: number,
 }
-export const albumPost = record({ ...post, comments: maybe(record({ id: number, uid: number, avatar: text, nickname: name, content: longText, datetime: text, praised: flag })) })
-export type AlbumPost = Read<typeof albumPost>
+export const albumPost = record({ ...post, comments: optional(record({ id: number, uid: number, avatar: text, nickname: name, content: longText, datetime: text, praised: flag })) })
+export type AlbumPost = Infer<typeof albumPost>
 
 const albumPage = record({
   title: name,
@@ -52,8 +52,8 @@ const albumPage = record({
   tags: list(text),
   member: record({ uid: number, nickname: name, avatar: text }),
 })
-export type AlbumPage = Read<typeof albumPage>
-export const albumFriends = either([albumReport, albumPage])
+export type AlbumPage = Infer<typeof albumPage>
+export const albumFriends = firstMatching([albumReport, albumPage])
 
 const albumPostPage = record({
   title: name,
@@ -63,8 +63,8 @@ const albumPostPage = record({
   comments: list(albumComment),
   shareinfo: record({ title: name, url: text, cover: text, desc: text }),
 })
-export type AlbumPostPage = Read<typeof albumPostPage>
-export const albumDetail = either([albumReport, albumPostPage])
+export type AlbumPostPage = Infer<typeof albumPostPage>
+export const albumDetail = firstMatching([albumReport, albumPostPage])
 
 export const albumDeleted = record({ message: text, type: text, redirect: text })
 export const albumVideo = record({ url: text })

@@ -1,8 +1,8 @@
-import type { Read } from '@/common/read'
-import { number, record, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { number, record, text } from '@/common/schema'
 
 export const appVersion = record({
   versionCode: number,
   versionName: text,
 })
-export type AppVersion = Read<typeof appVersion>
+export type AppVersion = Infer<typeof appVersion>

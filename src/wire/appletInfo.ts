@@ -1,8 +1,8 @@
-import type { Read } from '@/common/read'
-import { record, scalar, text } from '@/common/read'
-/** The newest package of a service that runs within the app */
+import type { Infer } from '@/common/schema'
+import { record, scalar, text } from '@/common/schema'
+/** The latest package of a mini-program */
 export const appletInfo = record({
   version: scalar,
   appletPath: text,
 })
-export type AppletInfo = Read<typeof appletInfo>
+export type AppletInfo = Infer<typeof appletInfo>

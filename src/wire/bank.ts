@@ -1,110 +1,110 @@
 import type { ApiEnvelope } from './envelope'
-import type { Read, Reader } from '@/common/read'
-import { flag, id, key, list, longText, maybe, number, oneOf, record, sum, text } from '@/common/read'
+import type { Infer, Schema } from '@/common/schema'
+import { amount, flag, id, key, list, longText, number, oneOf, optional, record, text } from '@/common/schema'
 
-/** What points were moved for; the places of the tabs in their log */
-export const POINTS = { other: 0, sentPacket: 1, gotPacket: 2, mall: 3, charity: 4, live: 5 } as const
-/** What money was paid for; the places of the tabs in its log */
-export const MONEY = { other: 0, membership: 1, travel: 2, live: 3, shopping: 4 } as const
-/** Kinds of orders in the money log that pages tell apart */
-export const ORDER_OF_MEMBERSHIPS = 4
+/** Categories of the points log, in the order of its tabs */
+export const POINTS_CATEGORIES = { other: 0, sentPacket: 1, gotPacket: 2, mall: 3, charity: 4, live: 5 } as const
+/** Categories of the money log, in the order of its tabs */
+export const MONEY_CATEGORIES = { other: 0, membership: 1, travel: 2, live: 3, shopping: 4 } as const
+/** Order types that the money log distinguishes */
+export const MEMBERSHIP_ORDER = 4
 
-export const PAID = 1
-export const RETURNED = 2
-export const FAILED = 3
+export const PAYMENT_SUCCEEDED = 1
+export const PAYMENT_REFUNDED = 2
+export const PAYMENT_FAILED = 3
 
-/** Where a payment is made; the server opens other channels for each. */
-export const SPECIES = { none: 0, train: 1, hotel: 2, membership: 3, goods: 4, idleGoods: 5 } as const
+/** What is being paid for, which determines the available payment methods */
+export const PAYMENT_SPECIES = { none: 0, train: 1, hotel: 2, membership: 3, goods: 4, idleGoods: 5 } as const
 
-/** So long an order can be paid, where nothing else ends its time earlier. */
-export const PAY_WITHIN_MS = 30 * 60_000
+/** How long an order can be paid unless it expires earlier */
+export const PAYMENT_DEADLINE_MS = 30 * 60_000
 
-export const CHANNELS = ['alipay', 'jlAlipay', 'wxpay', 'fastpay'] as const
-export type PayChannel = typeof CHANNELS[number]
+export const PAYMENT_METHODS = ['alipay', 'jlAlipay', 'wxpay', 'fastpay'] as const
+export type PaymentMethod = typeof PAYMENT_METHODS[number]
 
 const quickPayCard = record({ id, bankName: text, cardNumber: text, phone: text, isDefault: flag })
-export type QuickPayCard = Read<typeof quickPayCard>
+export type QuickPayCard = Infer<typeof quickPayCard>
 
-/** `voList`: the cards that "fastpay" can be paid with */
-export const payChannelConfig = record({ payType: key, name: maybe(text), recommend: number, voList: maybe(list(quickPayCard)) })
-export type PayChannelConfig = Read<typeof payChannelConfig>
+/** `voList` contains the cards for "fastpay". */
+export const payChannelConfig = record({ payType: key, name: optional(text), recommend: number, voList: optional(list(quickPayCard)) })
+export type PayChannelConfig = Infer<typeof payChannelConfig>
 
-/** How an order stands: only "paid" and "expired" are final, a failed one can be paid anew. */
+/** The state of an order. Only "paid" and "expired" are final; a failed payment can be repeated. */
 export const paymentState = record({ mvrxOrderNo: key, state: oneOf(['new', 'waiting', 'paid', 'failed', 'expired'], 'waiting') })
-export type PaymentState = Read<typeof paymentState>
+export type PaymentState = Infer<typeof paymentState>
 
 /**
- * The reply that creates an order: `data` is what the chosen channel wants to know. `mvrxOrderNo` names the order;
- * not every server says it here.
+ * The response to creating an order. `data` depends on the payment method; `mvrxOrderNo` is the order number, which
+ * some servers omit.
  */
 export type OrderReply<Data = string> = ApiEnvelope<Data> & { mvrxOrderNo?: string }
 
-/** What a sum of points comes to with the fee */
-export const pointsWithFee = record({ gfPriceEnd: sum, exchangeRatePercent: text })
-export type PointsWithFee = Read<typeof pointsWithFee>
+/** An amount of points including the fee */
+export const pointsWithFee = record({ gfPriceEnd: amount, exchangeRatePercent: text })
+export type PointsWithFee = Infer<typeof pointsWithFee>
 
 /** 1 train, 2 plane, 3 hotel */
-export const COUPON_FOR = { train: 1, plane: 2, hotel: 3 } as const
-/** Takes something off the fare; others pay for a service. */
+export const COUPON_TYPE = { train: 1, plane: 2, hotel: 3 } as const
+/** A coupon that reduces the fare; others pay for a service. */
 export const FARE_VOUCHER = 1
 
-/** A coupon that points buy */
+/** A coupon that can be bought with points */
 export const mallCoupon = record({
   couponId: id,
   couponName: text,
   coverImgPath: text,
-  gfPrice: sum,
+  gfPrice: amount,
   surplusNum: number,
   couponSpecies: number,
   instructions: longText,
 })
-export type MallCoupon = Read<typeof mallCoupon>
+export type MallCoupon = Infer<typeof mallCoupon>
 
-/** A coupon that somebody has. `isUse`: 0 unused, 1 used, 2 expired */
+/** A user's coupon. `isUse`: 0 unused, 1 used, 2 expired */
 export const userCoupon = record({
   id,
   couponId: id,
   couponName: text,
   type: oneOf([1, 2, 3], 3),
   couponType: number,
-  price: sum,
-  reachPrice: sum,
+  price: amount,
+  reachPrice: amount,
   expTime: text,
   isUse: oneOf([0, 1, 2], 0),
   new: flag,
 })
-export type UserCoupon = Read<typeof userCoupon>
+export type UserCoupon = Infer<typeof userCoupon>
 
-/** A bound card as its owner's list shows it */
+/** A user's bank card with a masked number */
 export const bankCard = record({ id, bankName: text, cardTypeName: text, maskedCardNumber: text, isDefault: flag })
-export type BankCard = Read<typeof bankCard>
-export const MOST_CARDS = 5
+export type BankCard = Infer<typeof bankCard>
+export const MAX_BANK_CARDS = 5
 
 export const cardIssuer = record({ issuer: text })
-export type CardIssuer = Read<typeof cardIssuer>
+export type CardIssuer = Infer<typeof cardIssuer>
 
-/** What a membership costs: `price` is the list price, `payPrice` the price to pay. */
-export const vipPlan = record({ id, title: text, payPrice: sum, price: maybe(sum) })
-export type VipPlan = Read<typeof vipPlan>
+/** A membership plan: `price` is the list price, `payPrice` the price to pay. */
+export const vipPlan = record({ id, title: text, payPrice: amount, price: optional(amount) })
+export type VipPlan = Infer<typeof vipPlan>
 
-/** Somebody for whom a membership is bought; `isUpWindow`: his number here isn't the one that holds the membership. */
+/** The receiver of a membership. With `isUpWindow`, the membership belongs to another telephone number of the user. */
 export const rechargedUser = record({ uid: id, avatar: text, username: text, telephone: text, isUpWindow: flag })
-export type RechargedUser = Read<typeof rechargedUser>
+export type RechargedUser = Infer<typeof rechargedUser>
 
-/** One line of an order for several people */
+/** One item of an order for several people */
 export const rechargeEntry = record({ uid: id, mealId: id })
 
-/** A movement of points; not every server numbers them. `status` 0: spent, else earned; `payState` 0: it succeeded */
-export const pointsLogEntry = record({ id: maybe(id), businessName: text, status: number, payGf: sum, payState: number, createTime: text, orderSn: key })
-export type PointsLogEntry = Read<typeof pointsLogEntry>
+/** An entry of the points log; some servers omit the id. `status` 0: spent, otherwise earned; `payState` 0: successful */
+export const pointsLogEntry = record({ id: optional(id), businessName: text, status: number, payGf: amount, payState: number, createTime: text, orderSn: key })
+export type PointsLogEntry = Infer<typeof pointsLogEntry>
 
-/** A payment in money. `type`: `PAID`, `RETURNED` or `FAILED` */
-export const moneyLogEntry = record({ id: maybe(id), businessName: text, payType: text, type: number, tradeAmount: sum, orderType: number, mvrxOrderNo: key, createTime: text })
-export type MoneyLogEntry = Read<typeof moneyLogEntry>
+/** An entry of the money log. `type`: `PAYMENT_SUCCEEDED`, `PAYMENT_REFUNDED` or `PAYMENT_FAILED` */
+export const moneyLogEntry = record({ id: optional(id), businessName: text, payType: text, type: number, tradeAmount: amount, orderType: number, mvrxOrderNo: key, createTime: text })
+export type MoneyLogEntry = Infer<typeof moneyLogEntry>
 
-/** One month of a log: "2027-01" */
-export const monthOf = <Of extends Reader>(entry: Of) => record({ time: key, gfLogVoList: list(entry) })
-export interface Month<Entry> {
+/** One month of a log, such as "2027-01" */
+export const monthSchema = <Of extends Schema>(entry: Of) => record({ time: key, gfLogVoList: list(entry) })
+export interface LogMonth<Entry> {
   time: string
   gfLogVoList: Entry[]
 }

@@ -1,12 +1,12 @@
-import { id, key, list, name, number, oneOf, record, text } from '@/common/read'
+import { id, key, list, name, number, oneOf, record, text } from '@/common/schema'
 
-/** Projects of the kinds 0 and 1 have a page each; there is none for others. */
-const OTHER_KIND = -1
+/** Projects of types 0 and 1 have their own pages; others have none. */
+const OTHER_TYPE = -1
 
-/** What the services of the brand hand to the app to be shared, and what then stands in a chat as a card. */
-export const charityCard = record({ id: key, type: oneOf([0, 1, OTHER_KIND], OTHER_KIND), name, title: key, coverImgPath: text })
+/** Cards that mini-programs share to chats */
+export const charityCard = record({ id: key, type: oneOf([0, 1, OTHER_TYPE], OTHER_TYPE), name, title: key, coverImgPath: text })
 
-/** Asks a friend to help with the wheel. */
+/** Asks a friend for help with the prize wheel. */
 export const wheelCard = record({ recordId: id, userId: id, targetScore: number })
 
 export const hotelCard = record({

@@ -1,22 +1,22 @@
 import type { Id } from '@/common/ids'
-import type { Read } from '@/common/read'
-import { id, name, record } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { id, name, record } from '@/common/schema'
 
-/** Whom a complaint is about: a user, a group, a merchant, or a live room by its anchor */
+/** The subject of a complaint: 0 user, 1 group, 2 merchant, 3 live room */
 export type ComplaintGoal = 0 | 1 | 2 | 3
 
-/** A reason to choose */
+/** A selectable reason */
 export const complaintType = record({
   id,
   name,
 })
-export type ComplaintType = Read<typeof complaintType>
+export type ComplaintType = Infer<typeof complaintType>
 
 export interface Complaint {
   fid: Id
   typeId: Id
   goal: ComplaintGoal
-  /** The addresses of the uploaded pictures, "/bucket/name" */
+  /** Paths of the uploaded pictures, such as "/bucket/name" */
   img: string[]
   content: string
 }

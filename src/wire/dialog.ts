@@ -1,18 +1,18 @@
-/** The older way to hand one message on: the server knows it, and lists where it can go. */
+/** The chats to which a message can be shared through the older endpoint */
 export interface ShareTargets {
   title: string
-  /** The message in a few words */
+  /** A short version of the message */
   simplecontent: string
   dialogs: { cid: number, type: string, title: string, avatar: string }[]
   friends: { letter: string, list: { fuid: number, remark: string, avatar: string }[] }[]
   groups: { id: number, name: string, pic: string }[]
 }
 
-/** What a server says in place of the data that a page asked for */
+/** Instructions that some servers return instead of the requested data */
 export interface Report {
   message?: string
   redirect?: string
-  /** "redirect" leads on at once, without a word. */
+  /** "redirect" opens the next page without showing a message. */
   type?: string
   url?: string
   act?: string

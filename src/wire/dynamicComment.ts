@@ -1,8 +1,8 @@
 import type { Id } from '@/common/ids'
-import type { Read } from '@/common/read'
-import { flag, id, longText, maybe, name, number, record, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { flag, id, longText, name, number, optional, record, text } from '@/common/schema'
 
-/** A comment on a post, or a reply to one */
+/** A comment on a post, or a reply to a comment */
 export const dynamicComment = record({
   id,
   uid: number,
@@ -11,24 +11,24 @@ export const dynamicComment = record({
   content: longText,
   likeNum: number,
   isLike: flag,
-  /** How many replies it has */
+  /** The number of replies */
   childCount: number,
   createTime: number,
-  /** Whom a reply answers, when that isn't the comment itself */
-  recoverUid: maybe(number),
-  recoverName: maybe(name),
+  /** The author of the reply to which this one responds, unless it responds to the comment itself */
+  recoverUid: optional(number),
+  recoverName: optional(name),
 })
-export type DynamicComment = Read<typeof dynamicComment>
+export type DynamicComment = Infer<typeof dynamicComment>
 
 export interface NewComment {
   momentId: Id
-  /** The comment below which it stands; empty for one on the post */
+  /** The parent comment; empty for comments on the post */
   parentId: Id
   content: string
-  /** 0 on the post, 1 a reply */
+  /** 0 comment, 1 reply */
   type: 0 | 1
   recoverUid: Id
-  /** What it answers */
+  /** The comment or reply to which this one responds */
   commentId: Id
   province?: string
   city?: string

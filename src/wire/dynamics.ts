@@ -1,39 +1,39 @@
-import type { Read, Reader } from '@/common/read'
-import { flag, id, list, longText, name, number, oneOf, readFields, record, text } from '@/common/read'
+import type { Infer, Schema } from '@/common/schema'
+import { flag, id, list, longText, name, number, oneOf, readFields, record, text } from '@/common/schema'
 
-/** A short post that anybody may come across; moments are for friends. */
+/** A short public post; moments are visible to friends only. */
 export const dynamicPost = record({
   id,
   uid: number,
   /** "arr" is text alone; an "advertisement" stands among the posts of a feed. */
-  type: text as Reader<'arr' | 'image' | 'video' | 'advertisement'>,
+  type: text as Schema<'arr' | 'image' | 'video' | 'advertisement'>,
   text: longText,
-  /** The addresses of its pictures; of a video the JSON text of a `DynamicVideo` */
+  /** Picture URLs; for videos, JSON of a `DynamicVideo` */
   content: list(longText),
   likeNum: number,
   isLike: flag,
   commentNum: number,
-  /** How often it was handed on */
+  /** How often the post was shared */
   transpondNum: number,
   collectNum: number,
   isCollect: flag,
-  /** The signed-in user follows its author. */
+  /** Whether the signed-in user follows the author */
   isFollow: flag,
   avatar: text,
   username: name,
-  /** 0: it is still being reviewed. */
+  /** 0: not reviewed yet */
   state: number,
 })
-export type DynamicPost = Read<typeof dynamicPost>
+export type DynamicPost = Infer<typeof dynamicPost>
 
 export interface DynamicVideo {
   video: string
-  /** The picture before it plays */
+  /** The preview picture */
   path: string
 }
 
-/** What a video post holds; others may have written anything there. */
-export function readVideo(text: unknown): DynamicVideo | undefined {
+/** Parses the content of a video post; returns undefined if invalid. */
+export function parseVideoContent(text: unknown): DynamicVideo | undefined {
   const { video, path = '' } = readFields(text, { video: 'text', path: 'text' }) ?? {}
   return video ? { video, path } : undefined
 }
@@ -43,15 +43,15 @@ export interface DynamicListPage<T> {
   totalElements: number
   currentPage: number
 }
-export const pageOf = <Of extends Reader>(of: Of) =>
-  record({ content: list(of), totalElements: number, currentPage: number }) as Reader as Reader<DynamicListPage<Read<Of>>>
+export const pageSchema = <Of extends Schema>(of: Of) =>
+  record({ content: list(of), totalElements: number, currentPage: number }) as Schema as Schema<DynamicListPage<Infer<Of>>>
 
 const { likeNum, isLike, commentNum, transpondNum, collectNum, isCollect, isFollow } = dynamicPost.entries
 export const dynamicCounts = record({ likeNum, isLike, commentNum, transpondNum, collectNum, isCollect, isFollow })
-export type DynamicCounts = Read<typeof dynamicCounts>
+export type DynamicCounts = Infer<typeof dynamicCounts>
 
-/** Who sees a post: anybody, friends, its author, the chosen friends, or all friends but those */
-export const VISIBLE = { everybody: 0, friends: 1, author: 2, chosen: 3, notChosen: 4 } as const
+/** Who can see a post: everyone, friends, only the author, the chosen friends, or all friends except those */
+export const POST_VISIBILITY = { everybody: 0, friends: 1, author: 2, chosen: 3, notChosen: 4 } as const
 
 export interface NewDynamic {
   text: string
@@ -66,21 +66,21 @@ export interface NewDynamic {
   cityName: string
 }
 
-/** How many follow the signed-in user, and the other way */
+/** The numbers of the user's mutual follows, followed users and followers */
 export const relationCount = record({
   mutualFollowCount: number,
   followCount: number,
   fansCount: number,
 })
-export type RelationCount = Read<typeof relationCount>
+export type RelationCount = Infer<typeof relationCount>
 
-/** Somebody in the lists of those who follow and are followed */
+/** A user in a list of followers or followed users */
 export const followRelation = record({
   userId: number,
   name,
   avatar: text,
   motto: text,
-  /** 0 the signed-in user follows this one, 1 both do, 2 the user doesn't */
+  /** 0: followed by the signed-in user; 1: mutual; 2: not followed */
   eachOther: oneOf([0, 1, 2], 2),
 })
-export type FollowRelation = Read<typeof followRelation>
+export type FollowRelation = Infer<typeof followRelation>

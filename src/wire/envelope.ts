@@ -1,8 +1,8 @@
-/** The body of every reply of the main server; only `code` 200 is success. */
+/** The body of every response from the main server. Only `code` 200 means success. */
 export interface ApiEnvelope<T = unknown> {
   code: number
   message: string
   data: T
-  /** Replies to a sign-in only */
+  /** Only in responses to a sign-in */
   token?: string
 }

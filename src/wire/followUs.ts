@@ -1,9 +1,9 @@
-import type { Read } from '@/common/read'
-import { name, record, text } from '@/common/read'
-/** A place elsewhere where the app's makers can be followed */
-export const followedPlace = record({
+import type { Infer } from '@/common/schema'
+import { name, record, text } from '@/common/schema'
+/** An account of the app's makers on a social network */
+export const socialAccount = record({
   name,
   iconImg: text,
   qrImg: text,
 })
-export type FollowedPlace = Read<typeof followedPlace>
+export type SocialAccount = Infer<typeof socialAccount>

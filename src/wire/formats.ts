@@ -1,7 +1,7 @@
 /**
- * What a message can be: its number on the wire and in the store, and what it is called where it isn't drawn.
- * `label` stands in a quote and in a handed-on record, `listed` in the list of chats where that says it in another way.
- * The chat window draws each by its name: `components/messages/kinds.ts`; what a held one offers: `pages/dialog/acting/entries.ts`.
+ * The formats of messages, with the number sent and stored and the text for quotes and forwarded records. `listed`
+ * replaces the label in the chat list. Their components are in `components/messages/kinds.ts`, their menus in
+ * `pages/dialog/acting/entries.ts`.
  */
 interface MessageFormat {
   format: number
@@ -19,10 +19,10 @@ const table = {
   link: { format: 6, label: '[图文]', listed: '[链接]' },
   articles: { format: 7, label: '[多图文]', listed: '[文章]' },
   person: { format: 14, label: '[名片]' },
-  /** Has no label: each emoticon is called by its own name. */
+  /** Without a label, because each emoticon has its own name */
   emoticon: { format: 15 },
   account: { format: 18, label: '[公众号]', listed: '[公众号名片]' },
-  /** Its content is the text of the invitation. */
+  /** Contains the text of the invitation. */
   meeting: { format: 30, label: '[会议]', listed: '' },
   liveRoom: { format: 60, label: '[直播]', listed: '[直播分享]' },
   merchant: { format: 61, label: '[线下商户]', listed: '[线下商户分享]' },
@@ -44,17 +44,17 @@ export type FormatName = keyof typeof table
 
 const entries = Object.entries(table) as [FormatName, MessageFormat][]
 
-/** The numbers by their names: `FORMAT.picture` */
+/** The number of each format, such as `FORMAT.picture` */
 export const FORMAT = Object.fromEntries(entries.map(([name, { format }]) => [name, format])) as { [Name in FormatName]: typeof table[Name]['format'] }
 
 const byNumber = new Map(entries.map(([name, entry]) => [entry.format, { name, ...entry }]))
 
-/** Nothing for formats that a newer app sends */
-export const formatName = (format: number): FormatName | undefined => byNumber.get(format)?.name
+/** Returns undefined for formats of newer apps. */
+export const formatNameOf = (format: number): FormatName | undefined => byNumber.get(format)?.name
 
 export const labelOfFormat = (format: number): string | undefined => byNumber.get(format)?.label
 
-export function listedAs(format: number): string | undefined {
+export function chatListLabelOf(format: number): string | undefined {
   const entry = byNumber.get(format)
   return (entry?.listed ?? entry?.label) || undefined
 }

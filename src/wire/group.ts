@@ -1,59 +1,59 @@
 import type { Id } from '@/common/ids'
-import type { Read } from '@/common/read'
-import { flag, id, list, maybe, number, record, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { flag, id, list, number, optional, record, text } from '@/common/schema'
 import { groupRecord, memberRecord } from './account'
 
-/** What a member is in a group: its `type` */
+/** The `type` of a group member */
 export const MEMBER = 0
 export const OWNER = 1
 export const MANAGER = 2
-export type Rank = typeof MEMBER | typeof OWNER | typeof MANAGER
-export const MOST_MANAGERS = 30
-/** The `state` of a group in which only those write who lead it */
+export type GroupRole = typeof MEMBER | typeof OWNER | typeof MANAGER
+export const MAX_GROUP_MANAGERS = 30
+/** The `state` of a group in which only the owner and managers can write */
 export const ALL_MUTED = 1
 
-/** A member as lists show it: `name` is the one in this group, `type` 1 the owner, 2 a manager, 0 everybody else. */
+/** A group member. `name` is the nickname in this group; `type`: 0 member, 1 owner, 2 manager */
 export const groupMember = record({
   ...memberRecord.entries,
   id,
   type: number,
 })
-export type GroupMember = Read<typeof groupMember>
+export type GroupMember = Infer<typeof groupMember>
 
 export const memberPage = record({
   content: list(groupMember),
   totalPages: number,
   totalElements: number,
 })
-export type MemberPage = Read<typeof memberPage>
+export type MemberPage = Infer<typeof memberPage>
 
 const { memberList: _, ...group } = groupRecord.entries
 export const groupInfo = record({
   ...group,
-  memberPage: maybe(memberPage),
-  manageList: maybe(list(groupMember)),
-  /** Shows the server that the user's invitation is one. */
-  mark: maybe(text),
+  memberPage: optional(memberPage),
+  manageList: optional(list(groupMember)),
+  /** Proves that the user's invitation is genuine. */
+  mark: optional(text),
 })
-export type GroupInfo = Read<typeof groupInfo>
+export type GroupInfo = Infer<typeof groupInfo>
 
 export interface MemberQuery {
-  /** The group */
+  /** The group's id */
   id: Id
-  /** Empty for all members */
+  /** Filters by name; empty for all members */
   name: string
-  /** From 0 */
+  /** Starts at 0 */
   currentPage: number
   size: number
 }
 
-/** How many groups of a user's, or members of a group, there may be */
+/** The limit for a user's groups or a group's members */
 export const groupLimit = record({
-  /** An ad must be watched first. */
+  /** Whether an advertisement must be watched first */
   isPopUp: flag,
   nowCount: number,
   upCount: number,
 })
-export type GroupLimit = Read<typeof groupLimit>
+export type GroupLimit = Infer<typeof groupLimit>
 
-export const LONGEST_NOTICE = 500
+export const MAX_NOTICE_LENGTH = 500

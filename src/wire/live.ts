@@ -1,49 +1,49 @@
-import type { Read } from '@/common/read'
-import { flag, id, json, list, maybe, name, number, oneOf, record, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { flag, id, json, list, name, number, oneOf, optional, record, text } from '@/common/schema'
 import { easyUser } from './user'
 
-/** A room has the id of its anchor: everybody has one room. */
-export const ROOM = { video: 0, voice: 1 } as const
-export const VIEWERS = { everybody: 0, chosen: 1, password: 2 } as const
-export const DIRECTION = { landscape: 0, portrait: 1 } as const
-/** What of the anchor is shown: the camera or the screen */
-export const STREAM = { camera: 0, screen: 1 } as const
-/** The anchor's seat is one of them. */
-export const SEATS = { [ROOM.video]: 7, [ROOM.voice]: 9 } as const
-export const MOST_MANAGERS = 10
-/** All rooms, those with a picture, with voices only, with a password, and of the same city */
-export const CATEGORY = { all: 0, daily: 1, voice: 2, password: 3, city: 4 } as const
-/** What a point becomes in gifts, and what an anchor gets a point for */
-export const DIAMONDS_A_POINT = 50
-export const MOST_POINTS_FOR_DIAMONDS = 5000
-/** The codes with which a room refuses */
+/** The types of live rooms. A room has the same id as its anchor. */
+export const ROOM_TYPE = { video: 0, voice: 1 } as const
+export const ROOM_VISIBILITY = { everybody: 0, chosen: 1, password: 2 } as const
+export const SCREEN_DIRECTION = { landscape: 0, portrait: 1 } as const
+/** What the anchor broadcasts: camera or screen */
+export const STREAM_SOURCE = { camera: 0, screen: 1 } as const
+/** The number of seats, including the anchor's */
+export const SEAT_COUNT = { [ROOM_TYPE.video]: 7, [ROOM_TYPE.voice]: 9 } as const
+export const MAX_ROOM_MANAGERS = 10
+/** Categories in the list of rooms; `daily` are video rooms. */
+export const ROOM_CATEGORY = { all: 0, daily: 1, voice: 2, password: 3, city: 4 } as const
+/** The exchange rate between points and diamonds, which are used for gifts */
+export const DIAMONDS_PER_POINT = 50
+export const MAX_POINTS_FOR_DIAMONDS = 5000
+/** Error codes for entering a room that has ended, or from which the user is banned */
 export const ROOM_OVER = 500
-export const SHUT_OUT = 600
+export const BANNED_FROM_ROOM = 600
 
-const direction = oneOf([0, 1], DIRECTION.portrait)
-const roomType = oneOf([0, 1], ROOM.video)
-const viewers = oneOf([0, 1, 2], VIEWERS.everybody)
+const direction = oneOf([0, 1], SCREEN_DIRECTION.portrait)
+const roomType = oneOf([0, 1], ROOM_TYPE.video)
+const viewers = oneOf([0, 1, 2], ROOM_VISIBILITY.everybody)
 
-/** What a room's record says beside its fields, as JSON text */
+/** Additional data of a room, sent as JSON */
 export const roomExtend = record({
   direction,
-  streamType: oneOf([0, 1], STREAM.camera),
-  /** The room's chat group */
+  streamType: oneOf([0, 1], STREAM_SOURCE.camera),
+  /** The id of the room's chat */
   imInfo: text,
-  /** The anchor's own microphone is off. */
+  /** Whether the anchor's own microphone is off */
   isBanMute: flag,
 })
-export type RoomExtend = Read<typeof roomExtend>
+export type RoomExtend = Infer<typeof roomExtend>
 
 export const imRoomInfo = record({
-  /** The anchor, and the room */
+  /** The anchor's id, which is also the room's */
   uid: id,
   name,
   liveTitle: name,
   avatar: text,
   bgImg: text,
-  lat: maybe(number),
-  lng: maybe(number),
+  lat: optional(number),
+  lng: optional(number),
   pname: text,
   cityName: text,
   adName: text,
@@ -53,31 +53,31 @@ export const imRoomInfo = record({
   maxSeatCount: number,
   extend: text,
   version: number,
-  /** Names this broadcast; every gift carries it. */
+  /** Identifies the broadcast; included in every gift. */
   roomCode: text,
-  /** Likes so far */
+  /** The number of likes so far */
   giveNum: number,
-  /** How many have watched */
+  /** The total number of viewers */
   userSeeTotal: number,
 })
-export type ImRoomInfo = Read<typeof imRoomInfo>
+export type ImRoomInfo = Infer<typeof imRoomInfo>
 
-/** How a new room is sent: its type as a text */
+/** The data for starting a broadcast, with `type` as text */
 export type NewRoom = Omit<ImRoomInfo, 'roomCode' | 'giveNum' | 'userSeeTotal' | 'type' | 'uid' | 'pname' | 'cityName' | 'adName'>
   & Partial<Pick<ImRoomInfo, 'pname' | 'cityName' | 'adName'>> & { type: '0' | '1' }
 
 export const roomPage = record({ content: list(imRoomInfo), totalElements: number })
 
 export const roomEntryCheck = record({
-  /** It is on air. */
+  /** Whether the room is live */
   flag,
   isSuperUser: flag,
   type: roomType,
   viewAuthority: viewers,
-  /** The user has typed the password of this broadcast before. */
+  /** Whether the user has already entered this broadcast's password */
   isPassed: flag,
 })
-export type RoomEntryCheck = Read<typeof roomEntryCheck>
+export type RoomEntryCheck = Infer<typeof roomEntryCheck>
 
 export const roomGiftTotal = record({ giftTotal: number })
 
@@ -91,47 +91,47 @@ export const anchorEndData = record({
   giveGiftUserNum: number,
   likeNum: number,
 })
-export type AnchorEndData = Read<typeof anchorEndData>
+export type AnchorEndData = Infer<typeof anchorEndData>
 
-/** Somebody in a room, as its audience list shows people */
+/** A user in the audience list */
 export const imUserInfo = record({
   uid: id,
   name,
   avatar: text,
   grade: number,
-  /** Diamonds given to this room */
+  /** Diamonds given in this room */
   userGiftNum: number,
   isSuperUser: flag,
   isManage: flag,
 })
-export type ImUserInfo = Read<typeof imUserInfo>
+export type ImUserInfo = Infer<typeof imUserInfo>
 
 export const audiencePage = record({
   total: number,
   userInfoList: list(imUserInfo),
-  /** The signed-in user, with their place in the list */
-  imMeInfo: maybe(record({ ...imUserInfo.entries, index: number })),
+  /** The signed-in user with the position in the list */
+  imMeInfo: optional(record({ ...imUserInfo.entries, index: number })),
 })
-export type AudiencePage = Read<typeof audiencePage>
+export type AudiencePage = Infer<typeof audiencePage>
 
-/** One user as a room sees him */
+/** A user's profile in a live room */
 export const roomUserCard = record({
   userName: name,
-  /** 0: whoever asks follows this one */
+  /** 0: followed by the signed-in user */
   isFollow: oneOf([0, 1], 1),
   isSuperUser: flag,
   isManage: flag,
   isVip: flag,
-  /** Where the membership comes from: "kvt" or "qvpl" */
+  /** The platform of the membership, "kvt" or "qvpl" */
   userBoundType: text,
-  gender: maybe(number),
+  gender: optional(number),
   followCount: number,
   fansCount: number,
 })
-export type RoomUserCard = Read<typeof roomUserCard>
+export type RoomUserCard = Infer<typeof roomUserCard>
 
 export const imGift = record({ id, giftName: name, giftImg: text, giftPrice: number })
-export type ImGift = Read<typeof imGift>
+export type ImGift = Infer<typeof imGift>
 
 export const giftAccount = record({
   grade: number,
@@ -140,17 +140,17 @@ export const giftAccount = record({
   /** Diamonds */
   integralBalance: number,
 })
-export type GiftAccount = Read<typeof giftAccount>
+export type GiftAccount = Infer<typeof giftAccount>
 
 export const roomManager = record({ manageId: id, username: name, avatar: text })
-export type RoomManager = Read<typeof roomManager>
+export type RoomManager = Infer<typeof roomManager>
 
 export const followedAnchor = record({ followUid: id, name })
-export type FollowedAnchor = Read<typeof followedAnchor>
+export type FollowedAnchor = Infer<typeof followedAnchor>
 
 export const userPage = record({ content: list(easyUser), totalElements: number })
 
-/** A room that was handed on, as a message of format 60 holds it */
+/** The content of a shared live room (message format 60) */
 export const liveShareContent = record({
   id,
   name,
@@ -161,37 +161,37 @@ export const liveShareContent = record({
   type: roomType,
   viewAuthority: viewers,
 })
-export type LiveShareContent = Read<typeof liveShareContent>
+export type LiveShareContent = Infer<typeof liveShareContent>
 
-/** With it the signed-in user enters the room engine. */
+/** The account with which the user signs in to the room engine */
 export const engineAccount = record({ uid: id, userSig: text, username: name, userImg: text })
-export type EngineAccount = Read<typeof engineAccount>
+export type EngineAccount = Infer<typeof engineAccount>
 
-/** What the packets of a room carry, by the names of `ACTION` */
-export const audienceNews = json(record({
+/** The contents of live-room packets */
+export const audiencePacket = json(record({
   roomId: id,
-  /** The name as the room shows it, and the account's */
+  /** The name displayed in the room, and the account's */
   username: name,
   name,
   grade: number,
   isSuperUser: flag,
   userInfoList: list(record({ uid: id, avatar: text })),
-  /** How many have watched, and how many do */
+  /** The total and the current number of viewers */
   userSeeTotal: number,
   total: number,
 }))
-export type AudienceNews = Read<typeof audienceNews>
-export const managerNews = json(record({ roomId: maybe(id), flag }))
-export const likeNews = json(record({ roomId: maybe(id), giveNum: number }))
+export type AudiencePacket = Infer<typeof audiencePacket>
+export const managerPacket = json(record({ roomId: optional(id), flag }))
+export const likePacket = json(record({ roomId: optional(id), giveNum: number }))
 export const giftNews = json(record({ roomId: id, username: name, giftNum: number, giftId: id, avatar: text, grade: number }))
-export type GiftNews = Read<typeof giftNews>
-export const welcomeNews = json(record({
-  roomId: maybe(id),
+export type GiftPacket = Infer<typeof giftNews>
+export const welcomePacket = json(record({
+  roomId: optional(id),
   isManage: flag,
   isFollow: oneOf([0, 1], 1),
-  /** Sent only to somebody who returns to the room: the packet with these figures goes out for new viewers only. */
-  userSeeTotal: maybe(number),
-  total: maybe(number),
+  /** Only for returning viewers; new ones get these numbers in another packet. */
+  userSeeTotal: optional(number),
+  total: optional(number),
   userInfoList: list(record({ uid: id, avatar: text })),
 }))
-export type WelcomeNews = Read<typeof welcomeNews>
+export type WelcomePacket = Infer<typeof welcomePacket>

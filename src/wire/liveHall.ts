@@ -1,49 +1,49 @@
-import type { Read } from '@/common/read'
-import { id, list, maybe, name, number, oneOf, record, sum, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { amount, id, list, name, number, oneOf, optional, record, text } from '@/common/schema'
 
-export const MOST_FORESHOWS = 3
-export const FORESHOW_WORDS = 30
+export const MAX_FORESHOWS = 3
+export const MAX_FORESHOW_LENGTH = 30
 
-/** What an anchor has announced */
+/** A scheduled broadcast */
 export const imRoomForeshow = record({
   id,
   userId: id,
   userName: name,
-  /** "2025-03-07 20:30:00", in China */
+  /** Such as "2025-03-07 20:30:00" in China time */
   openRoomTime: text,
-  /** The weekdays on which it comes again, "1,3,5" from Monday on; "0" for none */
+  /** The weekdays on which it repeats, such as "1,3,5", starting with Monday; "0" for none */
   repeatTime: text,
   expirationTime: text,
   foreshowContent: text,
-  /** How many wait for it */
+  /** The number of users with a reminder */
   foreshowUserCount: number,
-  /** 1: the signed-in user doesn't wait for it */
+  /** 1: the signed-in user has no reminder. */
   isForeshow: oneOf([0, 1], 1),
 })
-export type ImRoomForeshow = Read<typeof imRoomForeshow>
+export type ImRoomForeshow = Infer<typeof imRoomForeshow>
 export const foreshowPage = record({ content: list(imRoomForeshow) })
 
-/** An announcement in a chat: its times are written out. */
+/** A scheduled broadcast shared in a chat, with formatted times */
 export const foreshowCard = record({ userId: id, userName: name, repeatTime: text, openRoomTime: text, foreshowContent: text })
-export type ForeshowCard = Read<typeof foreshowCard>
+export type ForeshowCard = Infer<typeof foreshowCard>
 
-/** Points that the anchor's broadcasts have earned and nobody has taken out yet */
-export const liveAccount = record({ stayWithdrawGf: sum })
-export type LiveAccount = Read<typeof liveAccount>
+/** Earned points that the anchor hasn't withdrawn yet */
+export const liveAccount = record({ stayWithdrawGf: amount })
+export type LiveAccount = Infer<typeof liveAccount>
 
 const figures = record({ gainDiamondTotal: number, audienceNumTotal: number, increaseFansTotal: number, roomDurationTotal: number })
-export type LiveFigures = Read<typeof figures>
+export type LiveFigures = Infer<typeof figures>
 export const liveRoomData = record({ todayInfo: figures, sevenDayInfo: figures, monthDayInfo: figures })
-export type LiveRoomData = Read<typeof liveRoomData>
+export type LiveRoomData = Infer<typeof liveRoomData>
 
-/** What moved an anchor's account */
+/** Kinds of changes to an anchor's balance */
 export const LIVE_CHANGE = { withdrawal: 0, income: 1 } as const
-const liveLine = record({ id: maybe(id), changeType: number, changeGf: sum, currencyType: number, createTime: text })
-export type LiveLine = Read<typeof liveLine>
-const liveMonth = record({ time: text, expendAmount: sum, incomeAmount: sum, imUserAccountLogList: list(liveLine) })
-export type LiveMonth = Read<typeof liveMonth>
+const accountLogEntry = record({ id: optional(id), changeType: number, changeGf: amount, currencyType: number, createTime: text })
+export type AccountLogEntry = Infer<typeof accountLogEntry>
+const liveMonth = record({ time: text, expendAmount: amount, incomeAmount: amount, imUserAccountLogList: list(accountLogEntry) })
+export type LiveMonth = Infer<typeof liveMonth>
 export const liveBill = record({ content: list(liveMonth) })
 
-/** Somebody whom an anchor doesn't let in */
+/** A user whom an anchor has banned */
 export const shutOutUser = record({ uid: id, blackUsername: name, blackAvatar: text, operateUsername: name, crateTime: text })
-export type ShutOutUser = Read<typeof shutOutUser>
+export type BannedUser = Infer<typeof shutOutUser>

@@ -1,6 +1,6 @@
 import type { CallMemberMap } from './webrtc'
-import type { Read, Reader } from '@/common/read'
-import { anyRecord, flag, longText, name, number, record, text } from '@/common/read'
+import type { Infer, Schema } from '@/common/schema'
+import { anyRecord, flag, longText, name, number, record, text } from '@/common/schema'
 
 export const meetingRoomInfo = record({
   /** The host */
@@ -8,25 +8,25 @@ export const meetingRoomInfo = record({
   name,
   title: name,
   description: longText,
-  /** The meeting's number */
+  /** The meeting number */
   tag: text,
-  /** The host has closed every microphone. */
+  /** Whether the host has muted everyone */
   muted: flag,
-  /** When it was booked for, as "2024年05月06日 10:30"; empty for a quick meeting */
+  /** The scheduled time, such as "2024年05月06日 10:30"; empty for an instant meeting */
   dueTime: text,
-  /** Who was invited so far */
-  member: anyRecord as Reader<CallMemberMap>,
+  /** Everyone invited so far */
+  member: anyRecord as Schema<CallMemberMap>,
   createAt: number,
 })
-export type MeetingRoomInfo = Read<typeof meetingRoomInfo>
+export type MeetingRoomInfo = Infer<typeof meetingRoomInfo>
 
-export interface Booking {
+export interface MeetingSchedule {
   title: string
   description: string
   dueTime: string
 }
 
-export interface Invitation {
+export interface MeetingInvitation {
   roomTag: string
   member: CallMemberMap
 }

@@ -1,10 +1,10 @@
 import type { ApiEnvelope } from './envelope'
 import type { CurrentUser } from './user'
-import type { Read, Reader } from '@/common/read'
-import { either, flag, maybe, number, record, text } from '@/common/read'
+import type { Infer, Schema } from '@/common/schema'
+import { firstMatching, flag, number, optional, record, text } from '@/common/schema'
 import { currentUser } from './user'
 
-/** What every way of signing in answers with; `login_call_back` takes it. */
+/** The response to every kind of sign-in, handled by `login_call_back` */
 export type SignInReply = ApiEnvelope<CurrentUser>
 
 export interface DeviceFields {
@@ -14,16 +14,16 @@ export interface DeviceFields {
 }
 
 export interface LoginFields {
-  /** Area code and account in one */
+  /** Area code and account name */
   telephone: string
   password: string
   code: string
   version: number
-  /** Names this installation */
+  /** Identifies this installation. */
   cid: string
 }
 
-/** A sign-in with an account of the sister platform or of the partner */
+/** A sign-in with an account of the sister or partner platform */
 export interface PartnerLoginFields extends DeviceFields {
   areaCode: string
   telephone: string
@@ -33,22 +33,22 @@ export interface PartnerLoginFields extends DeviceFields {
 }
 
 /**
- * `isLogin` false: the account doesn't know this device, and a code must follow before anybody is signed in.
- * `telephone` is then the number that it goes to, masked; not every server says it.
+ * The response to a sign-in with a password. If `isLogin` is false, the device is unknown and a code is required;
+ * `telephone` is then the masked number to which it is sent, if the server includes it.
  */
 export type PasswordReply = ApiEnvelope<(CurrentUser & { isLogin: true }) | { isLogin: false, telephone?: string }>
-export const passwordAnswer = either([record({ ...currentUser.entries, isLogin: flag }), record({ isLogin: flag, telephone: maybe(text) })]) as Reader<PasswordReply['data']>
+export const passwordReply = firstMatching([record({ ...currentUser.entries, isLogin: flag }), record({ isLogin: flag, telephone: optional(text) })]) as Schema<PasswordReply['data']>
 
 export const accountExists = record({
   isRegister: flag,
 })
-export type AccountExists = Read<typeof accountExists>
+export type AccountExists = Infer<typeof accountExists>
 
 export const kvtToken = record({
   tokenHead: text,
   token: text,
 })
-export type KvtToken = Read<typeof kvtToken>
+export type KvtToken = Infer<typeof kvtToken>
 
 export interface CodeRequest {
   telephone: string
@@ -57,14 +57,14 @@ export interface CodeRequest {
   [field: string]: unknown
 }
 
-export const stillOpen = record({
+export const tokenState = record({
   flag,
 })
-export type StillOpen = Read<typeof stillOpen>
+export type TokenState = Infer<typeof tokenState>
 
 export const customerInfo = record({
   isCustomer: flag,
   customerId: number,
   customerName: text,
 })
-export type CustomerInfo = Read<typeof customerInfo>
+export type CustomerInfo = Infer<typeof customerInfo>

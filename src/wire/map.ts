@@ -1,9 +1,9 @@
-import type { Read } from '@/common/read'
-import { record, text } from '@/common/read'
-/** A place as map services tell it */
+import type { Infer } from '@/common/schema'
+import { record, text } from '@/common/schema'
+/** A place on the map */
 export const place = record({
   name: text,
-  /** Empty where nobody has given one, such as in a park */
+  /** Empty for places without an address, such as parks */
   address: text,
   /** "longitude,latitude" */
   location: text,
@@ -11,20 +11,20 @@ export const place = record({
   cityname: text,
   adname: text,
 })
-export type Place = Read<typeof place>
+export type Place = Infer<typeof place>
 
-/** What somebody may mean who is still typing. One without a location is a word to search for, no place. */
+/** A suggestion while typing. Without a location, it is a search term instead of a place. */
 const { name, address, location } = place.entries
 export const placeTip = record({ name, address, location })
-export type PlaceTip = Read<typeof placeTip>
+export type PlaceTip = Infer<typeof placeTip>
 
-/** Where a position lies, in words; all are empty far from any known city. */
+/** The address of a position; empty far from known cities */
 export const placeAddress = record({
   province: text,
   city: text,
   district: text,
   street: text,
 })
-export type PlaceAddress = Read<typeof placeAddress>
+export type PlaceAddress = Infer<typeof placeAddress>
 
-export const PAGE_OF_PLACES = 20
+export const PLACES_PER_PAGE = 20

@@ -1,15 +1,15 @@
-import type { Read } from '@/common/read'
-import { flag, id, key, list, longText, maybe, name, number, oneOf, record, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { flag, id, key, list, longText, name, number, oneOf, optional, record, text } from '@/common/schema'
 
-/** How far an application has come. A cancelled one was taken out by its owner. */
+/** The states of a merchant's application; the owner has withdrawn a cancelled one. */
 export const STORE_STATE = { waiting: 0, joined: 1, refused: 2, cancelled: 3 } as const
 
-/** Of an owner, only an enterprise has a licence. */
+/** The kinds of merchants; only enterprises have a business licence. */
 export const STORE_NATURE = { person: 0, enterprise: 1 } as const
 
 export const STORE_LIMITS = { name: 20, introduce: [30, 500], album: [3, 20], review: 500, media: 9 } as const
 
-const shownFields = {
+const publicFields = {
   id,
   storeName: name,
   avatarImg: text,
@@ -28,83 +28,83 @@ const shownFields = {
   lat: number,
   introduce: longText,
   photoAlbumList: list(key),
-  /** With one decimal; empty without a review */
+  /** With one decimal; empty without reviews */
   score: text,
-  /** In kilometres from the position that was sent with the question; none without one */
-  distance: maybe(number),
+  /** In kilometres from the requested position, if any */
+  distance: optional(number),
 }
 
-/** A merchant as everybody sees it */
-export const storeRecord = record(shownFields)
-export type StoreRecord = Read<typeof storeRecord>
+/** The public data of a merchant */
+export const storeRecord = record(publicFields)
+export type StoreRecord = Infer<typeof storeRecord>
 
-/** Maps end before the poles. */
-const MOST_NORTH = 85
-/** A single shop with impossible coordinates would zoom everybody's map out until all shops vanish. */
+/** Maps don't include the poles. */
+const MAX_LATITUDE = 85
+/** Excludes invalid coordinates, which would zoom the map out to the whole world. */
 export const isOnMap = ({ lat, lng }: Record<'lat' | 'lng', number>): boolean =>
-  Math.abs(lat) <= MOST_NORTH && Math.abs(lng) <= 180 && (lat !== 0 || lng !== 0)
+  Math.abs(lat) <= MAX_LATITUDE && Math.abs(lng) <= 180 && (lat !== 0 || lng !== 0)
 
-/** What only the owner and the desk read */
-const papers = { cardImgFront: text, cardImgReverse: text, businessLicense: text }
+/** Documents that only the owner and the reviewers can see */
+const documents = { cardImgFront: text, cardImgReverse: text, businessLicense: text }
 
-/** A merchant as its owner sees it */
+/** A merchant with all data for its owner */
 export const storeApplication = record({
-  ...shownFields,
-  ...papers,
+  ...publicFields,
+  ...documents,
   state: oneOf([0, 1, 2, 3], 0),
-  /** Why the desk has refused it */
+  /** The reason for a refusal */
   auditIdea: text,
 })
-export type StoreApplication = Read<typeof storeApplication>
+export type StoreApplication = Infer<typeof storeApplication>
 
-/** What an owner sends. Pictures go as "/bucket/name", or as the address that the server gave. */
-export type JoiningForm = Omit<StoreApplication, 'id' | 'state' | 'auditIdea' | 'score' | 'distance'>
+/** The application form. Pictures are sent as "/bucket/name" or the URL from the server. */
+export type MerchantApplicationForm = Omit<StoreApplication, 'id' | 'state' | 'auditIdea' | 'score' | 'distance'>
 
-/** 0: nearest first, 1: overall, 2: best rated */
+/** 0: nearest first, 1: overall, 2: best rated first */
 export type StoreSort = 0 | 1 | 2
 
-/** What stands on the card that a merchant hangs up */
+/** The data of a merchant's printed QR code */
 export const storeCode = record({ storeName: name, qrUrl: text })
-export type StoreCode = Read<typeof storeCode>
+export type StoreCode = Infer<typeof storeCode>
 
 export const storePage = record({ totalElements: number, storeVo: list(storeRecord) })
-export type StorePage = Read<typeof storePage>
+export type StorePage = Infer<typeof storePage>
 
-/** How many merchants a city or a province has */
+/** The number of merchants in a city or province */
 const storeGroup = record({ lat: number, lng: number, storeCount: number })
-export type StoreGroup = Read<typeof storeGroup>
+export type StoreGroup = Infer<typeof storeGroup>
 
 export const storeMap = record({ storeList: list(storeRecord), cityNameList: list(storeGroup), provinceNameList: list(storeGroup) })
-export type StoreMap = Read<typeof storeMap>
+export type StoreMap = Infer<typeof storeMap>
 
 export const storeType = record({ id, name })
-export type StoreType = Read<typeof storeType>
+export type StoreType = Infer<typeof storeType>
 
-/** `type` 0 leads into the app, 1 to the web; `content` holds the query of a page, as JSON. */
+/** `type` 0 links to a page of the app, 1 to a website; `content` is JSON with page parameters. */
 export const banner = record({ bannerImgUrlPath: text, skipUrl: text, type: number, content: text })
-export type Banner = Read<typeof banner>
+export type Banner = Infer<typeof banner>
 
 /** A picture (`type` 0) or a video with its cover */
 const reviewMedia = record({ type: oneOf([0, 1], 0), image: text, video: text, videoImage: text })
-export type ReviewMedia = Read<typeof reviewMedia>
+export type ReviewMedia = Infer<typeof reviewMedia>
 
 export const storeEvaluate = record({
-  id: maybe(number),
+  id: optional(number),
   content: text,
   score: number,
   contentImgList: list(reviewMedia),
-  /** Written anonymously: the server sends neither name nor picture of the author. */
+  /** For anonymous reviews, the author's name and avatar are missing. */
   anonymity: flag,
   userName: name,
   userAvatar: text,
   createTime: number,
 })
-export type StoreEvaluate = Read<typeof storeEvaluate>
+export type StoreEvaluate = Infer<typeof storeEvaluate>
 
 export const evaluatePage = record({ totalElements: number, content: list(storeEvaluate) })
-export type EvaluatePage = Read<typeof evaluatePage>
+export type EvaluatePage = Infer<typeof evaluatePage>
 
-/** What a new review says; `score` as "5.0" */
+/** A new review; `score` is text such as "5.0". */
 export interface NewEvaluate {
   storeId: number
   title: string
@@ -114,5 +114,5 @@ export interface NewEvaluate {
   anonymity: 0 | 1
 }
 
-/** What a card in a chat holds of a merchant */
+/** The content of a merchant's card in a chat */
 export const merchantCard = record({ id, storeName: name, score: text, openHoursStart: text, openHoursEnd: text, avatarImg: text })

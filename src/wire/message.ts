@@ -1,72 +1,72 @@
 import type { ApiEnvelope } from './envelope'
 import type { SocketPacket } from './packet'
 import type { Id } from '@/common/ids'
-import type { Read, Reader } from '@/common/read'
-import { anyRecord, flag, id, list, maybe, name, number, record, text } from '@/common/read'
+import type { Infer, Schema } from '@/common/schema'
+import { anyRecord, flag, id, list, name, number, optional, record, text } from '@/common/schema'
 
-export interface Letter {
+export interface MessageContent {
   content: string
   format: Id
-  /** JSON text; left out when there is none */
+  /** JSON, if any */
   title?: string
-  /** Names the message on this device: sent again under the same name it arrives once. */
+  /** Identifies the message, so that a retry doesn't create a second one */
   uuid?: string
 }
 
 /** `data` is the server's id of the message, `timestamp` its time. */
-export type Sent = ApiEnvelope<number> & { timestamp: number }
+export type SentMessageReply = ApiEnvelope<number> & { timestamp: number }
 
 export interface ForwardRequest {
   content: string
   format: Id
-  /** What the message said beside its content; cards have none. */
+  /** Additional data of the message; cards have none. */
   extra?: string
-  /** Sent again under the same name it arrives once. */
+  /** Identifies the request, so that a retry doesn't forward twice */
   uuid?: string
-  /** `action` "0" a user, "3" a group */
+  /** `action` "0" is a user, "3" a group. */
   receiver: { action: string, id: Id, age: number }[]
 }
 
-/** One target that took it */
+/** A chat that has received the message */
 export const forwarded = record({
   id,
   action: text,
-  /** The new message's id */
+  /** The id of the new message */
   mid: number,
   timestamp: number,
 })
-export type Forwarded = Read<typeof forwarded>
+export type Forwarded = Infer<typeof forwarded>
 
-export const readers = record({
+export const messageReaders = record({
   total: number,
-  readVOList: maybe(list(record({
+  readVOList: optional(list(record({
     readUid: number,
     readName: name,
     readAvatar: text,
   }))),
 })
-export type Readers = Read<typeof readers>
+export type Readers = Infer<typeof messageReaders>
 
 export const groupStatus = record({
   banned: flag,
 })
-export type GroupStatus = Read<typeof groupStatus>
+export type GroupStatus = Infer<typeof groupStatus>
 
-/** `readPacket` of the channel reads them, one by one. */
-export const packets = list(anyRecord as Reader<unknown> as Reader<SocketPacket>)
+/** Packets are validated later by `readPacket`. */
+export const packets = list(anyRecord as Schema<unknown> as Schema<SocketPacket>)
 
-/** What waited while the app was away; any list may be missing. */
+/** The backlog: packets that arrived while the app was away. Any list may be missing. */
 export const offlineMessages = record({
-  systemMessageList: maybe(packets),
-  serviceMessageList: maybe(packets),
-  actionMessageList: maybe(packets),
-  userMessageList: maybe(packets),
-  /** One list a group */
-  groupMessageList: maybe(list(packets)),
-  officialMessageList: maybe(packets),
-  /** Names this piece of the backlog when it is confirmed, all but the calls that ring, and when the next one is asked for. */
-  until: maybe(number),
-  /** There is a next one. */
-  more: maybe(flag),
+  systemMessageList: optional(packets),
+  serviceMessageList: optional(packets),
+  actionMessageList: optional(packets),
+  userMessageList: optional(packets),
+  /** One list per group */
+  groupMessageList: optional(list(packets)),
+  officialMessageList: optional(packets),
+  /** Identifies this batch, to confirm it and to request the next one. Calls that are still ringing aren't confirmed with it. */
+  until: optional(number),
+  /** Whether there is another batch */
+  more: optional(flag),
 })
-export type OfflineMessages = Read<typeof offlineMessages>
+export type OfflineMessages = Infer<typeof offlineMessages>

@@ -1,50 +1,50 @@
 import type { ApiEnvelope } from './envelope'
-import type { Read } from '@/common/read'
-import { flag, id, list, longText, maybe, name, number, record, scalar } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { flag, id, list, longText, name, number, optional, record, scalar } from '@/common/schema'
 
-/** Who sees a moment: all friends, nobody else, the chosen friends, or all but those */
-export const ALL_FRIENDS = 0
-export const ONLY_ME = 1
-export const SOME = 2
-export const SOME_NOT = 3
-export type MomentVisibility = typeof ALL_FRIENDS | typeof ONLY_ME | typeof SOME | typeof SOME_NOT
+/** Who can see a moment: all friends, only the author, the chosen friends, or all friends except those */
+export const VISIBLE_TO_FRIENDS = 0
+export const VISIBLE_TO_AUTHOR = 1
+export const VISIBLE_TO_CHOSEN = 2
+export const HIDDEN_FROM_CHOSEN = 3
+export type MomentVisibility = typeof VISIBLE_TO_FRIENDS | typeof VISIBLE_TO_AUTHOR | typeof VISIBLE_TO_CHOSEN | typeof HIDDEN_FROM_CHOSEN
 
-/** What a moment shows beside its text */
+/** The kinds of media in a moment */
 export const MOMENT_TYPE = { picture: 0, video: 2, text: 3, pictures: 4 } as const
 
 export const COMMENT = 0
 export const REPLY = 1
 export const LIKE = 2
 
-/** One entry under a moment */
+/** A comment, reply or like of a moment */
 export const momentComment = record({
   id,
   momentId: number,
   uid: number,
-  /** 0 a comment, 1 a reply, 2 a like */
+  /** 0 comment, 1 reply, 2 like */
   type: number,
-  /** Plain text with the codes of faces; likes have none. */
-  content: maybe(longText),
-  /** What a reply answers to */
-  parentId: maybe(number),
-  /** The comment was deleted, and keeps its place because others have replied to it. */
-  deleted: maybe(flag),
+  /** Text with emoji codes; missing for likes */
+  content: optional(longText),
+  /** The comment to which a reply responds */
+  parentId: optional(number),
+  /** Whether the comment was deleted but kept because of its replies */
+  deleted: optional(flag),
   createTime: number,
 })
-export type MomentComment = Read<typeof momentComment>
+export type MomentComment = Infer<typeof momentComment>
 
-export interface MomentPlace {
+export interface MomentLocation {
   lng: number | string
   lat: number | string
   address: string
   addressName: string
 }
 
-export interface NewMoment extends Partial<MomentPlace> {
+export interface NewMoment extends Partial<MomentLocation> {
   type: number
-  /** JSON: one picture, a list of them, or a video */
+  /** JSON of a picture, a list of pictures, or a video */
   content?: string
-  /** JSON: the phone, and the friends of a partial choice */
+  /** JSON with the phone model and the friends chosen for a limited visibility */
   metadata: string
   text: string
   visibleType: MomentVisibility
@@ -54,25 +54,25 @@ export const momentPost = record({
   id,
   uid: number,
   type: number,
-  /** JSON: one picture, a list of them, or a video */
-  content: maybe(longText),
+  /** JSON of a picture, a list of pictures, or a video */
+  content: optional(longText),
   metadata: longText,
   text: longText,
-  visibleType: maybe(number),
-  lng: maybe(scalar),
-  lat: maybe(scalar),
-  address: maybe(name),
-  addressName: maybe(name),
-  /** Milliseconds */
+  visibleType: optional(number),
+  lng: optional(scalar),
+  lat: optional(scalar),
+  address: optional(name),
+  addressName: optional(name),
+  /** In milliseconds */
   createTime: number,
-  commentList: maybe(list(momentComment)),
+  commentList: optional(list(momentComment)),
 })
-export type MomentPost = Read<typeof momentPost>
+export type MomentPost = Infer<typeof momentPost>
 
-/** Pages count from 0. */
+/** Pages start at 0. */
 export type MomentPage = ApiEnvelope<MomentPost[]> & { countPage: number, page: { countPage: number } }
 
-/** `data` is the server's id of the entry, `timestamp` its time. */
-export type Entered = ApiEnvelope<number> & { timestamp: number }
+/** `data` is the server's id of the comment, `timestamp` its time. */
+export type CreatedCommentReply = ApiEnvelope<number> & { timestamp: number }
 
 export type NewComment = Pick<MomentComment, 'momentId' | 'type' | 'content'> & Partial<Pick<MomentComment, 'uid' | 'parentId'>>

@@ -1,46 +1,46 @@
-import type { Read } from '@/common/read'
-import { id, list, longText, maybe, name, number, record, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { id, list, longText, name, number, optional, record, text } from '@/common/schema'
 
-export interface Whereabouts {
+export interface GeoPosition {
   lng: number
   lat: number
 }
 
-/** Somebody near the user */
+/** A user near the signed-in one */
 export const nearbyUser = record({
   id,
   name,
   motto: text,
   /** 0 female, 1 male */
-  gender: maybe(number),
-  /** Addresses a greeting or a friend request */
+  gender: optional(number),
+  /** Used to send a greeting or friend request */
   userKey: text,
-  /** In kilometres; missing while either of the two has no position */
-  distance: maybe(number),
+  /** In kilometres; missing if either position is unknown */
+  distance: optional(number),
 })
-export type NearbyUser = Read<typeof nearbyUser>
+export type NearbyUser = Infer<typeof nearbyUser>
 
-/** Somebody who has greeted the user */
+/** A user who has sent a greeting */
 export const greeter = record({
   ...nearbyUser.entries,
   content: longText,
-  /** 1: they are friends now. */
+  /** 1: has become a friend */
   greetState: number,
 })
-export type Greeter = Read<typeof greeter>
+export type Greeter = Infer<typeof greeter>
 
 export const greeterPage = record({
   totalPages: number,
   content: list(greeter),
 })
-export type GreeterPage = Read<typeof greeterPage>
+export type GreeterPage = Infer<typeof greeterPage>
 
 export const greetTotal = record({
   total: number,
-  /** Who greeted last */
+  /** The user who sent the latest greeting */
   userId: number,
 })
-export type GreetTotal = Read<typeof greetTotal>
+export type GreetTotal = Infer<typeof greetTotal>
 
-/** "" finds everybody. */
+/** "" finds everyone. */
 export type GenderFilter = '' | 0 | 1

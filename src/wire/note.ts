@@ -1,12 +1,12 @@
-import type { Read } from '@/common/read'
-import { id, longText, number, record } from '@/common/read'
-/** A message that the user saved */
+import type { Infer } from '@/common/schema'
+import { id, longText, number, record } from '@/common/schema'
+/** A saved message */
 export const favourite = record({
   id,
   format: number,
   content: longText,
-  /** JSON text with `subtitle`, the name of who wrote it */
+  /** JSON with the author's name as `subtitle` */
   extra: longText,
   createTime: number,
 })
-export type Favourite = Read<typeof favourite>
+export type Favourite = Infer<typeof favourite>

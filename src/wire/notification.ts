@@ -1,3 +1,3 @@
-/** What can be muted, as the server numbers it */
-export const MUTED = { chat: 1, group: 2, system: 3, official: 4, service: 5, interaction: 6 } as const
-export type DisturbType = typeof MUTED[keyof typeof MUTED]
+/** The server's numbers for what can be muted */
+export const MUTE_TYPE = { chat: 1, group: 2, system: 3, official: 4, service: 5, interaction: 6 } as const
+export type DisturbType = typeof MUTE_TYPE[keyof typeof MUTE_TYPE]

@@ -1,18 +1,18 @@
-/** What a tap on an entry of an account's menu does */
+/** What tapping an item in an official account's menu does */
 export const MENU_ENTRY = {
-  /** Asks the account's webhook for what the entry's `code` names. */
+  /** Sends the item's `code` to the account's webhook. */
   question: 1,
-  /** Opens `content`, a page of the app or of the web. */
+  /** Opens `content`, a page of the app or a website. */
   page: 2,
-  /** `content` is the account's answer. */
+  /** Shows `content` as the account's reply. */
   answer: 3,
 } as const
 
-/** What an account hears at its own address: a typed text, or the entry of its menu that was tapped */
+/** Sent to an official account's webhook: a message, or a tapped menu item */
 export type OfficialWebhookMessage = { action: 'text', content: string, format: 0 } | { action: 'menu', content: string, uid: number }
 
-export interface OfficialAnswer {
-  /** Of `FORMAT` */
+export interface OfficialWebhookReply {
+  /** One of `FORMAT` */
   format?: number
   content?: unknown
   [field: string]: unknown

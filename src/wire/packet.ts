@@ -1,30 +1,30 @@
 import type { Id } from '@/common/ids'
 
-/** What the channel and the backlog deliver, and what the user's own messages are built from */
+/** A packet from the message channel or the backlog; also used to create the user's own messages */
 export interface SocketPacket {
-  /** "client_bind" when the server confirms a connection, with `code` "200" */
+  /** "client_bind" in the reply to binding the connection, with `code` "200" for success */
   key?: string
   code?: string
   id?: Id | null
-  /** Of `ACTION` */
+  /** One of `ACTION` */
   action: string
   sender: Id
   receiver: Id
-  /** In a group the author; what else it means depends on the action. */
+  /** In groups, the author; otherwise depends on the action */
   extra?: Id | null
-  /** JSON text of a `MessageTitle` */
+  /** JSON of a `MessageTitle` */
   title?: string | null
   content?: string | null
   format?: Id | null
-  /** Server time in milliseconds; the backlog calls it `createTime`. */
+  /** Server time in milliseconds; called `createTime` in the backlog */
   timestamp?: Id | null
   createTime?: Id | null
-  /** 0: a call that was missed */
+  /** 0: a missed call */
   state?: Id | null
   uuid?: string
   age?: number
   callTime?: string
-  /** Set by those who build packets on this device */
+  /** Set only for packets created on this device */
   isLocal?: 0 | 1
   unread?: 0 | 1
   loading?: 0 | 1
@@ -38,7 +38,7 @@ export interface MessageTitle {
   /** Server id of the quoted message */
   qt?: number
   robotAt?: number[]
-  /** Where in a group's notice the name stands that stands out */
+  /** The range of the highlighted name in a group notice */
   marked?: [from: number, to: number]
   age?: number
 }

@@ -1,21 +1,24 @@
 import type { Id } from '@/common/ids'
 
-/** What the channel carries. A new action needs a row here, and nothing else has to know its number. */
+/** All kinds of packets. To add one, define it here; other code uses its name. */
 export interface PacketKind {
-  /** Its number, a text on the wire and in the store */
+  /** The number sent and stored, as text */
   action: string
-  /** Further numbers that mean the same */
+  /** Further numbers with the same meaning */
   also?: readonly string[]
-  /** A message of a chat, an event that changes what is stored, or the part of the app that it is for at that moment */
+  /** What handles the packet: `chats` stores it as a message, `events` changes other stored data, and the rest are features. */
   to: 'chats' | 'events' | 'typing' | 'account' | 'meetings' | 'live' | 'trains' | 'calls' | 'payments'
-  /** In whose chat its line stands, when that isn't a person's */
+  /** The kind of chat it belongs to, if not a one-to-one chat */
   chat?: 'group' | 'official' | 'system' | 'service' | 'interaction'
-  /** By a request, unless it says otherwise. What nobody confirms passes: it isn't kept for who is away. */
+  /**
+   * How it is confirmed; by default with a request. Packets confirmed by nobody are transient: offline devices never
+   * get them.
+   */
   confirmedBy?: 'channel' | 'nobody'
   /**
-   * What it still means to somebody who was away. A message or an event is taken like a new one, anything else is over.
-   * An invitation may ring on; once missed it is a line of the chat (`missedCall`) or a record (`missedGroupCall`).
-   * The `outcome` of a call is a line when it says something.
+   * How it is handled when it arrives late, in the backlog. By default, messages and events are handled as usual and
+   * others ignored. A missed call is stored in the chat (`missedCall`) or as a record (`missedGroupCall`). The
+   * `outcome` of a call is stored if it has a text.
    */
   later?: 'over' | 'missedCall' | 'missedGroupCall' | 'outcome'
 }
@@ -26,10 +29,10 @@ const table = {
   groupMessage: { action: '3', to: 'chats', chat: 'group' },
   robotMessage: { action: '4', to: 'chats', chat: 'group' },
   serviceNotice: { action: '5', to: 'chats', chat: 'service' },
-  /** Somebody liked, followed, commented or collected. */
+  /** A like, follow, comment or collected post */
   interaction: { action: '6', to: 'chats', chat: 'interaction' },
 
-  /** The peer has read messages of the user. */
+  /** The friend has read messages of the user. */
   read: { action: '100', to: 'events' },
   recalled: { action: '101', to: 'events' },
   pictureChanged: { action: '102', to: 'events' },
@@ -39,20 +42,20 @@ const table = {
   friendAccepted: { action: '106', to: 'events' },
   unfriended: { action: '107', to: 'events' },
   typing: { action: '108', to: 'typing', confirmedBy: 'nobody' },
-  /** What the user wrote on another device */
+  /** Sent by the user from another device */
   ownMessage: { action: '109', to: 'chats', confirmedBy: 'channel' },
-  /** The sender has shut the user out. */
+  /** The sender has blocked the user. */
   blocked: { action: '110', to: 'events' },
   unblocked: { action: '111', to: 'events' },
 
-  /** Stands in its chat when the user follows the account. */
+  /** Stored in the account's chat if the user follows the account */
   officialMessage: { action: '200', to: 'events', chat: 'official' },
   officialChanged: { action: '202', also: ['204'], to: 'events', chat: 'official' },
   officialMenuChanged: { action: '203', to: 'events', chat: 'official' },
 
-  /** The user was taken into a group. */
+  /** The user was added to a group. */
   groupEntered: { action: '300', to: 'events', chat: 'group' },
-  /** The user was removed from it. */
+  /** The user was removed from a group. */
   groupLost: { action: '301', to: 'events', chat: 'group' },
   memberLeft: { action: '302', to: 'events', chat: 'group' },
   groupDisbanded: { action: '303', to: 'events', chat: 'group' },
@@ -64,42 +67,42 @@ const table = {
   groupUnmuted: { action: '309', to: 'events', chat: 'group' },
   groupRecalled: { action: '310', to: 'events', chat: 'group' },
   membersJoined: { action: '311', to: 'events', chat: 'group' },
-  /** The groups are read anew after an absence. */
+  /** Ignored in the backlog, because groups are reloaded anyway */
   membersRemoved: { action: '312', to: 'events', chat: 'group', later: 'over' },
   robotsChanged: { action: '313', also: ['314', '315', '316', '317', '319'], to: 'events', chat: 'group' },
-  /** A member goes by another name in the group. */
+  /** A member has changed their nickname in the group. */
   memberRenamed: { action: '318', to: 'events', chat: 'group' },
-  /** What the user wrote to a group on another device */
+  /** Sent by the user to a group from another device */
   ownGroupMessage: { action: '320', to: 'chats', chat: 'group', confirmedBy: 'channel' },
   groupRead: { action: '321', to: 'events', chat: 'group', confirmedBy: 'channel' },
   managersNamed: { action: '327', to: 'events', chat: 'group' },
   managersDismissed: { action: '328', to: 'events', chat: 'group' },
 
-  /** The organisation is read anew as a whole. */
+  /** The organisation is reloaded completely. */
   organisationChanged: { action: '400', also: ['401', '402', '403', '404', '405', '406'], to: 'events', later: 'over' },
 
   momentPosted: { action: '500', to: 'events' },
   momentDeleted: { action: '501', to: 'events' },
-  /** A comment, a reply or a like under a moment */
+  /** A comment, reply or like of a moment */
   momentAnswered: { action: '502', to: 'events' },
   momentAnswerDeleted: { action: '503', to: 'events' },
 
   meetingRings: { action: '600', to: 'meetings' },
-  /** A booked meeting begins soon. */
+  /** A scheduled meeting starts soon. */
   meetingNear: { action: '601', to: 'meetings' },
   meetingJoinedElsewhere: { action: '603', to: 'meetings' },
   meetingRefusedElsewhere: { action: '604', to: 'meetings' },
 
-  /** Somebody has come into a live room: told to all in it */
+  /** A user has entered a live room; sent to everyone in it. */
   liveEntered: { action: '700', to: 'live' },
   liveLeft: { action: '701', to: 'live' },
   liveMessage: { action: '702', to: 'live' },
-  /** An anchor whom the user follows has begun or ended a broadcast. */
+  /** A followed anchor has started or ended a broadcast. */
   liveFollowed: { action: '703', to: 'live' },
   liveManagers: { action: '704', to: 'live' },
   liveLikes: { action: '705', to: 'live' },
   liveGift: { action: '706', to: 'live' },
-  /** Answers who has just come in */
+  /** Sent to a user who has just entered */
   liveWelcome: { action: '707', to: 'live' },
 
   trainOrder: { action: '800', to: 'trains' },
@@ -133,7 +136,7 @@ const table = {
   groupCallFinished: { action: '924', to: 'calls', confirmedBy: 'nobody' },
   groupCallMuted: { action: '925', to: 'calls', confirmedBy: 'nobody' },
   groupCallUnmuted: { action: '926', to: 'calls', confirmedBy: 'nobody' },
-  /** A member is rung again. */
+  /** A member is called again. */
   groupCallAgain: { action: '927', to: 'calls', confirmedBy: 'nobody' },
 
   callAcceptedElsewhere: { action: '928', to: 'calls', confirmedBy: 'nobody' },
@@ -155,21 +158,21 @@ export type Action<Name extends PacketName = PacketName> = typeof table[Name]['a
 
 const entries = Object.entries(table) as [PacketName, PacketKind][]
 
-/** The numbers by their names, as texts: `packet.action === ACTION.liveLikes` */
+/** The number of each kind of packet, for example `packet.action === ACTION.liveLikes` */
 export const ACTION = Object.fromEntries(entries.map(([name, { action }]) => [name, action])) as { [Name in PacketName]: Action<Name> }
 
 const byAction = new Map(entries.flatMap(([name, kind]) => [kind.action, ...kind.also ?? []].map(action => [action, { name, ...kind }] as const)))
 
-/** Something with an action: a packet, or a stored row. Whoever asks by an address may have a number. */
+/** A packet or stored message. In page parameters, the action may be a number. */
 export interface WithAction {
   action?: Id | null
 }
 
-/** Nothing for what only a newer app knows */
-export const kindOf = ({ action }: WithAction): PacketKind & { name: PacketName } | undefined => byAction.get(String(action))
+/** Returns undefined for packets that only newer apps know. */
+export const packetKindOf = ({ action }: WithAction): PacketKind & { name: PacketName } | undefined => byAction.get(String(action))
 
-/** Makes a question: `const isRecall = packetIs('recalled', 'groupRecalled')`. */
-export function packetIs(...names: PacketName[]): (packet: WithAction) => boolean {
+/** Creates a function that checks the kind of a packet: `const isRecall = createPacketCheck('recalled', 'groupRecalled')`. */
+export function createPacketCheck(...names: PacketName[]): (packet: WithAction) => boolean {
   const wanted = new Set<string>(names.flatMap((name) => {
     const { action, also = [] }: PacketKind = table[name]
     return [action, ...also]
@@ -177,8 +180,8 @@ export function packetIs(...names: PacketName[]): (packet: WithAction) => boolea
   return ({ action }) => wanted.has(String(action))
 }
 
-/** The actions as a list for SQL; they are texts of this table, never input. */
-export const inSql = (...names: PacketName[]): string => `(${names.map(name => `'${ACTION[name]}'`).join(', ')})`
+/** Creates a SQL list of actions. Safe, because they come from the table above. */
+export const toSqlList = (...names: PacketName[]): string => `(${names.map(name => `'${ACTION[name]}'`).join(', ')})`
 
-/** Belongs to a call; its line in a chat does, too. */
-export const isOfCall = (packet: WithAction): boolean => kindOf(packet)?.to === 'calls'
+/** Whether a packet or chat message belongs to a call */
+export const belongsToCall = (packet: WithAction): boolean => packetKindOf(packet)?.to === 'calls'

@@ -1,20 +1,20 @@
-import type { Read } from '@/common/read'
-import { flag, id, json, list, name, number, oneOf, record, sum, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { amount, flag, id, json, list, name, number, oneOf, record, text } from '@/common/schema'
 
-/** How a packet stands for somebody; also what its bubble remembers. */
-export const PACKET = { open: 0, taken: 1, empty: 2, expired: 3 } as const
-export const NOTHING_LEFT = 300
+/** The state of a red packet for the user, also stored in its message */
+export const RED_PACKET_STATE = { open: 0, taken: 1, empty: 2, expired: 3 } as const
+export const RED_PACKET_EMPTY = 300
 
-export const LUCKY = 0
-export const NORMAL = 1
+export const RANDOM_SHARES = 0
+export const EQUAL_SHARES = 1
 
-export const PACKET_LIMITS = { shares: 500, total: 10_000, least: 0.01, most: 200 } as const
-export const USUAL_REMARK = '恭喜发财，大吉大利'
+export const RED_PACKET_LIMITS = { shares: 500, total: 10_000, least: 0.01, most: 200 } as const
+export const DEFAULT_REMARK = '恭喜发财，大吉大利'
 
-/** Names of pictures under static/red_envelope/ */
-export const PACKET_PICTURES = { i: 'red_min_true', he: 'red_min_false', top: 'top_box_2025', popup: 'red_box' } as const
+/** File names in static/red_envelope/ */
+export const RED_PACKET_PICTURES = { i: 'red_min_true', he: 'red_min_false', top: 'top_box_2025', popup: 'red_box' } as const
 
-/** What a message holds that carries a packet */
+/** The content of a red-packet message */
 export const redPacketContent = json(record({
   id,
   title: name,
@@ -22,10 +22,10 @@ export const redPacketContent = json(record({
   action: number,
   userInfo: record({ id, icon: text, name }),
 }))
-export type RedPacketContent = Read<typeof redPacketContent>
+export type RedPacketContent = Infer<typeof redPacketContent>
 
 export const groupSize = record({ groupMemberCount: number, uid: id, avatar: text, username: name })
-export type GroupSize = Read<typeof groupSize>
+export type GroupSize = Infer<typeof groupSize>
 
 export const packetState = record({ userIsDraw: oneOf([0, 1, 2, 3], 0) })
 
@@ -34,7 +34,7 @@ export const redPacketDetail = record({
   avatar: text,
   username: name,
   remark: name,
-  /** The viewer's own share; 0 for who has none */
+  /** The user's own share; 0 for none */
   userGetGfPrice: text,
   packetNum: number,
   getNum: number,
@@ -42,12 +42,12 @@ export const redPacketDetail = record({
   getGfPrice: text,
   drawOverTime: text,
 })
-export type RedPacketDetail = Read<typeof redPacketDetail>
+export type RedPacketDetail = Infer<typeof redPacketDetail>
 
-const redPacketDraw = record({ uid: number, avatar: text, username: name, sectionGfPrice: sum, drawTime: text, isLuck: flag })
-export type RedPacketDraw = Read<typeof redPacketDraw>
+const redPacketDraw = record({ uid: number, avatar: text, username: name, sectionGfPrice: amount, drawTime: text, isLuck: flag })
+export type RedPacketDraw = Infer<typeof redPacketDraw>
 export const redPacketDraws = record({ totalElements: number, content: list(redPacketDraw) })
 
-/** A packet that was paid for and stands in no chat yet */
+/** A red packet that was paid for but not sent to a chat yet */
 export const unpostedPacket = record({ id, businessId: id, remark: name })
-export type UnpostedPacket = Read<typeof unpostedPacket>
+export type UnsentRedPacket = Infer<typeof unpostedPacket>

@@ -1,40 +1,40 @@
-import type { Read, Reader } from '@/common/read'
-import { extraSum, flag, id, key, list, longText, maybe, name, number, oneOf, record, sum, text } from '@/common/read'
+import type { Infer, Schema } from '@/common/schema'
+import { amount, amountOrZero, flag, id, key, list, longText, name, number, oneOf, optional, record, text } from '@/common/schema'
 
-/** How the shop answers with one page of a longer list */
-export const shopPage = <Of extends Reader>(of: Of) => record({ records: list(of), total: number, size: number, current: number, pages: number })
+/** A page of a list from the shop server */
+export const shopPage = <Of extends Schema>(of: Of) => record({ records: list(of), total: number, size: number, current: number, pages: number })
 export interface ShopPage<T> { records: T[], total: number, size: number, current: number, pages: number }
 
 export const shopTicket = record({ ticket: key, lasts_ms: number })
-export type ShopTicket = Read<typeof shopTicket>
+export type ShopTicket = Infer<typeof shopTicket>
 
-/** Where a parcel goes */
+/** The delivery address */
 const place = { consignee: name, mobile: text, province: name, city: name, district: name, address: name }
 export const deliveryAddress = record({ addressId: id, ...place, isDefault: oneOf([0, 1], 0) })
-export type DeliveryAddress = Read<typeof deliveryAddress>
+export type DeliveryAddress = Infer<typeof deliveryAddress>
 
-/** A product as lists show it */
+/** A product in a list */
 export const product = record({
   productId: id,
   shopId: number,
   picUrl: text,
   productName: name,
-  productPrice: sum,
-  scorePrice: sum,
+  productPrice: amount,
+  scorePrice: amount,
   salesNumber: number,
-  /** How many have collected it */
+  /** How many users have added it to their favourites */
   wantProductQuality: number,
   /** 1: on sale */
   productStatus: oneOf([0, 1], 1),
 })
-export type Product = Read<typeof product>
+export type Product = Infer<typeof product>
 
-export const sku = record({ skuId: id, price: sum, scorePrice: sum, picUrl: text, specValues: list(id) })
-export type Sku = Read<typeof sku>
+export const sku = record({ skuId: id, price: amount, scorePrice: amount, picUrl: text, specValues: list(id) })
+export type Sku = Infer<typeof sku>
 
 const specValue = record({ valueId: id, value: name, picUrl: text, remark: name })
 export const spec = record({ name, values: list(specValue) })
-export type Spec = Read<typeof spec>
+export type Spec = Infer<typeof spec>
 
 export const goodsDetail = record({
   item: record({
@@ -42,10 +42,10 @@ export const goodsDetail = record({
     shopId: number,
     productName: name,
     picUrl: text,
-    /** What sending it costs */
-    freeShipping: sum,
+    /** The shipping costs */
+    freeShipping: amount,
     saleVolume: number,
-    /** It leaves within so many days. */
+    /** Number of days until it is shipped */
     deliveryTimeType: number,
     productStatus: oneOf([0, 1], 1),
   }),
@@ -55,9 +55,9 @@ export const goodsDetail = record({
   specs: list(spec),
   descArr: list(text),
 })
-export type GoodsDetail = Read<typeof goodsDetail>
+export type GoodsDetail = Infer<typeof goodsDetail>
 
-/** A shop as goods, its own page and those who follow it show it */
+/** A shop as shown with its products and in the list of followed shops */
 export const shopInfo = record({
   shopId: id,
   shopTitle: name,
@@ -66,37 +66,37 @@ export const shopInfo = record({
   saleVolume: number,
   fansNumber: number,
   follow: flag,
-  /** Whom its customers write to */
-  userId: maybe(id),
+  /** The user who answers customers */
+  userId: optional(id),
 })
-export type ShopInfo = Read<typeof shopInfo>
+export type ShopInfo = Infer<typeof shopInfo>
 
 export const followedShop = record({ shopId: id, shopTitle: name, shopLogo: text, followTime: number })
-export type FollowedShop = Read<typeof followedShop>
+export type FollowedShop = Infer<typeof followedShop>
 
 export const cartItem = record({
   cartId: id,
   productId: id,
   productName: name,
   skuId: number,
-  /** Of the chosen specification, with commas between them */
+  /** The ids of the chosen options, separated by commas */
   valueId: text,
   skuData: name,
   quantity: number,
-  productPrice: sum,
-  scorePrice: sum,
+  productPrice: amount,
+  scorePrice: amount,
   picUrl: text,
   shopTitle: name,
-  /** 1: can be bought */
+  /** 1: available */
   status: number,
-  /** As the buyer has last told the shop */
-  checked: maybe(flag),
+  /** Whether the buyer has selected it */
+  checked: optional(flag),
 })
-export type CartItem = Read<typeof cartItem>
-/** `shop` tells its shop from another one with the same title. */
-export type InCart = CartItem & { shop: string }
+export type CartItem = Infer<typeof cartItem>
+/** `shop` is unique, because several shops may have the same title. */
+export type CartItemWithShop = CartItem & { shop: string }
 
-/** The goods of an order as its card shows them */
+/** The product fields of an order */
 const goods = {
   shopId: number,
   shopName: name,
@@ -105,76 +105,76 @@ const goods = {
   productName: name,
   skuImages: text,
   skuInfo: name,
-  skuAmount: sum,
-  skuScore: sum,
+  skuAmount: amount,
+  skuScore: amount,
   purchaseQuantity: number,
 }
 
-/** What a line of the cart would be as an order. Goods and freight are counted apart. */
-export const orderPreview = record({ ...goods, shippingFee: extraSum, totalAmount: sum, scorePrice: sum })
-export type ShopOrderPreview = Read<typeof orderPreview>
+/** A preview of the order for a cart item. Shipping costs aren't included in the total. */
+export const orderPreview = record({ ...goods, shippingFee: amountOrZero, totalAmount: amount, scorePrice: amount })
+export type ShopOrderPreview = Infer<typeof orderPreview>
 
-/** One stop on the way of a parcel, the newest first */
+/** A step of a parcel's delivery, newest first */
 const trackingStep = record({ name, content: name, time: text, isChecked: flag })
-export type TrackingStep = Read<typeof trackingStep>
-/** One end of the way, in the coordinates of Chinese maps */
+export type TrackingStep = Infer<typeof trackingStep>
+/** Start or destination of a delivery, in the coordinates of Chinese maps */
 const end = record({ name, longitude: number, latitude: number })
 
 export const shopOrder = record({
   orderId: id,
   orderSn: text,
-  /** See `ORDER` */
+  /** See `SHOP_ORDER_STATUS` */
   orderStatus: number,
-  /** See `PAID` */
+  /** See `SHOP_PAY_STATUS` */
   payStatus: number,
   shippingStatus: number,
   commentStatus: number,
   createTime: text,
   updateTime: text,
   ...goods,
-  totalAmount: sum,
-  scorePrice: sum,
-  shippingFee: extraSum,
+  totalAmount: amount,
+  scorePrice: amount,
+  shippingFee: amountOrZero,
   addressId: number,
   ...place,
   logisticsName: name,
   trackingNo: text,
-  /** Its points are taken; the money is still to come. */
+  /** Whether the points were paid but the money is still due */
   scorePaid: flag,
-  /** Somebody has asked for the money back, whatever came of it. */
+  /** Whether a refund was ever requested */
   hasAfterSale: flag,
   tracking: list(trackingStep),
-  origin: maybe(end),
-  destination: maybe(end),
+  origin: optional(end),
+  destination: optional(end),
 })
-export type ShopOrder = Read<typeof shopOrder>
+export type ShopOrder = Infer<typeof shopOrder>
 
-export const ORDER = { unpaid: 0, paid: 1, shipped: 2, cancelled: 3, received: 5 } as const
-export const PAID = { no: 0, yes: 2, afterSale: 3, refunded: 4 } as const
-/** So long the seller has to answer who wants his money back; then it is given. */
-export const ANSWER_WITHIN_MS = 24 * 3600_000
+export const SHOP_ORDER_STATUS = { unpaid: 0, paid: 1, shipped: 2, cancelled: 3, received: 5 } as const
+export const SHOP_PAY_STATUS = { no: 0, yes: 2, afterSale: 3, refunded: 4 } as const
+/** How long the seller can respond to a refund request before it is granted automatically */
+export const REFUND_DEADLINE_MS = 24 * 3600_000
 
 export const createdOrder = record({ orderId: id, orderSn: text, createTime: text })
-export type CreatedOrder = Read<typeof createdOrder>
+export type CreatedOrder = Infer<typeof createdOrder>
 
 export const afterSale = record({
   orderId: id,
-  /** See `AFTER_SALE` */
+  /** See `AFTER_SALE_STATUS` */
   status: number,
   auditTime: text,
   description: text,
-  /** Why the seller refuses */
+  /** The seller's reason for refusing */
   refuseReason: text,
-  scorePrice: sum,
+  scorePrice: amount,
   ...goods,
-  /** All that was paid in money, freight too */
-  refundAmount: maybe(sum),
+  /** The amount paid in money, including shipping */
+  refundAmount: optional(amount),
 })
-export type AfterSale = Read<typeof afterSale>
-export const AFTER_SALE = { filed: 1, waiting: 2, refused: 3, refunded: 6, revoked: 7 } as const
+export type AfterSale = Infer<typeof afterSale>
+export const AFTER_SALE_STATUS = { filed: 1, waiting: 2, refused: 3, refunded: 6, revoked: 7 } as const
 
 export const reviewType = record({ name, num: number, type: number })
-export type ReviewType = Read<typeof reviewType>
+export type ReviewType = Infer<typeof reviewType>
 
 export const goodsReview = record({
   commentId: number,
@@ -183,51 +183,51 @@ export const goodsReview = record({
   addTime: text,
   commentRank: number,
   content: text,
-  /** Addresses with commas between them */
+  /** Picture URLs separated by commas */
   picUrl: longText,
 })
-export type GoodsReview = Read<typeof goodsReview>
+export type GoodsReview = Infer<typeof goodsReview>
 
 export const sellerApplication = record({
   applyId: number,
-  /** See `APPLICATION` */
+  /** See `SELLER_APPLICATION_STATUS` */
   status: number,
-  /** Of who has one, whichever way he came to it */
-  shopId: maybe(id),
+  /** The user's shop, if any */
+  shopId: optional(id),
 })
-export type SellerApplication = Read<typeof sellerApplication>
-export const APPLICATION = { free: 0, waiting: 1, refused: 2, approved: 3 } as const
+export type SellerApplication = Infer<typeof sellerApplication>
+export const SELLER_APPLICATION_STATUS = { free: 0, waiting: 1, refused: 2, approved: 3 } as const
 
 export const applicationDetail = record({
   shopData: record({ shopTitle: name, customerServicePhone: text, description: text }),
   merchantData: record({ province: name, city: name, district: name, detailedAddress: name }),
 })
-export type ApplicationDetail = Read<typeof applicationDetail>
+export type ApplicationDetail = Infer<typeof applicationDetail>
 
-/** Goods of an anchor's broadcast */
+/** A product in a live broadcast */
 export const liveGoods = record({
   productId: id,
-  /** Its number in the broadcast, which it keeps wherever it stands */
+  /** Its permanent number in the broadcast, regardless of the sorting */
   ranking: number,
   image: text,
   isExplaining: flag,
   title: name,
   type: name,
   discounts: list(name),
-  price: sum,
-  points: sum,
+  price: amount,
+  points: amount,
 })
-export type LiveGoods = Read<typeof liveGoods>
-/** So many goods a broadcast shows at most. */
-export const MOST_LIVE_GOODS = 100
-export const liveGoodsPage = record({ goods: list(liveGoods), sales: sum, orders: number })
-export type LiveGoodsPage = Read<typeof liveGoodsPage>
+export type LiveGoods = Infer<typeof liveGoods>
+/** Maximum number of products in a broadcast */
+export const MAX_LIVE_GOODS = 100
+export const liveGoodsPage = record({ goods: list(liveGoods), sales: amount, orders: number })
+export type LiveGoodsPage = Infer<typeof liveGoodsPage>
 
-/** More pieces at once are no purchase. */
-export const MOST_PIECES = 999
-/** Goods among the orders that are paid in money */
+/** Maximum quantity of a product in one order */
+export const MAX_QUANTITY = 999
+/** The order type of shop purchases in the money log */
 export const GOODS_ORDER = 5
 
-/** A user as the shop knows them */
+/** The shop's record of a user */
 export const shopUser = record({ userId: id, userName: name, avatar: text })
-export type ShopUser = Read<typeof shopUser>
+export type ShopUser = Infer<typeof shopUser>

@@ -1,4 +1,4 @@
-/** What two devices say to each other before they hear each other. Somebody else carries it, perhaps in another order. */
+/** WebRTC signals between two devices, forwarded by a server and possibly out of order */
 export type Signal
   = | { kind: 'offer', sdp: string }
     | { kind: 'answer', sdp: string }

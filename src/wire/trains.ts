@@ -1,10 +1,10 @@
-import type { Read } from '@/common/read'
-import { flag, id, key, list, maybe, number, oneOf, record, sum, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { amount, flag, id, key, list, number, oneOf, optional, record, text } from '@/common/schema'
 
-/** Trains and their tickets, as app and server tell each other of them. Days and times are China's. */
+/** Train tickets. All dates and times are in China time. */
 
 export const stationGroup = record({
-  /** The letter that these stations begin with */
+  /** The first letter of these stations */
   name: text,
   stationCode: text,
   list: list(record({ cityName: text, stationName: key })),
@@ -12,30 +12,30 @@ export const stationGroup = record({
 export const hotCity = record({ cityName: key })
 export const nearStation = record({ stationName: key, distance: text })
 export const trainType = record({ type: key, name: text })
-export type HotCity = Read<typeof hotCity>
-export type StationGroup = Read<typeof stationGroup>
-export type NearStation = Read<typeof nearStation>
-export type TrainType = Read<typeof trainType>
+export type HotCity = Infer<typeof hotCity>
+export type StationGroup = Infer<typeof stationGroup>
+export type NearStation = Infer<typeof nearStation>
+export type TrainType = Infer<typeof trainType>
 
-/** Classes that the app knows; others have a name and a price. */
-export const SEAT = { business: 1, first: 3, second: 4, none: 98 } as const
+/** Seat types with a special treatment; others have only a name and a price. */
+export const SEAT_TYPE = { business: 1, first: 3, second: 4, none: 98 } as const
 
-/** The seats of a row, before and behind the aisle, by class; nobody chooses one in others. */
+/** The seats of a row on both sides of the aisle, for seat types that allow choosing one */
 export const SEAT_LETTERS: Readonly<Record<number, readonly [string, string]>> = {
-  [SEAT.second]: ['ABC', 'DF'],
-  [SEAT.first]: ['AC', 'DF'],
-  [SEAT.business]: ['AC', 'F'],
+  [SEAT_TYPE.second]: ['ABC', 'DF'],
+  [SEAT_TYPE.first]: ['AC', 'DF'],
+  [SEAT_TYPE.business]: ['AC', 'F'],
 }
 
-export const berth = record({ sleeperType: id, sleeperTypeName: text, ticketPrice: sum })
+export const berth = record({ sleeperType: id, sleeperTypeName: text, ticketPrice: amount })
 const seatClass = record({
   seatType: id,
   seatTypeName: text,
-  ticketPrice: sum,
+  ticketPrice: amount,
   leftTicketNum: number,
   trainsType: number,
-  /** Sleepers only; in no certain order */
-  otherSeats: maybe(list(berth)),
+  /** Only for sleepers; unsorted */
+  otherSeats: optional(list(berth)),
 })
 export const trainListing = record({
   trainNo: text,
@@ -44,12 +44,12 @@ export const trainListing = record({
   toTime: text,
   fromStation: text,
   toStation: text,
-  /** Where the train itself begins and ends */
+  /** The first and last station of the whole train */
   beginStation: text,
   endStation: text,
-  /** "05:30" */
+  /** Duration, such as "05:30" */
   runTime: text,
-  /** Days between departure and arrival */
+  /** The number of days between departure and arrival */
   arrive_days: number,
   fromDateTime: key,
   toDateTime: key,
@@ -57,12 +57,12 @@ export const trainListing = record({
   isSupportChooseSleeper: flag,
   Seats: list(seatClass),
 })
-/** A train that was chosen for a day */
+/** A selected train with its date */
 export const chosenTrain = record({ ...trainListing.entries, postTime: key })
-export type Berth = Read<typeof berth>
-export type SeatClass = Read<typeof seatClass>
-export type TrainListing = Read<typeof trainListing>
-export type ChosenTrain = Read<typeof chosenTrain>
+export type Berth = Infer<typeof berth>
+export type SeatClass = Infer<typeof seatClass>
+export type TrainListing = Infer<typeof trainListing>
+export type ChosenTrain = Infer<typeof chosenTrain>
 
 export const roundTrip = record({
   startDate: key,
@@ -72,20 +72,20 @@ export const roundTrip = record({
   startTitle: text,
   endTitle: text,
 })
-export type RoundTripChoice = Read<typeof roundTrip>
+export type RoundTripChoice = Infer<typeof roundTrip>
 
 export const trainStop = record({ stationName: key, arriveTime: text, startTime: text, interval: text })
-export type TrainStop = Read<typeof trainStop>
+export type TrainStop = Infer<typeof trainStop>
 
-export const ORDER = { holding: 1, unpaid: 2, failed: 3, cancelled: 5, issuing: 7, booked: 8, unissued: 9, returned: 10 } as const
-/** How far the latest change of an order's tickets is */
-export const CHANGE = { holding: 0, unconfirmed: 1, issuing: 2, done: 3, none: 4 } as const
-export const CHANGE_ORDER = { holding: 30, unconfirmed: 31, issuing: 32, failed: 33, done: 34 } as const
-/** An own ticket in these states may be given back or changed. */
-export const USABLE_TICKET: readonly number[] = [8, 22, 32, 35, 37]
-/** A ticket that came by a change can still be given back. */
+export const TRAIN_ORDER_STATUS = { holding: 1, unpaid: 2, failed: 3, cancelled: 5, issuing: 7, booked: 8, unissued: 9, returned: 10 } as const
+/** The state of the latest ticket change */
+export const TICKET_CHANGE_STATE = { holding: 0, unconfirmed: 1, issuing: 2, done: 3, none: 4 } as const
+export const CHANGE_ORDER_STATUS = { holding: 30, unconfirmed: 31, issuing: 32, failed: 33, done: 34 } as const
+/** States in which a ticket can be refunded or changed */
+export const VALID_TICKET_STATES: readonly number[] = [8, 22, 32, 35, 37]
+/** A changed ticket, which can still be refunded but not changed again */
 export const CHANGED_TICKET = 34
-export const isReturnable = (status: number): boolean => status === CHANGED_TICKET || USABLE_TICKET.includes(status)
+export const isRefundable = (status: number): boolean => status === CHANGED_TICKET || VALID_TICKET_STATES.includes(status)
 
 const trainTicket = record({
   passengerId: id,
@@ -93,14 +93,14 @@ const trainTicket = record({
   ticketTypeName: text,
   seatNo: text,
   seatTypeName: text,
-  ticketPrice: maybe(sum),
+  ticketPrice: optional(amount),
   ticketStatus: number,
   ticketStatusName: text,
   ticketNo: text,
 })
-export type TrainTicket = Read<typeof trainTicket>
+export type TrainTicket = Infer<typeof trainTicket>
 
-const ride = {
+const journeyFields = {
   trainCode: text,
   fromStation: text,
   toStation: text,
@@ -108,39 +108,39 @@ const ride = {
   toDateTime: text,
   arrive_days: number,
   isSupportChooseSleeper: flag,
-  /** The gate */
+  /** The ticket gate */
   ticketEntrance: text,
   trainTickets: list(trainTicket),
   stopover: list(trainStop),
 }
-export const changeOrder = record({ ...ride, chaNo: key, chaOrderStatus: number, unFinishedReason: text })
-/** The way back of a round trip */
-export const returnOrder = record({ ...ride, runTime: text })
+export const changeOrder = record({ ...journeyFields, chaNo: key, chaOrderStatus: number, unFinishedReason: text })
+/** The return journey of a round trip */
+export const returnOrder = record({ ...journeyFields, runTime: text })
 export const trainOrder = record({
-  ...ride,
+  ...journeyFields,
   orderNo: key,
   customerOrderNo: text,
   orderStatus: number,
   orderStatusName: text,
   payLimitTime: text,
   payTime: text,
-  totalAmount: maybe(sum),
-  ticketAmount: maybe(sum),
-  serviceFeeAmount: maybe(sum),
-  voucherCouponAmount: maybe(sum),
-  serviceCouponAmount: maybe(sum),
-  insuranceAmount: maybe(sum),
-  changePay: oneOf([CHANGE.holding, CHANGE.unconfirmed, CHANGE.issuing, CHANGE.done, CHANGE.none], CHANGE.none),
-  changePayAmount: maybe(sum),
+  totalAmount: optional(amount),
+  ticketAmount: optional(amount),
+  serviceFeeAmount: optional(amount),
+  voucherCouponAmount: optional(amount),
+  serviceCouponAmount: optional(amount),
+  insuranceAmount: optional(amount),
+  changePay: oneOf([TICKET_CHANGE_STATE.holding, TICKET_CHANGE_STATE.unconfirmed, TICKET_CHANGE_STATE.issuing, TICKET_CHANGE_STATE.done, TICKET_CHANGE_STATE.none], TICKET_CHANGE_STATE.none),
+  changePayAmount: optional(amount),
   runTime: text,
   unFinishedReason: text,
   trainChaOrder: list(changeOrder),
-  returnOrder: maybe(returnOrder),
+  returnOrder: optional(returnOrder),
 })
-export type Ride = Pick<Read<typeof trainOrder>, keyof typeof ride>
-export type ChangeOrder = Read<typeof changeOrder>
-export type ReturnOrder = Read<typeof returnOrder>
-export type TrainOrder = Read<typeof trainOrder>
+export type TrainJourney = Pick<Infer<typeof trainOrder>, keyof typeof journeyFields>
+export type ChangeOrder = Infer<typeof changeOrder>
+export type ReturnOrder = Infer<typeof returnOrder>
+export type TrainOrder = Infer<typeof trainOrder>
 
 const orderEntry = record({
   orderNo: key,
@@ -152,17 +152,17 @@ const orderEntry = record({
   toStation: text,
   fromDateTime: text,
   toDateTime: text,
-  userRealPayAmount: maybe(sum),
-  /** 0: no ticket went back, 1: some did, 2: none is left */
+  userRealPayAmount: optional(amount),
+  /** 0: none, 1: some, 2: all tickets were refunded */
   refundStatus: number,
   /** 0: no ticket was changed */
   changeTicket: number,
-  /** There and back in one order */
+  /** Whether it is a round trip */
   isReturn: flag,
 })
 export const orderPage = record({ records: list(orderEntry), total: number })
-export type OrderPage = Read<typeof orderPage>
-export type OrderEntry = Read<typeof orderEntry>
+export type OrderPage = Infer<typeof orderPage>
+export type OrderEntry = Infer<typeof orderEntry>
 
 export const ADULT = '成人票'
 export const CARD_TYPES = [
@@ -171,10 +171,10 @@ export const CARD_TYPES = [
   { id: 4, title: '台湾居民来往大陆通行证' },
 ] as const
 export const PASSENGER_TYPES = [ADULT, '儿童票', '学生票'] as const
-/** An order for the same train has to be paid or cancelled first; the answer holds its number. */
-export const UNPAID_ORDER = 902
-/** 12306 wants a text message from the passenger first; the answer holds what it has to say. */
-export const SMS_CHECK = 901
+/** Another order for the same train must be paid or cancelled first; the response contains its number. */
+export const UNPAID_ORDER_EXISTS = 902
+/** The passenger must first send a text message to 12306; the response contains its text. */
+export const SMS_VERIFICATION_REQUIRED = 901
 
 export const frequentPassenger = record({
   id,
@@ -186,19 +186,19 @@ export const frequentPassenger = record({
   cardNo: text,
   mobile: text,
   serialNumber: number,
-  /** 1: name and document have been checked. */
+  /** 1: name and document are verified. */
   identityVerifyStatus: number,
 })
 export const trainAccountState = record({ flag, trainAccount: text })
-export type FrequentPassenger = Read<typeof frequentPassenger>
-export type TrainAccountState = Read<typeof trainAccountState>
+export type FrequentPassenger = Infer<typeof frequentPassenger>
+export type TrainAccountState = Infer<typeof trainAccountState>
 
 export interface PassengerChange extends Pick<FrequentPassenger, 'passengerType' | 'name' | 'cardNo' | 'serialNumber' | 'mobile' | 'cardType'> {
-  /** null: a new one */
+  /** null for a new passenger */
   id: number | null
 }
 
-const seats = {
+const seatFields = {
   trainCode: key,
   fromStation: key,
   toStation: key,
@@ -207,38 +207,38 @@ const seats = {
   isChooseSeats: flag,
   seatType: id,
   passengerIds: list(id),
-  /** "1A2F" */
+  /** Such as "1A2F" */
   chooseSeats: text,
   /**
-   * How many berths of each kind, a digit each: by `sleeperType` when one train is booked,
-   * in the order of the kinds for round trips and changes
+   * The number of berths of each kind, one digit each: by `sleeperType` for a single train, in the listed order for
+   * round trips and changes
    */
   chooseSleeper: text,
 }
-export const seatRequest = record(seats)
+export const trainSeatRequest = record(seatFields)
 export const trainOrderRequest = record({
-  ...seats,
-  /** 1: `returnOrderRequest` holds the way back. */
+  ...seatFields,
+  /** 1: `returnOrderRequest` contains the return journey. */
   isReturnParam: number,
   contactName: text,
   contactMobile: text,
-  trainAmount: maybe(number),
-  voucherCouponId: maybe(id),
-  serviceCouponId: maybe(id),
-  returnOrderRequest: maybe(seatRequest),
+  trainAmount: optional(number),
+  voucherCouponId: optional(id),
+  serviceCouponId: optional(id),
+  returnOrderRequest: optional(trainSeatRequest),
 })
-export const changeRequest = record({ ...seats, isReturnParam: number, mvrxOrderNo: key, ticketNos: list(key) })
-export type SeatRequest = Read<typeof seatRequest>
-export type TrainOrderRequest = Read<typeof trainOrderRequest>
-export type ChangeRequest = Read<typeof changeRequest>
+export const changeRequest = record({ ...seatFields, isReturnParam: number, mvrxOrderNo: key, ticketNos: list(key) })
+export type TrainSeatRequest = Infer<typeof trainSeatRequest>
+export type TrainOrderRequest = Infer<typeof trainOrderRequest>
+export type ChangeRequest = Infer<typeof changeRequest>
 
-/** What a payment is for */
-export const PAY_FOR = { order: 1, change: 2 } as const
+/** What a payment is for: tickets or a change */
+export const TRAIN_PAYMENT_TYPE = { order: 1, change: 2 } as const
 
 export interface TrainPayment {
   paymentType: string
   mvrxOrderNo: string
   orderNo: string
   payAmount: number
-  orderType: typeof PAY_FOR[keyof typeof PAY_FOR]
+  orderType: typeof TRAIN_PAYMENT_TYPE[keyof typeof TRAIN_PAYMENT_TYPE]
 }

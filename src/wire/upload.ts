@@ -1,36 +1,36 @@
-import type { Read, Reader } from '@/common/read'
-import { anyRecord, maybe, record, text } from '@/common/read'
+import type { Infer, Schema } from '@/common/schema'
+import { anyRecord, optional, record, text } from '@/common/schema'
 
 export const uploadSign = record({
-  /** The storage's address, and the signed fields that it wants with the file */
+  /** The storage service's URL and the signed form fields to send with the file */
   host: text,
-  parameters: anyRecord as Reader<Record<string, string>>,
+  parameters: anyRecord as Schema<Record<string, string>>,
 })
-export type UploadSign = Read<typeof uploadSign>
+export type UploadSign = Infer<typeof uploadSign>
 
-/** 0: goods reviews and a seller's papers, 1: what proves a complaint about goods */
+/** 0: product reviews and seller documents, 1: evidence for complaints about products */
 export type ShopUploadType = 0 | 1
 
-/** A picture that the shop has taken */
+/** A picture uploaded to the shop */
 export interface ShopPicture {
   picUrl: string
 }
 
-/** Where the main server keeps what pages upload, in the order of their numbers */
+/** Upload folders on the main server; their index is the number in requests. */
 export const UPLOAD_FOLDERS = ['album', 'complaint', 'storeOffline', 'evaluate', 'live', 'idea', 'liveGoods'] as const
 
 export type UploadFolder = typeof UPLOAD_FOLDERS[number]
 
-/** So many points a picture may have, and one that stands for somebody: whoever sees it unpacks four bytes for each, however little it weighs. */
-export const PICTURE_POINTS = 16_000_000
-export const FACE_POINTS = 1_000_000
+/** Maximum number of pixels of pictures and avatars. Each pixel takes four bytes of memory, however small the file is. */
+export const MAX_PICTURE_PIXELS = 16_000_000
+export const MAX_AVATAR_PIXELS = 1_000_000
 
-/** How the server names a file that it has taken */
+/** A file stored by the server */
 export const uploadedFile = record({
   bucket: text,
   name: text,
   url: text,
-  /** The cover that the server has made of a film */
-  videoImage: maybe(text),
+  /** The cover picture that the server has created for a video */
+  videoImage: optional(text),
 })
-export type UploadedFile = Read<typeof uploadedFile>
+export type UploadedFile = Infer<typeof uploadedFile>

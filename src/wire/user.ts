@@ -1,87 +1,87 @@
-import type { Read } from '@/common/read'
-import { flag, id, list, longText, maybe, name, number, oneOf, record, scalar, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { flag, id, list, longText, name, number, oneOf, optional, record, scalar, text } from '@/common/schema'
 import { userRecord } from './account'
 
-/** Whether the signed-in user follows somebody, and is followed back */
+/** Whether the signed-in user follows another user: only that way, mutually, or not at all */
 export const FOLLOWED = 0
 export const MUTUAL = 1
 export const NOT_FOLLOWED = 2
 
 /** Somebody who can be chosen */
 export const easyUser = record({ id, name })
-export type EasyUser = Read<typeof easyUser>
+export type EasyUser = Infer<typeof easyUser>
 
-/** Another user, as the signed-in one sees them */
+/** The profile of another user */
 export const userProfile = record({
   ...userRecord.entries,
   avatar: text,
   isVip: flag,
   gyDonateAmount: scalar,
   isFriend: flag,
-  /** A friend request of the signed-in user waits for an answer. */
+  /** Whether the signed-in user has sent a friend request that is still pending */
   isApply: flag,
-  /** The user has blocked the signed-in one. */
+  /** Whether this user has blocked the signed-in user */
   isOtherBlack: flag,
-  /** An account of the customer service */
+  /** Whether this user works in customer service */
   isCustomer: flag,
   groupAdd: number,
-  /** The signed-in user is shown what this one posts for everybody. */
+  /** Whether the signed-in user sees this user's public posts */
   isDynamic: flag,
   eachOther: oneOf([0, 1, 2], 2),
-  /** The user follows the signed-in one. */
+  /** Whether this user follows the signed-in user */
   friendIsFans: flag,
   userFollowNum: number,
   userFansNum: number,
 })
-export type UserProfile = Read<typeof userProfile>
+export type UserProfile = Infer<typeof userProfile>
 
-/** One friend request, sent or received */
+/** A friend request, sent or received */
 const friendApplication = record({
-  /** Who asks */
+  /** The user who sent it */
   fid: number,
-  /** Who is asked */
+  /** The user who received it */
   uid: number,
   name,
   userAvatar: text,
-  gender: maybe(number),
+  gender: optional(number),
   motto: text,
   message: longText,
   imgList: list(longText),
   distance: number,
   state: oneOf([0, 1, 2], 0),
 })
-export type FriendApplication = Read<typeof friendApplication>
+export type FriendApplication = Infer<typeof friendApplication>
 
 export const friendApplicationPage = record({
   totalElements: number,
   content: list(friendApplication),
 })
-export type FriendApplicationPage = Read<typeof friendApplicationPage>
+export type FriendApplicationPage = Infer<typeof friendApplicationPage>
 
 export const currentUser = record({
   id,
   name,
   telephone: text,
-  motto: maybe(text),
+  motto: optional(text),
   /** 0 female, 1 male */
-  gender: maybe(number),
-  /** 1: becomes the friend of whoever asks */
-  verify: maybe(number),
-  /** 1: can't be found by telephone */
-  phoneAdd: maybe(number),
+  gender: optional(number),
+  /** 1: accepts all friend requests automatically */
+  verify: optional(number),
+  /** 1: can't be found by telephone number */
+  phoneAdd: optional(number),
   /** 1: can't be added from a group */
-  groupAdd: maybe(number),
-  email: maybe(text),
-  userKey: maybe(text),
-  isVip: maybe(flag),
-  /** Whose member */
-  userBoundType: maybe(oneOf(['', 'kvt', 'qvpl'], '')),
-  /** Grade in live rooms */
-  imGrade: maybe(number),
-  /** What the user gave to charity, in yuan */
-  gyDonateAmount: maybe(scalar),
+  groupAdd: optional(number),
+  email: optional(text),
+  userKey: optional(text),
+  isVip: optional(flag),
+  /** The platform that provides the user's membership */
+  userBoundType: optional(oneOf(['', 'kvt', 'qvpl'], '')),
+  /** The grade in live rooms */
+  imGrade: optional(number),
+  /** The user's total of donations in yuan */
+  gyDonateAmount: optional(scalar),
 })
-export type CurrentUser = Read<typeof currentUser>
+export type CurrentUser = Infer<typeof currentUser>
 
 export interface KvtUser {
   kvtUsername: string
@@ -93,21 +93,21 @@ export interface KvtVipUser {
   [field: string]: unknown
 }
 
-/** The Daresk membership; `flag`: it runs. */
+/** Whether the Daresk membership is active */
 export const qvVip = record({
   flag,
 })
-export type QvVip = Read<typeof qvVip>
+export type QvVip = Infer<typeof qvVip>
 
-/** What mini-programs are told about the user */
-export const registeredUser = record({
+/** The user data that mini-programs receive */
+export const miniProgramUser = record({
   id,
   name,
   telephone: text,
   userKey: text,
-  /** Milliseconds */
+  /** In milliseconds */
   createTime: number,
-  /** Empty without a bound account */
+  /** Empty without a linked account */
   kvtUsername: text,
 })
-export type RegisteredUser = Read<typeof registeredUser>
+export type MiniProgramUser = Infer<typeof miniProgramUser>

@@ -1,18 +1,18 @@
-import type { Read } from '@/common/read'
-import { flag, maybe, record, text } from '@/common/read'
-/** Who somebody is by law */
+import type { Infer } from '@/common/schema'
+import { flag, optional, record, text } from '@/common/schema'
+/** A user's legal name and document number */
 export const identity = record({
-  name: maybe(text),
-  cardNo: maybe(text),
+  name: optional(text),
+  cardNo: optional(text),
 })
-export type Identity = Read<typeof identity>
+export type Identity = Infer<typeof identity>
 
 export const partnerIdentity = record({
   ...identity.entries,
-  /** The sister platform has checked it: the user may take it over. */
-  isVerify: maybe(flag),
+  /** Whether the sister platform has verified it, so that the user can reuse it */
+  isVerify: optional(flag),
 })
-export type PartnerIdentity = Read<typeof partnerIdentity>
+export type PartnerIdentity = Infer<typeof partnerIdentity>
 
-export const OF_PARTNER = 1
-export const TYPED = 2
+export const FROM_PARTNER = 1
+export const ENTERED_BY_USER = 2

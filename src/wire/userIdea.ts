@@ -1,31 +1,31 @@
-import type { Read } from '@/common/read'
-import { id, list, longText, maybe, number, record, scalar, text } from '@/common/read'
+import type { Infer } from '@/common/schema'
+import { id, list, longText, number, optional, record, scalar, text } from '@/common/schema'
 
 export const ideaType = record({
   id,
   typeName: text,
 })
-export type IdeaType = Read<typeof ideaType>
+export type IdeaType = Infer<typeof ideaType>
 
 export interface NewIdea {
   content: string
-  /** Addresses of the uploaded pictures */
+  /** URLs of the uploaded pictures */
   imgList: string[]
   typeId: number
   typeName: string
-  /** How to reach the user; empty for none */
+  /** How to contact the user; optional */
   contactWay: string
 }
 
-export const OF_USER = 0
+export const FROM_USER = 0
 
-/** One word in the talk with the service desk */
+/** A message between the user and the support team */
 export const ideaEntry = record({
-  /** `OF_USER`, or the desk's answer */
+  /** `FROM_USER`, or a reply of the support team */
   ideaUser: number,
   typeName: text,
   content: longText,
-  imgList: maybe(list(longText)),
+  imgList: optional(list(longText)),
   createTime: scalar,
 })
-export type IdeaEntry = Read<typeof ideaEntry>
+export type IdeaEntry = Infer<typeof ideaEntry>

@@ -1,9 +1,9 @@
 import type { Id } from '@/common/ids'
 
-/** What a robot hears at its own address when somebody calls it in a group */
+/** Sent to a group robot's webhook when a member mentions the robot */
 export interface RobotMention {
-  /** The group message that was just sent */
+  /** The message that mentions it */
   messageId: Id
-  /** What it says, without the robot's name */
+  /** The text without the robot's name */
   content: string
 }

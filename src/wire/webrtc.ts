@@ -1,17 +1,17 @@
 import type { Id } from '@/common/ids'
 
-/** Everybody in a group call: the name of each user id */
+/** The names of all members of a group call, by user id */
 export type CallMemberMap = Record<string, string>
 
-/** What the kinds of group calls are called when people are added: a voice or a video call */
+/** The codes for a group voice call and a group video call when members are added */
 export type CallCode = '10' | '11'
 
-/** So long a call rings: a little longer than the caller's patience, for a cancellation that gets lost. */
-export const RING_MS = 65_000
+/** How long a call rings: slightly longer than the caller waits, in case the cancellation gets lost */
+export const RINGING_MS = 65_000
 
-export interface Description {
+export interface SessionDescription {
   tag: string
-  /** The member that it is for */
+  /** The receiving member */
   uid: Id
   /** SDP text */
   description: string

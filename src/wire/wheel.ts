@@ -1,17 +1,17 @@
-import type { Read, Reader } from '@/common/read'
-import { flag, id, maybe, name, number, oneOf, record, text } from '@/common/read'
+import type { Infer, Schema } from '@/common/schema'
+import { flag, id, name, number, oneOf, optional, record, text } from '@/common/schema'
 
-/** How a draw can be won: 1 points, 2 ingots, 3 a beast card */
-export const PRIZE = { points: 1, ingots: 2, card: 3 } as const
+/** What a spin can win: points, ingots or a beast card */
+export const WHEEL_PRIZE_TYPE = { points: 1, ingots: 2, card: 3 } as const
 
-/** What is collected: first points, then ingots, at last the beast cards */
-export const STAGE = { points: 0, ingots: 1, cards: 2 } as const
+/** The stages of the game: collecting points, then ingots, then beast cards */
+export const WHEEL_STAGE = { points: 0, ingots: 1, cards: 2 } as const
 
-/** Whether the wheel can be played at all */
-export const WHEEL = { waiting: 0, running: 1, ended: 2 } as const
+/** The state of the prize wheel for everyone */
+export const WHEEL_STATE = { waiting: 0, running: 1, ended: 2 } as const
 
-/** What has become of one person's activity */
-export const ACTIVITY = { running: 0, late: 1, paid: 2, closed: 3 } as const
+/** The state of one player's game */
+export const PLAYER_STATE = { running: 0, late: 1, paid: 2, closed: 3 } as const
 
 export const wheelActivity = record({
   recordId: id,
@@ -21,7 +21,7 @@ export const wheelActivity = record({
   targetScore: number,
   currentScore: number,
   currentIngot: number,
-  /** What is still missing in this stage */
+  /** The amount missing in this stage */
   gapValue: number,
   wdStatus: oneOf([0, 1, 2], 0),
   expireStatus: oneOf([0, 1, 2, 3], 3),
@@ -33,34 +33,34 @@ export const wheelActivity = record({
   pixiuCardCount: number,
   taotieCardCount: number,
   usableSpinCount: number,
-  /** A date and time without a zone */
+  /** Date and time without a time zone */
   endTime: text,
 })
-export type WheelActivity = Read<typeof wheelActivity>
+export type WheelActivity = Infer<typeof wheelActivity>
 
-/** A place on the wheel, and what a draw has won */
+/** A field of the wheel, or the prize of a spin */
 export const wheelPrize = record({
   id,
   level: oneOf([1, 2, 3, 4], 2),
   type: oneOf([1, 2, 3], 1),
   value: name,
 })
-export type WheelPrize = Read<typeof wheelPrize>
+export type WheelPrize = Infer<typeof wheelPrize>
 
 export const wheelSpins = record({ usableSpinCount: number, adCount: number, newUserCount: number, regularUserCount: number })
-export type WheelSpins = Read<typeof wheelSpins>
+export type WheelSpins = Infer<typeof wheelSpins>
 
 export const wheelWinner = record({ userIcon: text, userName: name, score: number })
-export type WheelWinner = Read<typeof wheelWinner>
+export type WheelWinner = Infer<typeof wheelWinner>
 
 export const wheelDraw = record({ winDesc: text, winTime: text, result: text })
-export type WheelDraw = Read<typeof wheelDraw>
+export type WheelDraw = Infer<typeof wheelDraw>
 
 export const wheelAssist = record({ userIcon: text, userName: name, time: text, description: text })
-export type WheelAssist = Read<typeof wheelAssist>
+export type WheelAssist = Infer<typeof wheelAssist>
 
-/** Refusals come with code 200 as well: `status` tells whether the server agreed. */
-export const wheelReply = <Of extends Reader>(of: Of) => record({ status: flag, msg: text, data: maybe(of) })
+/** The response of the prize wheel's endpoints. Errors also have code 200 but `status` false. */
+export const wheelReply = <Of extends Schema>(of: Of) => record({ status: flag, msg: text, data: optional(of) })
 export interface WheelReply<T> {
   status: boolean
   msg: string

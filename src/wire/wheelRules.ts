@@ -1,11 +1,11 @@
-/** What the wheel is played by. The server follows it, and what players read is written from it. */
+/** The rules of the prize wheel, used by the server and for the text shown to players */
 
-/** Points that are collected, and paid out at the end */
-export const TARGET = 50
-export const INGOTS = 20
+/** The points to collect, paid out at the end */
+export const TARGET_POINTS = 50
+export const TARGET_INGOTS = 20
 export const FIRST_SPINS = 6
-export const LASTS_DAYS = 3
-/** What earns further spins */
-export const SPINS = { watched: 2, newUser: 2, regularUser: 1 } as const
-/** So often they count in one activity; new users always do. */
-export const MOST = { watched: 5, regularUsers: 20 } as const
+export const DURATION_DAYS = 3
+/** Extra spins for watched advertisements and for friends who help */
+export const EXTRA_SPINS = { watched: 2, newUser: 2, regularUser: 1 } as const
+/** How often they count per game; unlimited for new users */
+export const MAX_EXTRA_SPINS = { watched: 5, regularUsers: 20 } as const

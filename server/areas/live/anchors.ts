@@ -1,31 +1,31 @@
-import type { Call, Routes } from '../../kernel'
-import type { IncomeLine } from '../../world/liveIncome'
-import type { Read } from '@/common/read'
-import type { LiveAccount, liveBill, LiveMonth, LiveRoomData, ShutOutUser } from '@/wire/liveHall'
+import type { Routes, SignedInRequest } from '../../kernel'
+import type { IncomeLogRecord } from '../../world/liveIncome'
+import type { Infer } from '@/common/schema'
+import type { BannedUser, LiveAccount, liveBill, LiveMonth, LiveRoomData } from '@/wire/liveHall'
 import Big from 'big.js'
-import { chinaMidnight, chinaTime } from '@/common/time/china'
+import { formatChinaTime, startOfChinaDay } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
-import { POINTS } from '@/wire/bank'
+import { POINTS_CATEGORIES } from '@/wire/bank'
 import { LIVE_CHANGE } from '@/wire/liveHall'
-import { provePayPassword } from '../../bank/payPassword'
-import { movePoints } from '../../bank/points'
+import { checkPayPassword } from '../../bank/payPassword'
+import { changePoints } from '../../bank/points'
 import { now } from '../../clock'
-import { avatarOf } from '../../files/addresses'
-import { earningsOf, figuresSince, withdraw } from '../../live/income'
+import { avatarUrl } from '../../files/urls'
+import { anchorBalanceOf, liveFiguresSince, withdrawEarnings } from '../../live/income'
 import { Refusal } from '../../refusal'
-import { findShutOut, shutOuts, shutOutsOf } from '../../world/live'
-import { incomeLinesOf } from '../../world/liveIncome'
+import { findRoomBan, roomBans, roomBansOf } from '../../world/live'
+import { incomeLogOf } from '../../world/liveIncome'
 import { nameOf } from '../../world/people'
 
-const total = (lines: IncomeLine[], type: number) =>
+const total = (lines: IncomeLogRecord[], type: number) =>
   lines.filter(({ changeType }) => changeType === type).reduce((sum, { points }) => sum.plus(points), new Big(0)).toFixed(2)
 
-/** Whole months' totals, with those entries that stand on this page */
-function billOf({ actor, fields }: Call): LiveMonth[] {
+/** The entries on one page, by month. The totals always cover the whole month. */
+function createBill({ actor, fields }: SignedInRequest): LiveMonth[] {
   const [page, size] = [fields.number('currentPage', 1), Math.min(100, fields.number('size', 20))]
   const month = fields.has('timeMonth') ? `${fields.number('timeYear')}-${String(fields.number('timeMonth')).padStart(2, '0')}` : ''
-  const monthOf = ({ time }: IncomeLine) => chinaTime(time).slice(0, 7)
-  const lines = incomeLinesOf(actor.id).filter(line => monthOf(line).startsWith(month)).sort((one, other) => other.id - one.id)
+  const monthOf = ({ time }: IncomeLogRecord) => formatChinaTime(time).slice(0, 7)
+  const lines = incomeLogOf(actor.id).filter(line => monthOf(line).startsWith(month)).sort((one, other) => other.id - one.id)
   const shown = lines.filter(({ changeType }) => !fields.has('changeType') || changeType === fields.number('changeType')).slice((page - 1) * size, page * size)
   return [...new Set(shown.map(monthOf))].map((time) => {
     const all = lines.filter(line => monthOf(line) === time)
@@ -34,42 +34,42 @@ function billOf({ actor, fields }: Call): LiveMonth[] {
       expendAmount: total(all, LIVE_CHANGE.withdrawal),
       incomeAmount: total(all, LIVE_CHANGE.income),
       imUserAccountLogList: shown.filter(line => monthOf(line) === time)
-        .map(({ id, changeType, points, time }) => ({ id, changeType, changeGf: String(Number(points)), currencyType: 0, createTime: chinaTime(time) })),
+        .map(({ id, changeType, points, time }) => ({ id, changeType, changeGf: String(Number(points)), currencyType: 0, createTime: formatChinaTime(time) })),
     }
   })
 }
 
-export function anchors(route: Routes) {
-  route.get('/imUserAccount/getUserAccount', ({ actor }): LiveAccount => ({ stayWithdrawGf: String(Number(earningsOf(actor.id))) }))
+export function liveAnchorRoutes(route: Routes) {
+  route.get('/imUserAccount/getUserAccount', ({ actor }): LiveAccount => ({ stayWithdrawGf: String(Number(anchorBalanceOf(actor.id))) }))
   route.get('/imUserAccount/getUserRoomData', ({ actor }): LiveRoomData => {
-    const today = chinaMidnight(now())
+    const today = startOfChinaDay(now())
     return {
-      todayInfo: figuresSince(actor.id, today),
-      sevenDayInfo: figuresSince(actor.id, today - 6 * DAY_MS),
-      monthDayInfo: figuresSince(actor.id, today - 29 * DAY_MS),
+      todayInfo: liveFiguresSince(actor.id, today),
+      sevenDayInfo: liveFiguresSince(actor.id, today - 6 * DAY_MS),
+      monthDayInfo: liveFiguresSince(actor.id, today - 29 * DAY_MS),
     }
   })
-  route.once.post('/imUserAccount/imGfWithdraw', (call): void => {
-    const { actor, fields } = call
-    provePayPassword(actor.id, fields.text('payPassword', ''))
+  route.once.post('/imUserAccount/imGfWithdraw', (request): void => {
+    const { actor, fields } = request
+    checkPayPassword(actor.id, fields.text('payPassword', ''))
     const amount = fields.number('withdrawAmount')
-    withdraw(actor.id, amount)
-    movePoints(actor.id, amount, { kind: POINTS.live, title: '直播收益提取' })
+    withdrawEarnings(actor.id, amount)
+    changePoints(actor.id, amount, { kind: POINTS_CATEGORIES.live, title: '直播收益提取' })
   })
-  route.get('/imUserAccountLog/imAccountLogList', (call): Read<typeof liveBill> => ({ content: billOf(call) }))
+  route.get('/imUserAccountLog/imAccountLogList', (request): Infer<typeof liveBill> => ({ content: createBill(request) }))
 
-  route.get('/imBlackUser/imBlackUserList', (call): ShutOutUser[] => shutOutsOf(call.actor.id).reverse().map(({ uid, by, time }) => ({
+  route.get('/imBlackUser/imBlackUserList', (request): BannedUser[] => roomBansOf(request.actor.id).reverse().map(({ uid, by, time }) => ({
     uid,
     blackUsername: nameOf(uid),
-    blackAvatar: avatarOf(call, uid),
-    operateUsername: nameOf(by ?? call.actor.id),
-    crateTime: time ? chinaTime(time) : '',
+    blackAvatar: avatarUrl(request, uid),
+    operateUsername: nameOf(by ?? request.actor.id),
+    crateTime: time ? formatChinaTime(time) : '',
   })))
   route.post('/imBlackUser/delImBlackUser', ({ actor, fields }) => {
     if (fields.number('roomId', actor.id) !== actor.id)
       throw new Refusal('只有主播可以操作')
-    const known = findShutOut(actor.id, fields.number('blackUid'))
+    const known = findRoomBan(actor.id, fields.number('blackUid'))
     if (known)
-      shutOuts.remove(known.id)
+      roomBans.remove(known.id)
   })
 }

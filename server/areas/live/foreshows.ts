@@ -1,75 +1,75 @@
-import type { Call, Routes } from '../../kernel'
+import type { Routes, SignedInRequest } from '../../kernel'
 import type { Foreshow } from '../../world/foreshows'
-import type { Read } from '@/common/read'
+import type { Infer } from '@/common/schema'
 import type { foreshowPage, ImRoomForeshow } from '@/wire/liveHall'
-import { chinaMidnight, chinaTime } from '@/common/time/china'
+import { formatChinaTime, startOfChinaDay } from '@/common/time/china'
 import { nextOccurrence } from '@/common/time/occurrences'
-import { DAY_MS, readMoment } from '@/common/time/time'
-import { FORESHOW_WORDS, MOST_FORESHOWS } from '@/wire/liveHall'
+import { DAY_MS, parseTime } from '@/common/time/time'
+import { MAX_FORESHOW_LENGTH, MAX_FORESHOWS } from '@/wire/liveHall'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
 import { foreshows, foreshowsOf, reservations, reservationsFor } from '../../world/foreshows'
-import { areApart, nameOf } from '../../world/people'
+import { hasBlockBetween, nameOf } from '../../world/people'
 
 const isOver = (one: Readonly<Foreshow>) => nextOccurrence(one, now()) === undefined
-/** The anchor may still change it on the day when it expires. */
-const hasExpired = (one: Readonly<Foreshow>) => isOver(one) && chinaMidnight(readMoment(one.expirationTime)) + DAY_MS <= now()
+/** Whether the announcement can be deleted. The anchor may change it until the end of its last day. */
+const hasExpired = (one: Readonly<Foreshow>) => isOver(one) && startOfChinaDay(parseTime(one.expirationTime)) + DAY_MS <= now()
 
-function shown(foreshow: Readonly<Foreshow>, viewer: number): ImRoomForeshow {
+function toRoomForeshow(foreshow: Readonly<Foreshow>, viewer: number): ImRoomForeshow {
   const waiting = reservationsFor(foreshow.id)
   return { ...foreshow, userName: nameOf(foreshow.userId), foreshowUserCount: waiting.length, isForeshow: waiting.some(({ uid }) => uid === viewer) ? 0 : 1 }
 }
 
-/** The end of the years of four digits */
-const LATEST = Date.UTC(9999, 0)
+/** The app handles only years with four digits. */
+const MAX_TIME = Date.UTC(9999, 0)
 
-/** A time as the app writes it, or any other that can be read */
-function moment({ fields }: Call, name: string): number {
-  const time = readMoment(fields.text(name))
-  if (!(time >= 0 && time < LATEST))
+/** Reads a time in the app's format or any other common one; throws when it's invalid. */
+function getTime({ fields }: SignedInRequest, name: string): number {
+  const time = parseTime(fields.text(name))
+  if (!(time >= 0 && time < MAX_TIME))
     throw new Refusal(`参数有误：${name}`, 400)
   return time
 }
 
-function daysOf({ fields }: Call): string {
+function daysOf({ fields }: SignedInRequest): string {
   const days = fields.text('repeatTime', '0').split(',').filter(day => /^[1-7]$/.test(day))
   return [...new Set(days)].join(',') || '0'
 }
 
-export function foreshow(route: Routes) {
-  const own = ({ actor, fields }: Call) => {
+export function foreshowRoutes(route: Routes) {
+  const getOwnForeshow = ({ actor, fields }: SignedInRequest) => {
     const known = foreshows.get(fields.number('id'))
     return known?.userId === actor.id ? known : undefined
   }
 
-  const announcedTo = ({ actor, fields }: Call): Readonly<Foreshow>[] => {
+  const visibleForeshows = ({ actor, fields }: SignedInRequest): Readonly<Foreshow>[] => {
     const anchor = fields.number('userId')
-    return areApart(actor.id, anchor) ? [] : foreshowsOf(anchor)
+    return hasBlockBetween(actor.id, anchor) ? [] : foreshowsOf(anchor)
   }
 
-  route.get('/imRoomForeshow/list', (call): Read<typeof foreshowPage> =>
-    ({ content: announcedTo(call).filter(one => one.userId === call.actor.id ? !hasExpired(one) : !isOver(one)).map(one => shown(one, call.actor.id)) }))
-  route.get('/imRoomForeshow/getRecentlyForeshow', (call): ImRoomForeshow | undefined => {
-    const [next] = announcedTo(call)
+  route.get('/imRoomForeshow/list', (request): Infer<typeof foreshowPage> =>
+    ({ content: visibleForeshows(request).filter(one => one.userId === request.actor.id ? !hasExpired(one) : !isOver(one)).map(one => toRoomForeshow(one, request.actor.id)) }))
+  route.get('/imRoomForeshow/getRecentlyForeshow', (request): ImRoomForeshow | undefined => {
+    const [next] = visibleForeshows(request)
       .map(one => ({ one, at: nextOccurrence(one, now()) ?? Infinity }))
       .filter(({ at }) => at < Infinity)
       .sort((one, other) => one.at - other.at)
-    return next && shown(next.one, call.actor.id)
+    return next && toRoomForeshow(next.one, request.actor.id)
   })
 
-  route.once.post('/imRoomForeshow/addOrUpdateForeshow', (call) => {
-    const { actor, fields } = call
-    const [start, end] = [moment(call, 'openRoomTime'), moment(call, 'expirationTime')]
+  route.once.post('/imRoomForeshow/addOrUpdateForeshow', (request) => {
+    const { actor, fields } = request
+    const [start, end] = [getTime(request, 'openRoomTime'), getTime(request, 'expirationTime')]
     if (end < start)
       throw new Refusal('到期时间不能早于开播时间')
     const given = {
-      openRoomTime: chinaTime(start),
-      expirationTime: chinaTime(end),
-      repeatTime: daysOf(call),
-      foreshowContent: fields.line('foreshowContent', '').slice(0, FORESHOW_WORDS),
+      openRoomTime: formatChinaTime(start),
+      expirationTime: formatChinaTime(end),
+      repeatTime: daysOf(request),
+      foreshowContent: fields.line('foreshowContent', '').slice(0, MAX_FORESHOW_LENGTH),
     }
     if (fields.number('id', 0)) {
-      const known = own(call)
+      const known = getOwnForeshow(request)
       if (!known)
         throw new Refusal('预告不存在')
       foreshows.change(known.id, given)
@@ -77,12 +77,12 @@ export function foreshow(route: Routes) {
     }
     if (start <= now())
       throw new Refusal('开播时间已过')
-    if (foreshowsOf(actor.id).filter(one => !hasExpired(one)).length >= MOST_FORESHOWS)
-      throw new Refusal(`最多创建${MOST_FORESHOWS}个预告`)
-    call.created = foreshows.add({ userId: actor.id, ...given }).id
+    if (foreshowsOf(actor.id).filter(one => !hasExpired(one)).length >= MAX_FORESHOWS)
+      throw new Refusal(`最多创建${MAX_FORESHOWS}个预告`)
+    request.created = foreshows.add({ userId: actor.id, ...given }).id
   }, foreshows)
-  route.post('/imRoomForeshow/delForeshow', (call) => {
-    const known = own(call)
+  route.post('/imRoomForeshow/delForeshow', (request) => {
+    const known = getOwnForeshow(request)
     if (!known)
       return
     reservationsFor(known.id).forEach(({ id }) => reservations.remove(id))
@@ -90,7 +90,7 @@ export function foreshow(route: Routes) {
   })
   route.post('/imUserForeshow/userForeshow', ({ actor, fields }) => {
     const known = foreshows.get(fields.number('id'))
-    if (!known || isOver(known) || areApart(actor.id, known.userId))
+    if (!known || isOver(known) || hasBlockBetween(actor.id, known.userId))
       throw new Refusal('预告已取消')
     const waits = reservationsFor(known.id).find(({ uid }) => uid === actor.id)
     if (waits)

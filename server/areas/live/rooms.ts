@@ -1,83 +1,83 @@
-import type { Call, Routes } from '../../kernel'
+import type { Routes, SignedInRequest } from '../../kernel'
 import type { Broadcast } from '../../world/live'
-import type { Read } from '@/common/read'
+import type { Infer } from '@/common/schema'
 import type { AnchorEndData, ImRoomInfo, RoomEntryCheck, roomGiftTotal, roomPage } from '@/wire/live'
 import { randomBytes, randomInt } from 'node:crypto'
 import { readJson } from '@/common/json'
-import { read } from '@/common/read'
-import { CATEGORY, ROOM, roomExtend, SEATS, VIEWERS } from '@/wire/live'
+import { parse } from '@/common/schema'
+import { ROOM_CATEGORY, ROOM_TYPE, ROOM_VISIBILITY, roomExtend, SEAT_COUNT } from '@/wire/live'
 import { now } from '../../clock'
-import { isAddress } from '../../fields'
-import { avatarOf, originOf } from '../../files/addresses'
-import { isFor, isSuperUser, knowsPassword, openTo } from '../../live/entrance'
-import { houseOf } from '../../live/house'
-import { endRoom, figuresOfEnd, tellFollowers } from '../../live/presence'
+import { isFileAddress } from '../../fields'
+import { avatarUrl, originOf } from '../../files/urls'
+import { canSeeRoom, getVisibleBroadcast, hasPassedPassword, isSuperUser } from '../../live/access'
+import { broadcastSummaryOf, endBroadcast, notifyFollowers } from '../../live/presence'
+import { roomStateOf } from '../../live/roomState'
 import { Refusal } from '../../refusal'
-import { judge } from '../../signIn/attempts'
-import { broadcasts, broadcastsOnAir, offAir, roomOf, roomPasswords, visitsOf } from '../../world/live'
-import { boundPartner, memberDays } from '../../world/partners'
+import { checkAttempt } from '../../signIn/attempts'
+import { broadcastingBans, broadcasts, broadcastsOnAir, broadcastViewersOf, currentBroadcastOf, roomPasswords } from '../../world/live'
+import { linkedPartnerOf, membershipDaysLeft } from '../../world/partners'
 import { nameOf } from '../../world/people'
 
-function shown(broadcast: Readonly<Broadcast>, call: Call): ImRoomInfo {
+function toImRoomInfo(broadcast: Readonly<Broadcast>, request: SignedInRequest): ImRoomInfo {
   const { uid, liveTitle, bgImg, lat, lng, pname, cityName, adName, viewAuthority, type, maxSeatCount, version, giveNum } = broadcast
-  // What leads into the room is for those who may enter.
-  const { extend, roomCode } = knowsPassword(call.actor.id, broadcast) ? broadcast : { extend: '', roomCode: '' }
-  const avatar = avatarOf(call, uid)
+  // Without the room's password, users don't get the data needed to join.
+  const { extend, roomCode } = hasPassedPassword(request.actor.id, broadcast) ? broadcast : { extend: '', roomCode: '' }
+  const avatar = avatarUrl(request, uid)
   return {
     uid,
     name: nameOf(uid),
     liveTitle,
     avatar,
-    // The first world's files don't know where it stands.
-    bgImg: bgImg.startsWith('/') ? originOf(call) + bgImg : bgImg || avatar,
+    // Seeded rooms contain paths without the server's address.
+    bgImg: bgImg.startsWith('/') ? originOf(request) + bgImg : bgImg || avatar,
     lat,
     lng,
     pname,
     cityName,
     adName,
     viewAuthority,
-    // Whom an anchor has chosen nobody else has to know.
-    uidList: uid === call.actor.id ? broadcast.uidList : [],
+    // Only the anchor may see the chosen viewers.
+    uidList: uid === request.actor.id ? broadcast.uidList : [],
     type,
     maxSeatCount,
     extend,
     version,
     roomCode,
     giveNum,
-    userSeeTotal: visitsOf(broadcast.id).length,
+    userSeeTotal: broadcastViewersOf(broadcast.id).length,
   }
 }
 
-const isOfCategory = ({ type, viewAuthority, pname, cityName }: Readonly<Broadcast>, { fields }: Call): boolean => {
-  switch (fields.number('type', CATEGORY.all)) {
-    case CATEGORY.daily:
-      return type === ROOM.video && viewAuthority !== VIEWERS.password
-    case CATEGORY.voice:
-      return type === ROOM.voice && viewAuthority !== VIEWERS.password
-    case CATEGORY.password:
-      return viewAuthority === VIEWERS.password
-    case CATEGORY.city:
+const isOfCategory = ({ type, viewAuthority, pname, cityName }: Readonly<Broadcast>, { fields }: SignedInRequest): boolean => {
+  switch (fields.number('type', ROOM_CATEGORY.all)) {
+    case ROOM_CATEGORY.daily:
+      return type === ROOM_TYPE.video && viewAuthority !== ROOM_VISIBILITY.password
+    case ROOM_CATEGORY.voice:
+      return type === ROOM_TYPE.voice && viewAuthority !== ROOM_VISIBILITY.password
+    case ROOM_CATEGORY.password:
+      return viewAuthority === ROOM_VISIBILITY.password
+    case ROOM_CATEGORY.city:
       return !!cityName && cityName === fields.text('cityName', '') && (!pname || pname === fields.text('pname', pname))
     default:
       return true
   }
 }
 
-function listed(call: Call): Read<typeof roomPage> {
-  const { actor, fields } = call
+function listRooms(request: SignedInRequest): Infer<typeof roomPage> {
+  const { actor, fields } = request
   const title = fields.text('liveTitle', '').trim().toLowerCase()
   const found = broadcastsOnAir()
-    .filter(broadcast => broadcast.uid !== actor.id && isFor(actor.id, broadcast) && isOfCategory(broadcast, call))
+    .filter(broadcast => broadcast.uid !== actor.id && canSeeRoom(actor.id, broadcast) && isOfCategory(broadcast, request))
     .filter(({ liveTitle, uid }) => [liveTitle, nameOf(uid)].some(text => text.toLowerCase().includes(title)))
     .sort((one, other) => other.startTime - one.startTime || other.id - one.id)
   const [page, size] = [Math.max(1, fields.number('currentPage', 1)), Math.min(200, Math.max(1, fields.number('size', 10)))]
-  return { totalElements: found.length, content: found.slice((page - 1) * size, page * size).map(broadcast => shown(broadcast, call)) }
+  return { totalElements: found.length, content: found.slice((page - 1) * size, page * size).map(broadcast => toImRoomInfo(broadcast, request)) }
 }
 
 const FOR_EVER = -1
 
-function mustBeAllowed(uid: number): void {
-  const until = offAir.get(uid)?.until
+function ensureMayBroadcast(uid: number): void {
+  const until = broadcastingBans.get(uid)?.until
   if (until === FOR_EVER)
     throw new Refusal('您已被永久禁播')
   if (until && until > now())
@@ -85,37 +85,37 @@ function mustBeAllowed(uid: number): void {
 }
 
 function isMember(uid: number): boolean {
-  return memberDays(boundPartner('kvt', uid)) > 0
+  return membershipDaysLeft(linkedPartnerOf('kvt', uid)) > 0
 }
 
-/** What the app keeps beside the room's own fields. Everybody gets it with the list. */
-function extendOf({ fields }: Call): string {
+/** Extra data that the app stores with a room. Its length is limited, because it's part of the room list. */
+function extendOf({ fields }: SignedInRequest): string {
   const extend = fields.line('extend', '')
-  if (!read(roomExtend, readJson(extend))?.imInfo)
+  if (!parse(roomExtend, readJson(extend))?.imInfo)
     throw new Refusal('直播间信息有误')
   return extend
 }
 
-function begin(call: Call): void {
-  const { actor, fields } = call
-  mustBeAllowed(actor.id)
-  const viewAuthority = ([1, 2] as const).find(one => one === fields.number('viewAuthority', 0)) ?? VIEWERS.everybody
+function startBroadcast(request: SignedInRequest): void {
+  const { actor, fields } = request
+  ensureMayBroadcast(actor.id)
+  const viewAuthority = ([1, 2] as const).find(one => one === fields.number('viewAuthority', 0)) ?? ROOM_VISIBILITY.everybody
   if (viewAuthority && !isMember(actor.id))
-    throw new Refusal(viewAuthority === VIEWERS.password ? 'Orvane会员才可使用直播密码创建直播' : 'Orvane会员才可开启部分可见')
+    throw new Refusal(viewAuthority === ROOM_VISIBILITY.password ? 'Orvane会员才可使用直播密码创建直播' : 'Orvane会员才可开启部分可见')
   const password = roomPasswords.get(actor.id)?.password ?? ''
-  if (viewAuthority === VIEWERS.password && !password)
+  if (viewAuthority === ROOM_VISIBILITY.password && !password)
     throw new Refusal('请先创建直播密码')
-  const [extend, bgImg] = [extendOf(call), fields.text('bgImg', '')]
-  if (!isAddress(bgImg))
+  const [extend, bgImg] = [extendOf(request), fields.text('bgImg', '')]
+  if (!isFileAddress(bgImg))
     throw new Refusal('封面有误，请重新选择')
-  const earlier = roomOf(actor.id)
+  const earlier = currentBroadcastOf(actor.id)
   if (earlier)
-    endRoom(earlier)
-  const type = fields.number('type', 0) === ROOM.voice ? ROOM.voice : ROOM.video
+    endBroadcast(earlier)
+  const type = fields.number('type', 0) === ROOM_TYPE.voice ? ROOM_TYPE.voice : ROOM_TYPE.video
   const place = (name: string) => fields.has(name) ? fields.number(name) : undefined
   broadcasts.add({
     uid: actor.id,
-    liveTitle: fields.line('liveTitle', '').trim() || `${actor.name}正在${type === ROOM.voice ? '语音' : ''}直播`,
+    liveTitle: fields.line('liveTitle', '').trim() || `${actor.name}正在${type === ROOM_TYPE.voice ? '语音' : ''}直播`,
     bgImg,
     lat: place('lat'),
     lng: place('lng'),
@@ -123,9 +123,9 @@ function begin(call: Call): void {
     cityName: fields.line('cityName', ''),
     adName: fields.line('adName', ''),
     viewAuthority,
-    uidList: viewAuthority === VIEWERS.chosen ? fields.ids('uidList') : [],
+    uidList: viewAuthority === ROOM_VISIBILITY.chosen ? fields.ids('uidList') : [],
     type,
-    maxSeatCount: SEATS[type],
+    maxSeatCount: SEAT_COUNT[type],
     extend,
     version: fields.number('version', 0),
     roomCode: randomBytes(9).toString('base64url'),
@@ -135,23 +135,23 @@ function begin(call: Call): void {
     startTime: now(),
     endTime: 0,
   })
-  // From now on the anchor is there, and has to be heard.
-  houseOf(actor.id)
-  tellFollowers(actor.id)
+  // Starts to watch for the anchor's heartbeats.
+  roomStateOf(actor.id)
+  notifyFollowers(actor.id)
 }
 
-function own({ actor }: Call): Readonly<Broadcast> {
-  const broadcast = roomOf(actor.id)
+function getOwnBroadcast({ actor }: SignedInRequest): Readonly<Broadcast> {
+  const broadcast = currentBroadcastOf(actor.id)
   if (!broadcast)
     throw new Refusal('直播已结束')
   return broadcast
 }
 
-/** Of the room that a super user names */
-function watched({ actor, fields }: Call): Readonly<Broadcast> {
+/** The broadcast that a super user wants to end; throws for everybody else. */
+function getModeratedBroadcast({ actor, fields }: SignedInRequest): Readonly<Broadcast> {
   if (!isSuperUser(actor.id))
     throw new Refusal('暂无权限')
-  const broadcast = roomOf(fields.number('roomId'))
+  const broadcast = currentBroadcastOf(fields.number('roomId'))
   if (!broadcast)
     throw new Refusal('直播已结束')
   return broadcast
@@ -161,23 +161,23 @@ const HOUR = 3600_000
 const DAY = 24 * HOUR
 const BANS: Record<number, number> = { 1: HOUR, 2: DAY, 3: 3 * DAY, 4: 30 * DAY }
 
-export function rooms(route: Routes) {
-  route.get('/imRoomInfo/list', listed)
+export function liveRoomRoutes(route: Routes) {
+  route.get('/imRoomInfo/list', listRooms)
   route.get('/imRoomInfo/getImRoomIng', ({ actor, fields }): RoomEntryCheck => {
-    const broadcast = roomOf(fields.number('roomId'))
-    const { type = ROOM.video, viewAuthority = VIEWERS.everybody } = broadcast ?? {}
-    return { flag: !!broadcast, isSuperUser: isSuperUser(actor.id), type, viewAuthority, isPassed: !!broadcast && knowsPassword(actor.id, broadcast) }
+    const broadcast = currentBroadcastOf(fields.number('roomId'))
+    const { type = ROOM_TYPE.video, viewAuthority = ROOM_VISIBILITY.everybody } = broadcast ?? {}
+    return { flag: !!broadcast, isSuperUser: isSuperUser(actor.id), type, viewAuthority, isPassed: !!broadcast && hasPassedPassword(actor.id, broadcast) }
   })
-  route.get('/imRoomInfo/getUserImRoomInfo', (call): ImRoomInfo => shown(openTo(call.actor.id, call.fields.number('roomId')), call))
-  route.post('/imRoomInfo/add', begin)
-  route.post('/imRoomInfo/updateExtend', (call): void => void broadcasts.change(own(call).id, { extend: extendOf(call) }))
-  route.get('/imRoomInfo/getRoomGiftTotal', (call): Read<typeof roomGiftTotal> => ({ giftTotal: visitsOf(own(call).id).reduce((sum, { diamonds }) => sum + diamonds, 0) }))
+  route.get('/imRoomInfo/getUserImRoomInfo', (request): ImRoomInfo => toImRoomInfo(getVisibleBroadcast(request.actor.id, request.fields.number('roomId')), request))
+  route.post('/imRoomInfo/add', startBroadcast)
+  route.post('/imRoomInfo/updateExtend', (request): void => void broadcasts.change(getOwnBroadcast(request).id, { extend: extendOf(request) }))
+  route.get('/imRoomInfo/getRoomGiftTotal', (request): Infer<typeof roomGiftTotal> => ({ giftTotal: broadcastViewersOf(getOwnBroadcast(request).id).reduce((sum, { diamonds }) => sum + diamonds, 0) }))
   route.post('/imRoomInfo/leaveImRoom', ({ actor, fields }): AnchorEndData => {
-    const broadcast = roomOf(actor.id)
-    // A word that comes late ends no later broadcast.
+    const broadcast = currentBroadcastOf(actor.id)
+    // A late request to end an earlier broadcast must not end this one.
     if (broadcast && (!fields.has('roomCode') || fields.text('roomCode') === broadcast.roomCode))
-      endRoom(broadcast)
-    return figuresOfEnd(actor.id)
+      endBroadcast(broadcast)
+    return broadcastSummaryOf(actor.id)
   })
 
   route.post('/imRoomInfo/createImRoomCOde', ({ actor }): string => {
@@ -188,25 +188,25 @@ export function rooms(route: Routes) {
       roomPasswords.add({ id: actor.id, password })
     return password
   })
-  route.post('/imRoomInfo/getImRoomCOde', ({ actor }): string => roomOf(actor.id)?.password || roomPasswords.get(actor.id)?.password || '')
+  route.post('/imRoomInfo/getImRoomCOde', ({ actor }): string => currentBroadcastOf(actor.id)?.password || roomPasswords.get(actor.id)?.password || '')
   route.get('/imRoomInfo/verifyImRoomCOde', ({ actor, fields }) => {
-    const { id, password, passed } = openTo(actor.id, fields.number('roomId'))
-    judge(`live ${id} ${actor.id}`, fields.text('imRoomPwd') === password, '直播密码错误')
+    const { id, password, passed } = getVisibleBroadcast(actor.id, fields.number('roomId'))
+    checkAttempt(`live ${id} ${actor.id}`, fields.text('imRoomPwd') === password, '直播密码错误')
     broadcasts.change(id, { passed: [...new Set([...passed, actor.id])] })
   })
 
-  route.post('/imRoomInfo/superUserCloseRoom', (call) => {
-    endRoom(watched(call))
+  route.post('/imRoomInfo/superUserCloseRoom', (request) => {
+    endBroadcast(getModeratedBroadcast(request))
   })
-  route.post('/imRoomInfo/stopLiveBroadcast', (call) => {
-    const broadcast = watched(call)
+  route.post('/imRoomInfo/stopLiveBroadcast', (request) => {
+    const broadcast = getModeratedBroadcast(request)
     const { uid } = broadcast
-    const length = BANS[call.fields.number('stopType')]
+    const length = BANS[request.fields.number('stopType')]
     const until = length ? now() + length : FOR_EVER
-    if (offAir.get(uid))
-      offAir.change(uid, { until })
+    if (broadcastingBans.get(uid))
+      broadcastingBans.change(uid, { until })
     else
-      offAir.add({ id: uid, until })
-    endRoom(broadcast)
+      broadcastingBans.add({ id: uid, until })
+    endBroadcast(broadcast)
   })
 }

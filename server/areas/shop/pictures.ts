@@ -3,35 +3,35 @@ import type { Routes } from '../../kernel'
 import type { ShopPicture } from '@/wire/upload'
 import { randomUUID } from 'node:crypto'
 import { siteinfo } from '@/config/siteinfo'
-import { sendStored } from '../../files/send'
-import { discard, findFile, keep, receive } from '../../files/store'
+import { sendStoredFile } from '../../files/sendStored'
+import { discardUpload, findFile, receive, storeFile } from '../../files/store'
 import { Refusal } from '../../refusal'
-import { maySee, ownAddress, PRIVATE } from '../../shop/pictures'
+import { isValidPictureUrl, PRIVATE_FOLDER, privatePictureUrl } from '../../shop/pictures'
 
-const MOST = 9
+const MAX_PICTURES = 9
 
-export function shopPictures(route: Routes) {
-  route.post('/base/pic/uploadImg', async (call): Promise<ShopPicture[]> => {
-    const { request, actor } = call
+export function shopPicturesRoutes(route: Routes) {
+  route.post('/base/pic/uploadImg', async (context): Promise<ShopPicture[]> => {
+    const { request, actor } = context
     if (!request.isMultipart())
       throw new Refusal('请选择图片')
     const data: ShopPicture[] = []
-    for await (const part of request.files({ limits: { files: MOST, fileSize: siteinfo.img_size * 1024 * 1024 } })) {
+    for await (const part of request.files({ limits: { files: MAX_PICTURES, fileSize: siteinfo.img_size * 1024 * 1024 } })) {
       const file = await receive(part)
       if (!file.type.startsWith('image/')) {
-        discard(file)
+        discardUpload(file)
         throw new Refusal('请选择图片')
       }
-      const { name } = keep(file, PRIVATE, randomUUID(), actor)
-      data.push({ picUrl: ownAddress(call, name) })
+      const { name } = storeFile(file, PRIVATE_FOLDER, randomUUID(), actor)
+      data.push({ picUrl: privatePictureUrl(context, name) })
     }
     return data
   })
 
   route.open.get('/picture/:name', ({ fields, reply }): FastifyReply => {
     const name = fields.text('name')
-    const file = maySee(name, fields.number('until', 0), fields.text('signature', '')) && findFile(PRIVATE, name)
+    const file = isValidPictureUrl(name, fields.number('until', 0), fields.text('signature', '')) && findFile(PRIVATE_FOLDER, name)
     reply.header('cache-control', 'private, max-age=3600')
-    return file ? sendStored(reply, file) : reply.code(404).send({ code: 404, message: '文件不存在' })
+    return file ? sendStoredFile(reply, file) : reply.code(404).send({ code: 404, message: '文件不存在' })
   })
 }

@@ -1,13 +1,13 @@
-import type { Call, Routes } from '../../kernel'
+import type { Routes, SignedInRequest } from '../../kernel'
 import type { Goods } from '../../world/shop/goods'
 import type { FollowedShop, GoodsDetail, Product, ShopInfo, ShopPage } from '@/wire/shop'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
-import { pageOf, pictured, productOf, shopOf, soldOf } from '../../shop/answers'
+import { shopPageOf, toPictureUrl, toProduct, toShopInfo, unitsSoldOf } from '../../shop/format'
 import { collectedGoods, goods, goodsOf, isListed, shopFans, shops } from '../../world/shop/goods'
 
-/** Every word has to be found, in the name or the kind. */
-function found(keyword: string): (one: Readonly<Goods>) => boolean {
+/** Creates a filter for goods that contain every search word in name, kind or shop name. */
+function createSearchFilter(keyword: string): (one: Readonly<Goods>) => boolean {
   const words = keyword.toLowerCase().split(/\s+/).filter(Boolean).slice(0, 10)
   return ({ name, kind, shopId }) => {
     const text = `${name} ${kind} ${shops.get(shopId)?.title ?? ''}`.toLowerCase()
@@ -17,34 +17,34 @@ function found(keyword: string): (one: Readonly<Goods>) => boolean {
 
 const priceOf = ({ skus: [{ price, scorePrice }] }: Readonly<Goods>) => Number(price) + Number(scorePrice) / 10
 
-const ORDERS = new Map<string, (one: Readonly<Goods>, other: Readonly<Goods>) => number>(Object.entries({
-  saleVolume: (one, other) => soldOf(other) - soldOf(one),
+const COMPARATORS = new Map<string, (one: Readonly<Goods>, other: Readonly<Goods>) => number>(Object.entries({
+  saleVolume: (one, other) => unitsSoldOf(other) - unitsSoldOf(one),
   productPrice: (one, other) => priceOf(one) - priceOf(other),
   createTime: (one, other) => other.createtime - one.createtime,
 }))
-/** A mixed window: neighbours of one kind are spread, and the same ones stand in the same place tomorrow. */
-const mixed = (one: Readonly<Goods>, other: Readonly<Goods>) => (one.id * 73) % 397 - (other.id * 73) % 397 || one.id - other.id
+/** The default order: mixes kinds of goods, but is the same every day. */
+const inMixedOrder = (one: Readonly<Goods>, other: Readonly<Goods>) => (one.id * 73) % 397 - (other.id * 73) % 397 || one.id - other.id
 
-function listed(call: Call): ShopPage<Product> {
-  const { fields } = call
+function listProducts(request: SignedInRequest): ShopPage<Product> {
+  const { fields } = request
   const shopId = fields.number('shopId', 0)
   const onSale = fields.has('productStatus')
   const all = (shopId ? goodsOf(shopId) : goods.all())
-    .filter(one => isListed(one) && (!onSale || one.onSale) && found(fields.text('keyword', '').slice(0, 100))(one))
-    .sort(ORDERS.get(fields.text('sortField', '')) ?? mixed)
-  return pageOf(fields.text('sortOrder', '') === 'desc' ? all.reverse() : all, call, one => productOf(call, one))
+    .filter(one => isListed(one) && (!onSale || one.onSale) && createSearchFilter(fields.text('keyword', '').slice(0, 100))(one))
+    .sort(COMPARATORS.get(fields.text('sortField', '')) ?? inMixedOrder)
+  return shopPageOf(fields.text('sortOrder', '') === 'desc' ? all.reverse() : all, request, one => toProduct(request, one))
 }
 
-const goodsById = ({ fields }: Pick<Call, 'fields'>): Readonly<Goods> => {
+const goodsById = ({ fields }: Pick<SignedInRequest, 'fields'>): Readonly<Goods> => {
   const one = goods.get(fields.number('productId'))
   if (!one)
     throw new Refusal('商品已不存在')
   return one
 }
 
-function detailOf(call: Call): GoodsDetail {
-  const one = goodsById(call)
-  const at = (path: string) => path && pictured(call, path)
+function detailOf(request: SignedInRequest): GoodsDetail {
+  const one = goodsById(request)
+  const at = (path: string) => path && toPictureUrl(request, path)
   return {
     item: {
       productId: one.id,
@@ -52,7 +52,7 @@ function detailOf(call: Call): GoodsDetail {
       productName: one.name,
       picUrl: at(one.pictures[0]),
       freeShipping: one.freight,
-      saleVolume: soldOf(one),
+      saleVolume: unitsSoldOf(one),
       deliveryTimeType: one.days,
       productStatus: one.onSale ? 1 : 0,
     },
@@ -64,15 +64,15 @@ function detailOf(call: Call): GoodsDetail {
   }
 }
 
-function shopById(call: Call): ShopInfo {
-  const shop = shops.get(call.fields.number('shopId'))
+function shopById(request: SignedInRequest): ShopInfo {
+  const shop = shops.get(request.fields.number('shopId'))
   if (!shop)
     throw new Refusal('店铺不存在')
-  return shopOf(call, shop, call.actor.id)
+  return toShopInfo(request, shop, request.actor.id)
 }
 
-/** Marks or unmarks; what is so already stays so. */
-function mark({ all, find }: typeof shopFans, uid: number, of: number, marked: boolean): void {
+/** Follows a shop or saves goods, or undoes it. Repeating it changes nothing. */
+function setMark({ all, find }: typeof shopFans, uid: number, of: number, marked: boolean): void {
   const known = find(uid, of)
   if (known && !marked)
     all.remove(known.id)
@@ -82,26 +82,26 @@ function mark({ all, find }: typeof shopFans, uid: number, of: number, marked: b
 
 const newestFirst = <T extends { id: number }>(all: T[]) => all.sort((one, other) => other.id - one.id)
 
-export function products(route: Routes) {
-  route.get('/api/product/product/list', listed)
+export function productsRoutes(route: Routes) {
+  route.get('/api/product/product/list', listProducts)
   route.get('/api/product/product/detail', detailOf)
-  route.get('/api/product/product/isCollect', (call): boolean => !!collectedGoods.find(call.actor.id, goodsById(call).id))
-  route.post('/api/user/collectProduct/save', (call): void => mark(collectedGoods, call.actor.id, goodsById(call).id, true))
-  route.post('/api/user/collectProduct/cancel', ({ actor, fields }): void => mark(collectedGoods, actor.id, fields.number('productId'), false))
-  route.get('/api/user/collectProduct/list', (call): ShopPage<Product> =>
-    pageOf(newestFirst(collectedGoods.by(call.actor.id)).flatMap(({ of }) => goods.get(of) ?? []).filter(isListed), call, one => productOf(call, one)))
+  route.get('/api/product/product/isCollect', (request): boolean => !!collectedGoods.find(request.actor.id, goodsById(request).id))
+  route.post('/api/user/collectProduct/save', (request): void => setMark(collectedGoods, request.actor.id, goodsById(request).id, true))
+  route.post('/api/user/collectProduct/cancel', ({ actor, fields }): void => setMark(collectedGoods, actor.id, fields.number('productId'), false))
+  route.get('/api/user/collectProduct/list', (request): ShopPage<Product> =>
+    shopPageOf(newestFirst(collectedGoods.by(request.actor.id)).flatMap(({ of }) => goods.get(of) ?? []).filter(isListed), request, one => toProduct(request, one)))
 
   route.post('/api/shop/shop/productShopInfo', shopById)
   route.post('/api/shop/shop/indexInfo', shopById)
   route.get('/api/shop/shop/detail', shopById)
-  route.post('/api/shop/fans/follow', (call): void => mark(shopFans, call.actor.id, shopById(call).shopId, true))
-  route.post('/api/shop/fans/unFollow', ({ actor, fields }): void => mark(shopFans, actor.id, fields.number('shopId'), false))
-  route.post('/api/shop/fans/followList', (call): ShopPage<FollowedShop> => {
-    const keyword = call.fields.text('keyword', '').trim().toLowerCase()
-    const followed = newestFirst(shopFans.by(call.actor.id)).flatMap(({ of, createtime }) => {
+  route.post('/api/shop/fans/follow', (request): void => setMark(shopFans, request.actor.id, shopById(request).shopId, true))
+  route.post('/api/shop/fans/unFollow', ({ actor, fields }): void => setMark(shopFans, actor.id, fields.number('shopId'), false))
+  route.post('/api/shop/fans/followList', (request): ShopPage<FollowedShop> => {
+    const keyword = request.fields.text('keyword', '').trim().toLowerCase()
+    const followed = newestFirst(shopFans.by(request.actor.id)).flatMap(({ of, createtime }) => {
       const shop = shops.get(of)
       return shop && !shop.hasClosed && shop.title.toLowerCase().includes(keyword) ? { shop, createtime } : []
     })
-    return pageOf(followed, call, ({ shop, createtime }) => ({ shopId: shop.id, shopTitle: shop.title, shopLogo: pictured(call, shop.logo), followTime: createtime }))
+    return shopPageOf(followed, request, ({ shop, createtime }) => ({ shopId: shop.id, shopTitle: shop.title, shopLogo: toPictureUrl(request, shop.logo), followTime: createtime }))
   })
 }

@@ -1,11 +1,11 @@
 import type { Routes } from '../../kernel'
 import type { Review } from '../../world/shop/orders'
 import type { GoodsReview, ReviewType, ShopPage } from '@/wire/shop'
-import { pageOf, reviewOf } from '../../shop/answers'
-import { reviews, reviewsOf } from '../../world/shop/orders'
+import { shopPageOf, toGoodsReview } from '../../shop/format'
+import { goodsReviewsOf, reviews } from '../../world/shop/orders'
 
-/** What a list of reviews can be narrowed to */
-const KINDS: [name: string, type: number, fits: (review: Readonly<Review>) => boolean][] = [
+/** The filters above a list of reviews */
+const FILTERS: [name: string, type: number, fits: (review: Readonly<Review>) => boolean][] = [
   ['全部', 0, () => true],
   ['好评', 1, ({ rank }) => rank >= 4],
   ['中评', 2, ({ rank }) => rank === 3],
@@ -14,24 +14,24 @@ const KINDS: [name: string, type: number, fits: (review: Readonly<Review>) => bo
 ]
 
 const newestFirst = (one: Readonly<Review>, other: Readonly<Review>) => other.createtime - one.createtime || other.id - one.id
-const NEWEST = 1
-/** What tells most comes first: pictures, then words. */
-const weight = ({ media, content }: Readonly<Review>) => media.length * 40 + content.length
-const fullestFirst = (one: Readonly<Review>, other: Readonly<Review>) => weight(other) - weight(one) || newestFirst(one, other)
+const SORT_BY_TIME = 1
+/** How informative a review is, by pictures and length; the most informative ones come first. */
+const informationIn = ({ media, content }: Readonly<Review>) => media.length * 40 + content.length
+const mostInformativeFirst = (one: Readonly<Review>, other: Readonly<Review>) => informationIn(other) - informationIn(one) || newestFirst(one, other)
 
-export function goodsReviews(route: Routes) {
-  route.get('/api/adminComment/listComment', (call): ShopPage<GoodsReview> =>
-    pageOf(reviewsOf(call.fields.number('productId')).sort(fullestFirst), call, one => reviewOf(call, one)))
+export function goodsReviewsRoutes(route: Routes) {
+  route.get('/api/adminComment/listComment', (request): ShopPage<GoodsReview> =>
+    shopPageOf(goodsReviewsOf(request.fields.number('productId')).sort(mostInformativeFirst), request, one => toGoodsReview(request, one)))
 
-  /** Without a product the counts are those of the whole shop server. */
+  /** Without a product, counts the reviews of all goods. */
   route.get('/api/commentLabel/comment', ({ fields }): ReviewType[] => {
-    const all = fields.has('productId') ? reviewsOf(fields.number('productId')) : reviews.all()
-    return KINDS.map(([name, type, fits]) => ({ name, type, num: all.filter(fits).length }))
+    const all = fields.has('productId') ? goodsReviewsOf(fields.number('productId')) : reviews.all()
+    return FILTERS.map(([name, type, fits]) => ({ name, type, num: all.filter(fits).length }))
   })
-  route.post('/api/commentLabel/commentType', (call): ShopPage<GoodsReview> => {
-    const { fields } = call
-    const [, , fits] = KINDS.find(([, type]) => type === fields.number('type', 0)) ?? KINDS[0]
-    const all = reviewsOf(fields.number('productId')).filter(fits).sort(fields.number('sortType', 2) === NEWEST ? newestFirst : fullestFirst)
-    return pageOf(all, call, one => reviewOf(call, one))
+  route.post('/api/commentLabel/commentType', (request): ShopPage<GoodsReview> => {
+    const { fields } = request
+    const [, , fits] = FILTERS.find(([, type]) => type === fields.number('type', 0)) ?? FILTERS[0]
+    const all = goodsReviewsOf(fields.number('productId')).filter(fits).sort(fields.number('sortType', 2) === SORT_BY_TIME ? newestFirst : mostInformativeFirst)
+    return shopPageOf(all, request, one => toGoodsReview(request, one))
   })
 }

@@ -1,16 +1,16 @@
-import type { Call, Extended, Routes } from '../../kernel'
+import type { ExtendedReply, Routes, SignedInRequest } from '../../kernel'
 import type { Application } from '../../world/shop/sellers'
 import type { ApiEnvelope } from '@/wire/envelope'
 import type { ApplicationDetail, SellerApplication, ShopUser } from '@/wire/shop'
-import { APPLICATION } from '@/wire/shop'
+import { SELLER_APPLICATION_STATUS } from '@/wire/shop'
 import { now } from '../../clock'
-import { avatarOf } from '../../files/addresses'
+import { avatarUrl } from '../../files/urls'
 import { withFields } from '../../kernel'
 import { Refusal } from '../../refusal'
-import { ownPictures } from '../../shop/pictures'
-import { fansOf } from '../../world/relations'
-import { shopsBy } from '../../world/shop/goods'
+import { ownPictureNames } from '../../shop/pictures'
+import { shopsOfSeller } from '../../world/shop/goods'
 import { applications, applicationsOf, liveSellers } from '../../world/shop/sellers'
+import { fansOf } from '../../world/userFollows'
 
 const AGREEMENT = `<p>一、服务内容</p><p>平台为您提供店铺开设、商品展示、订单与售后管理等服务。个人身份开店仅限销售自产或合法取得的商品。</p>
 <p>二、商户义务</p><p>您应保证店铺信息与商品描述真实，按承诺时间发货，并在24小时内处理买家的售后申请；超时未处理的，平台将自动退款。</p>
@@ -20,44 +20,44 @@ const AGREEMENT = `<p>一、服务内容</p><p>平台为您提供店铺开设、
 
 const latestOf = (uid: number) => applicationsOf(uid).at(-1)
 
-/** The reason of a refusal stands beside the record. */
-function ownApplication({ actor }: Call): Extended<ApiEnvelope<SellerApplication>> {
+/** The user's application to open a shop. If it was rejected, the reason is in `message`. */
+function getOwnApplication({ actor }: SignedInRequest): ExtendedReply<ApiEnvelope<SellerApplication>> {
   const latest = latestOf(actor.id)
-  const shop = shopsBy(actor.id).at(0)
-  const status = shop ? APPLICATION.approved : latest?.status ?? APPLICATION.free
-  return withFields<ApiEnvelope<SellerApplication>>({ applyId: latest?.id ?? 0, status, shopId: shop?.id }, { message: status === APPLICATION.refused ? latest!.refuseReason : '' })
+  const shop = shopsOfSeller(actor.id).at(0)
+  const status = shop ? SELLER_APPLICATION_STATUS.approved : latest?.status ?? SELLER_APPLICATION_STATUS.free
+  return withFields<ApiEnvelope<SellerApplication>>({ applyId: latest?.id ?? 0, status, shopId: shop?.id }, { message: status === SELLER_APPLICATION_STATUS.refused ? latest!.refuseReason : '' })
 }
 
 const PHONE_LENGTH = 11
-const LONGEST_DESCRIPTION = 500
+const MAX_DESCRIPTION_LENGTH = 500
 
-function apply({ fields, actor }: Call): void {
-  if (shopsBy(actor.id).length)
+function apply({ fields, actor }: SignedInRequest): void {
+  if (shopsOfSeller(actor.id).length)
     throw new Refusal('您已经开通店铺')
-  if (latestOf(actor.id)?.status === APPLICATION.waiting)
+  if (latestOf(actor.id)?.status === SELLER_APPLICATION_STATUS.waiting)
     throw new Refusal('您的申请正在审核中')
-  const [photoFront] = ownPictures(actor.id, [fields.text('photoFrontUrl', '')])
-  const [photoBack] = ownPictures(actor.id, [fields.text('photoBackUrl', '')])
+  const [photoFront] = ownPictureNames(actor.id, [fields.text('photoFrontUrl', '')])
+  const [photoBack] = ownPictureNames(actor.id, [fields.text('photoBackUrl', '')])
   if (!photoFront || !photoBack)
     throw new Refusal('请上传身份证照片')
   const telephone = fields.line('shopContactMobile', '')
   const description = fields.text('shopDescription', '')
   if (telephone.length !== PHONE_LENGTH)
     throw new Refusal('请填写正确的电话号码')
-  if (!description || description.length > LONGEST_DESCRIPTION)
+  if (!description || description.length > MAX_DESCRIPTION_LENGTH)
     throw new Refusal('请填写店铺介绍')
   applications.add({
     uid: actor.id,
-    title: fields.filled('shopTitle', '请填写商户名称'),
+    title: fields.requiredLine('shopTitle', '请填写商户名称'),
     description,
     telephone,
-    province: fields.filled('province', '请填写店铺地址'),
+    province: fields.requiredLine('province', '请填写店铺地址'),
     city: fields.line('city', ''),
     district: fields.line('district', ''),
-    address: fields.filled('detailAddress', '请填写店铺详情'),
+    address: fields.requiredLine('detailAddress', '请填写店铺详情'),
     photoFront,
     photoBack,
-    status: APPLICATION.waiting,
+    status: SELLER_APPLICATION_STATUS.waiting,
     refuseReason: '',
     createtime: now(),
   })
@@ -67,12 +67,12 @@ function detailOf({ title, telephone, description, province, city, district, add
   return { shopData: { shopTitle: title, customerServicePhone: telephone, description }, merchantData: { province, city, district, detailedAddress: address } }
 }
 
-const FANS = 100
+const MIN_FANS = 100
 
-export function sellers(route: Routes) {
-  route.get('/api/user/user/detail', (call): ShopUser => ({ userId: call.actor.id, userName: call.actor.name, avatar: avatarOf(call, call.actor.id) }))
+export function sellersRoutes(route: Routes) {
+  route.get('/api/user/user/detail', (request): ShopUser => ({ userId: request.actor.id, userName: request.actor.name, avatar: avatarUrl(request, request.actor.id) }))
   route.get('/api/merchant/merchant/applyShopAgreement', (): string => AGREEMENT)
-  route.get('/api/merchant/merchant/myApply', ownApplication)
+  route.get('/api/merchant/merchant/myApply', getOwnApplication)
   route.post('/api/merchant/merchant/apply', apply)
   route.get('/api/merchant/merchant/applyDetail', ({ fields, actor }): ApplicationDetail => {
     const application = applications.get(fields.number('id'))
@@ -81,12 +81,12 @@ export function sellers(route: Routes) {
     return detailOf(application)
   })
 
-  /** Fans are counted here, whatever number the app sends. */
+  /** The server counts the fans itself, whatever number the app sends. */
   route.post('/api/merchant/merchant/enableLiveSelling', ({ actor }) => {
-    if (!shopsBy(actor.id).length)
+    if (!shopsOfSeller(actor.id).length)
       throw new Refusal('请先开通Quorvel')
-    if (fansOf(actor.id).length < FANS)
-      throw new Refusal(`粉丝满${FANS}人后可开通`)
+    if (fansOf(actor.id).length < MIN_FANS)
+      throw new Refusal(`粉丝满${MIN_FANS}人后可开通`)
     if (!liveSellers.get(actor.id))
       liveSellers.add({ id: actor.id })
   })

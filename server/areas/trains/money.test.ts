@@ -2,11 +2,11 @@ import type { Phone, TestServer } from '../../testing'
 import type { FrequentPassenger, TrainListing, TrainOrder } from '@/wire/trains'
 import Big from 'big.js'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { chinaDay } from '@/common/time/china'
+import { formatChinaDate } from '@/common/time/china'
 import { DAY_MS } from '@/common/time/time'
-import { PAID } from '@/wire/bank'
-import { CHANGE, ORDER, SEAT } from '@/wire/trains'
-import { moneyLinesOf, receiveMoney } from '../../bank/payments'
+import { PAYMENT_SUCCEEDED } from '@/wire/bank'
+import { SEAT_TYPE, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS } from '@/wire/trains'
+import { moneyLogOf, receiveMoney } from '../../bank/payments'
 import { startTestServer } from '../../testing'
 
 const USER = 21
@@ -21,10 +21,10 @@ beforeAll(async () => {
   me = server.phone(data.token)
   passengers = (await me.post('/dev/trains/link', { uid: USER, passengers: ['林夏', '安娜', '贝宁'] })).data
 })
-afterAll(() => server.end())
+afterAll(() => server.close())
 
-/** The same chances at every run */
-function chances(seed: number) {
+/** A random generator that repeats the same sequence for a seed */
+function createRandom(seed: number) {
   const next = () => {
     seed = Math.imul(seed ^ seed >>> 15, 0x2C1B3C6D) + 0x9E3779B9 | 0
     return ((seed ^ seed >>> 13) >>> 0) / 2 ** 32
@@ -32,19 +32,19 @@ function chances(seed: number) {
   return { next, pick: <T>(list: readonly T[]): T => list[Math.floor(next() * list.length)] }
 }
 
-/** What somebody has paid for an order, beside what he has got back */
-const keptFor = (numbers: string[]) => moneyLinesOf(USER)
+/** What the user has paid for orders, minus refunds */
+const paidFor = (numbers: string[]) => moneyLogOf(USER)
   .filter(({ number, type }) => numbers.includes(number) && type <= 2)
-  .reduce((sum, line) => line.type === PAID ? sum.plus(line.sum) : sum.minus(line.sum), new Big(0))
+  .reduce((sum, line) => line.type === PAYMENT_SUCCEEDED ? sum.plus(line.sum) : sum.minus(line.sum), new Big(0))
 
-it.each([1, 2, 3])('keeps money only for tickets that are there, whatever gets lost, comes twice or too late (%i)', async (seed) => {
-  const { next, pick } = chances(seed * 7919)
+it.each([1, 2, 3])('keeps money only for valid tickets, whatever responses get lost, and whatever is paid twice or late (%i)', async (seed) => {
+  const { next, pick } = createRandom(seed * 7919)
   const numbers = new Set<string>()
-  /** Cashiers that somebody has opened, and may pay at any time */
+  /** Opened payments, which may be paid at any time */
   const tills: string[] = []
   let asked = 0
 
-  /** An answer may get lost: then the same is asked once more, or even by an app that has forgotten its number. */
+  /** Sometimes repeats a request, as if its response was lost: with the same request id, or without one. */
   const post = async (path: string, body: object) => {
     const address = `${path}?requestId=${seed}-${++asked}`
     const reply = await me.post(address, body)
@@ -53,16 +53,16 @@ it.each([1, 2, 3])('keeps money only for tickets that are there, whatever gets l
   const orderOf = async (number: string): Promise<TrainOrder> => (await me.get(`/qnlt/train/getOrderDetail?orderNo=${number}`)).data
   const anyOrder = async (): Promise<TrainOrder | undefined> => numbers.size ? orderOf(pick([...numbers])) : undefined
   const trains = async () => {
-    const day = chinaDay((await me.get('/dev/clock')).data + DAY_MS * (1 + Math.floor(next() * 12)))
+    const day = formatChinaDate((await me.get('/dev/clock')).data + DAY_MS * (1 + Math.floor(next() * 12)))
     const { data } = await me.get<TrainListing[]>(`/qnlt/train/queryLeftTicket?${new URLSearchParams({ fromStation: '上海', toStation: '北京', fromDate: day, trainType: 'G' })}`)
     return data
   }
-  const seats = async (people: { id: number }[]) => ({ ...pick(await trains()), isReturnParam: 0, isChooseSeats: false, seatType: pick([SEAT.second, SEAT.first]), passengerIds: people.map(({ id }) => id), chooseSeats: '', chooseSleeper: '000' })
+  const seats = async (people: { id: number }[]) => ({ ...pick(await trains()), isReturnParam: 0, isChooseSeats: false, seatType: pick([SEAT_TYPE.second, SEAT_TYPE.first]), passengerIds: people.map(({ id }) => id), chooseSeats: '', chooseSleeper: '000' })
 
   const firstOf = async (isWanted: (order: TrainOrder) => boolean) => (await Promise.all([...numbers].map(orderOf))).find(isWanted)
   const payOne = async () => {
-    const order = await firstOf(({ changePay }) => changePay === CHANGE.unconfirmed) ?? await anyOrder()
-    const isChange = order?.changePay === CHANGE.unconfirmed
+    const order = await firstOf(({ changePay }) => changePay === TICKET_CHANGE_STATE.unconfirmed) ?? await anyOrder()
+    const isChange = order?.changePay === TICKET_CHANGE_STATE.unconfirmed
     const { data } = order ? await post('/aliPay/createPayOrder', { paymentType: pick(['alipay', 'alipay', 'wxpay']), orderNo: order.orderNo, mvrxOrderNo: order.customerOrderNo, payAmount: Number(isChange ? order.changePayAmount : order.totalAmount), orderType: isChange ? 2 : 1 }) : { data: '' }
     const secret = /order=(\w+)/.exec(data ?? '')?.[1]
     if (!secret)
@@ -90,7 +90,7 @@ it.each([1, 2, 3])('keeps money only for tickets that are there, whatever gets l
         await post('/qnlt/train/applyRefundTicket', { mvrxOrderSn: order.customerOrderNo, passengerIds: [ticket.passengerId], ticketNos: [ticket.ticketNo] })
     },
     async () => {
-      const order = await firstOf(({ orderStatus, changePay }) => orderStatus === ORDER.booked && changePay === CHANGE.none)
+      const order = await firstOf(({ orderStatus, changePay }) => orderStatus === TRAIN_ORDER_STATUS.booked && changePay === TICKET_CHANGE_STATE.none)
       const ticket = order && pick(order.trainTickets)
       if (ticket)
         await post('/qnlt/train/applyChangeTicket', { ...await seats([{ id: ticket.passengerId }]), mvrxOrderNo: order.customerOrderNo, ticketNos: [ticket.ticketNo] })
@@ -107,7 +107,7 @@ it.each([1, 2, 3])('keeps money only for tickets that are there, whatever gets l
   for (let step = 0; step < STEPS; step++)
     await pick(doings)()
 
-  // Whatever is under way comes to its end, and who paid late has paid by now.
+  // Lets everything finish, and pays all open payments late.
   await me.post('/dev/trains', { fails: '' })
   await me.post('/dev/clock', { ms: 12 * 60_000 })
   tills.forEach(secret => receiveMoney(secret))
@@ -118,11 +118,11 @@ it.each([1, 2, 3])('keeps money only for tickets that are there, whatever gets l
     const { orderStatus, customerOrderNo, trainTickets, trainChaOrder, serviceFeeAmount } = await orderOf(orderNo)
     ends.add(orderStatus)
     const tickets = [...trainTickets, ...trainChaOrder.flatMap(one => one.trainTickets)]
-    const kept = keptFor([customerOrderNo, ...trainChaOrder.map(({ chaNo }) => chaNo)])
+    const kept = paidFor([customerOrderNo, ...trainChaOrder.map(({ chaNo }) => chaNo)])
     const faresOf = (...states: string[]) => tickets.filter(({ ticketStatusName }) => states.includes(ticketStatusName))
       .reduce((sum, { ticketPrice }) => sum.plus(ticketPrice!), new Big(0))
-    if (orderStatus === ORDER.booked || orderStatus === ORDER.returned) {
-      // Fares of tickets that are there and the service stay paid, and of those that went back a fifth at most.
+    if (orderStatus === TRAIN_ORDER_STATUS.booked || orderStatus === TRAIN_ORDER_STATUS.returned) {
+      // Fares of valid tickets and the service fee stay paid; of returned tickets at most 20% is kept.
       const least = faresOf('出票成功', '改签成功', '改签失败', '退票失败').plus(serviceFeeAmount!)
       const fees = faresOf('已退票').times(0.2)
       expect(kept.gte(least) && kept.lte(least.plus(fees)), `${orderNo}: ${kept} for ${least} to ${least.plus(fees)}`).toBe(true)
@@ -131,7 +131,7 @@ it.each([1, 2, 3])('keeps money only for tickets that are there, whatever gets l
       expect(String(kept), `${orderNo} ${orderStatus}`).toBe('0')
     }
   }
-  // The run has seen both: journeys and orders that came to nothing.
-  expect([...ends].some(status => status === ORDER.booked || status === ORDER.returned)).toBe(true)
+  // The run must include both completed and failed orders.
+  expect([...ends].some(status => status === TRAIN_ORDER_STATUS.booked || status === TRAIN_ORDER_STATUS.returned)).toBe(true)
   expect(ends.size).toBeGreaterThan(1)
 }, 60_000)

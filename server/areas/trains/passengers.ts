@@ -1,16 +1,16 @@
 import type { Routes } from '../../kernel'
 import type { FrequentPassenger, TrainAccountState } from '@/wire/trains'
-import { unseal } from '../../signIn/sealed'
-import { accountOf, link, passengersOf, removePassenger, savePassenger } from '../../trains/passengers'
+import { decrypt } from '../../signIn/decrypt'
+import { linkRailAccount, passengersOf, railAccountOf, removePassenger, savePassenger } from '../../trains/passengers'
 
-export function railPassengers({ get, post }: Routes) {
+export function railPassengersRoutes({ get, post }: Routes) {
   get('/qnlt/user/getUserTrainPhone', ({ actor }): TrainAccountState => {
-    const trainAccount = accountOf(actor.id)
+    const trainAccount = railAccountOf(actor.id)
     return { flag: trainAccount !== undefined, trainAccount: trainAccount ?? '' }
   })
-  /** The password is only looked at: nobody keeps it. */
+  /** Checks the user's password at the railway, and doesn't store it. */
   post('/qnlt/user/validateTrainAccount', ({ fields, actor }): void =>
-    link(actor.id, unseal(fields.text('trainAccount')), unseal(fields.text('trainPassword'))))
+    linkRailAccount(actor.id, decrypt(fields.text('trainAccount')), decrypt(fields.text('trainPassword'))))
 
   get('/qnlt/user/getFrequentPassengers', ({ actor }): FrequentPassenger[] => passengersOf(actor.id))
   post('/qnlt/user/editFrequentPassenger', ({ fields, actor }): void => savePassenger(actor.id, {

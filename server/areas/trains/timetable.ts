@@ -1,22 +1,22 @@
 import type { Routes } from '../../kernel'
 import type { HotCity, NearStation, StationGroup, TrainListing, TrainStop, TrainType } from '@/wire/trains'
 import { isDay } from '@/common/time/days'
-import { readMoment } from '@/common/time/time'
-import { SERVICE_FEE } from '@/wire/trainRules'
+import { parseTime } from '@/common/time/time'
+import { SERVICE_FEE } from '@/wire/trainTicketRules'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
-import { POPULAR, stationGroups, stationsNear } from '../../trains/stations'
+import { POPULAR_CITIES, stationGroups, stationsNear } from '../../trains/stations'
 import { stopsOfTrain, trainsBetween, trainTypes } from '../../trains/timetable'
 
-export function trains({ get }: Routes) {
+export function trainsRoutes({ get }: Routes) {
   get('/qnlt/trainCityInfo/cityList', (): StationGroup[] => stationGroups())
-  get('/qnlt/trainCityInfo/hotCity', (): HotCity[] => POPULAR.map(cityName => ({ cityName })))
+  get('/qnlt/trainCityInfo/hotCity', (): HotCity[] => POPULAR_CITIES.map(cityName => ({ cityName })))
   get('/qnlt/trainCityInfo/presentCityTrain', ({ fields }): NearStation[] => stationsNear(fields.text('cityName')))
   get('/qnlt/trainType/list', (): TrainType[] => trainTypes())
   get('/qnlt/train/ServiceCharge', (): number => SERVICE_FEE)
   get('/qnlt/train/queryByTrainCodeV2', ({ fields }): TrainStop[] => stopsOfTrain(fields.text('trainNo')))
 
-  /** Nothing at all says that no train runs; an empty list, that none is left. */
+  /** Returns undefined when no train runs between the stations, and an empty list when all have left. */
   get('/qnlt/train/queryLeftTicket', ({ fields }): TrainListing[] | undefined => {
     const day = fields.text('fromDate')
     if (!isDay(day))
@@ -24,7 +24,7 @@ export function trains({ get }: Routes) {
     const types = fields.text('trainType', '').split(',').filter(Boolean)
     const found = trainsBetween(fields.text('fromStation'), fields.text('toStation'), day)
     return found.length
-      ? found.filter(({ trainCode, fromDateTime }) => readMoment(fromDateTime) > now() && (!types.length || types.includes(trainCode[0])))
+      ? found.filter(({ trainCode, fromDateTime }) => parseTime(fromDateTime) > now() && (!types.length || types.includes(trainCode[0])))
       : undefined
   })
 }

@@ -1,13 +1,13 @@
 import type { Phone, TestServer } from '../../testing'
 import type { FrequentPassenger, OrderEntry, TrainListing, TrainOrder, TrainOrderRequest } from '@/wire/trains'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { chinaDay } from '@/common/time/china'
+import { formatChinaDate } from '@/common/time/china'
 import { addDays } from '@/common/time/days'
-import { readMoment } from '@/common/time/time'
-import { PAID, RETURNED } from '@/wire/bank'
-import { CHANGE, CHANGED_TICKET, ORDER, SEAT, UNPAID_ORDER } from '@/wire/trains'
+import { parseTime } from '@/common/time/time'
+import { PAYMENT_REFUNDED, PAYMENT_SUCCEEDED } from '@/wire/bank'
+import { CHANGED_TICKET, SEAT_TYPE, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS, UNPAID_ORDER_EXISTS } from '@/wire/trains'
 import { couponKinds, giveCoupon } from '../../bank/coupons'
-import { moneyLinesOf, receiveMoney } from '../../bank/payments'
+import { moneyLogOf, receiveMoney } from '../../bank/payments'
 import { startTestServer } from '../../testing'
 
 let server: TestServer
@@ -20,21 +20,21 @@ beforeEach(async () => {
   await server.phone().post('/dev/reset')
   const { data } = await server.phone().post('/dev/signIn', { userId: 21 })
   me = server.phone(data.token)
-  day = addDays(chinaDay((await me.get('/dev/clock')).data), 3)
+  day = addDays(formatChinaDate((await me.get('/dev/clock')).data), 3)
 })
 
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 const search = async (from: string, to: string, date = day): Promise<TrainListing[]> =>
   (await me.get(`/qnlt/train/queryLeftTicket?${new URLSearchParams({ fromStation: from, toStation: to, fromDate: date, trainType: '' })}`)).data
 const pass = (ms = 3000) => me.post('/dev/clock', { ms })
 const orderOf = async (orderNo: string): Promise<TrainOrder> => (await me.get(`/qnlt/train/getOrderDetail?orderNo=${orderNo}`)).data
 
-it('lists the same trains at every question, with all that a list can hold', async () => {
+it('lists the same trains every time, with all kinds of seats', async () => {
   const trains = await search('上海', '北京')
   expect(await search('上海', '北京')).toEqual(trains)
   const seats = trains.flatMap(({ Seats }) => Seats)
-  expect(new Set(seats.map(({ seatType }) => seatType))).toEqual(new Set([SEAT.second, SEAT.first, SEAT.business, SEAT.none, 5, 6, 7]))
+  expect(new Set(seats.map(({ seatType }) => seatType))).toEqual(new Set([SEAT_TYPE.second, SEAT_TYPE.first, SEAT_TYPE.business, SEAT_TYPE.none, 5, 6, 7]))
   expect(seats.map(({ leftTicketNum }) => leftTicketNum)).toEqual(expect.arrayContaining([0, 20, 21]))
   expect((await search('上海', '乌鲁木齐')).some(({ arrive_days }) => arrive_days === 2)).toBe(true)
   expect(await search('三亚', '拉萨')).toBeUndefined()
@@ -50,21 +50,21 @@ const wish = (train: TrainListing, passengers: FrequentPassenger[], fields: Part
   contactMobile: '13700000000',
   ...train,
   isChooseSeats: true,
-  seatType: SEAT.second,
+  seatType: SEAT_TYPE.second,
   passengerIds: passengers.map(({ id }) => id),
   chooseSeats: '1A2F',
   chooseSleeper: '000',
   ...fields,
 })
 
-const fastTrain = async () => (await search('上海', '北京')).find(({ Seats: [first] }) => first.seatType === SEAT.second && first.leftTicketNum > 20)!
+const fastTrain = async () => (await search('上海', '北京')).find(({ Seats: [first] }) => first.seatType === SEAT_TYPE.second && first.leftTicketNum > 20)!
 
 const EMPTY = { serialNumber: 0, cardType: 1, passengerType: 1, id: null }
 
 const withPassengers = async (...passengers: string[]): Promise<FrequentPassenger[]> =>
   (await me.post('/dev/trains/link', { uid: 21, passengers })).data
 
-it('asks a new telephone for a text message, and keeps checked names', async () => {
+it('verifies a new telephone by text message, and doesn\'t change verified names', async () => {
   await withPassengers()
   const anna = { ...EMPTY, name: '安娜', cardNo: '110101199003071234', mobile: '13911112222' }
   const save = (fields: object) => me.post('/qnlt/user/editFrequentPassenger', fields)
@@ -73,12 +73,12 @@ it('asks a new telephone for a text message, and keeps checked names', async () 
   expect((await save(anna)).data).toBe(asked.data)
   await me.post('/dev/trains/sms', { code: asked.data })
   expect((await save(anna)).code).toBe(200)
-  // The answer was lost: once more.
+  // Repeated, as if the response was lost
   expect((await save(anna)).code).toBe(200)
   const { data: [known, ...others] } = await me.get<FrequentPassenger[]>('/qnlt/user/getFrequentPassengers')
   expect(others).toEqual([])
   expect((await save({ ...known, name: '安妮' })).message).toBe('该乘客已通过核验，姓名和证件不可修改')
-  // Only adults are booked, and a changed one keeps his place.
+  // Only adults can be booked, and an edited passenger keeps their position in the list.
   expect((await save({ ...EMPTY, name: '贝宁', cardNo: '110101199003071235', mobile: known.mobile })).code).toBe(200)
   expect((await save({ ...known, passengerType: 2 })).code).toBe(200)
   const { data: people } = await me.get<FrequentPassenger[]>('/qnlt/user/getFrequentPassengers')
@@ -86,29 +86,29 @@ it('asks a new telephone for a text message, and keeps checked names', async () 
   expect((await me.post('/qnlt/train/createTrainOrder', wish(await fastTrain(), people))).message).toBe('乘客信息已变更，请重新选择乘客')
 })
 
-it('books once, whoever asks again, and keeps each seat for one', async () => {
+it('books once for repeated requests, and gives each seat to one passenger', async () => {
   const passengers = await withPassengers('林夏', '安娜')
   const train = await fastTrain()
   const book = (requestId = 'first') => me.post(`/qnlt/train/createTrainOrder?requestId=${requestId}`, wish(train, passengers))
   const { data: orderNo } = await book()
   expect((await book()).data).toBe(orderNo)
-  // Asked for anew, it isn't the order that there is: that one may have other seats and another price.
-  expect(await book('second')).toMatchObject({ code: UNPAID_ORDER, data: orderNo, message: '林夏已有该车次的订单，尚未支付' })
+  // A new request isn't answered with the existing order, which may have other seats and another price.
+  expect(await book('second')).toMatchObject({ code: UNPAID_ORDER_EXISTS, data: orderNo, message: '林夏已有该车次的订单，尚未支付' })
   await pass()
   const order = await orderOf(orderNo)
   expect(order).toMatchObject({ orderStatus: 2, changePay: 4, totalAmount: String(2 * Number(train.Seats[0].ticketPrice) + 10) })
   expect(order.trainTickets.map(({ seatNo }) => seatNo)).toEqual(['02车01A号', '02车02F号'])
-  // Somebody else's order is nobody's business.
+  // Nobody can see another user's order.
   const { data } = await server.phone().post('/dev/signIn', { userId: 22 })
   const other = server.phone(data.token)
   expect((await other.get(`/qnlt/train/getOrderDetail?orderNo=${orderNo}`)).message).toBe('订单不存在')
   expect((await other.post('/qnlt/train/createTrainOrder', wish(train, passengers))).message).toBe('乘客信息已变更，请重新选择乘客')
   await pass(10 * 60_000)
-  expect((await orderOf(orderNo)).orderStatus).toBe(ORDER.cancelled)
+  expect((await orderOf(orderNo)).orderStatus).toBe(TRAIN_ORDER_STATUS.cancelled)
   expect((await book()).data).not.toBe(orderNo)
 })
 
-it('fails to hold seats when told so, and says why', async () => {
+it('reports why seats couldn\'t be held', async () => {
   await me.post('/dev/trains', { fails: 'hold' })
   const { data: orderNo } = await me.post('/qnlt/train/createTrainOrder', wish(await fastTrain(), await withPassengers('林夏')))
   await pass()
@@ -123,64 +123,64 @@ const post = async (path: string, body: object) => {
   return reply.data
 }
 
-/** Opens the payment of an order, as the app does, and answers what brings its money. */
-async function bill({ orderNo, customerOrderNo, totalAmount, changePay, changePayAmount }: TrainOrder): Promise<() => void> {
-  const isChange = changePay !== CHANGE.none
+/** Opens an order's payment as the app does; returns the function that pays it. */
+async function openPayment({ orderNo, customerOrderNo, totalAmount, changePay, changePayAmount }: TrainOrder): Promise<() => void> {
+  const isChange = changePay !== TICKET_CHANGE_STATE.none
   const info = await post('/aliPay/createPayOrder', { paymentType: 'alipay', mvrxOrderNo: customerOrderNo, orderNo, payAmount: Number(isChange ? changePayAmount : totalAmount), orderType: isChange ? 2 : 1 })
   return () => info && receiveMoney(new URLSearchParams(info).get('order')!)
 }
 
-/** What came and went in money, newest first */
-const moneyOf = (uid: number) => moneyLinesOf(uid).map(({ type, sum }) => [type, Number(sum)])
+/** All payments and refunds of a user, latest first */
+const moneyOf = (uid: number) => moneyLogOf(uid).map(({ type, sum }) => [type, Number(sum)])
 
 async function booked(wanted: object): Promise<TrainOrder> {
   const orderNo = await post('/qnlt/train/createTrainOrder', wanted)
   await pass()
-  ;(await bill(await orderOf(orderNo)))()
+  ;(await openPayment(await orderOf(orderNo)))()
   await pass()
   return orderOf(orderNo)
 }
 
-it('sends back what is paid for an order that is gone, or that brings no tickets', async () => {
+it('refunds payments for cancelled orders and for orders without tickets', async () => {
   const passengers = await withPassengers('林夏')
   const train = await fastTrain()
   const orderNo = await post('/qnlt/train/createTrainOrder', wish(train, passengers, { chooseSeats: '1A' }))
   await pass()
   const order = await orderOf(orderNo)
-  const pay = await bill(order)
+  const pay = await openPayment(order)
   await post('/qnlt/train/cancelOrder', { orderNo })
   pay()
   const total = Number(order.totalAmount)
-  expect(moneyOf(21)).toEqual([[PAID, total], [RETURNED, total]])
-  expect((await orderOf(orderNo)).orderStatus).toBe(ORDER.cancelled)
+  expect(moneyOf(21)).toEqual([[PAYMENT_SUCCEEDED, total], [PAYMENT_REFUNDED, total]])
+  expect((await orderOf(orderNo)).orderStatus).toBe(TRAIN_ORDER_STATUS.cancelled)
 
   await post('/dev/trains', { fails: 'issue' })
-  expect(await booked(wish(train, passengers, { chooseSeats: '1A' }))).toMatchObject({ orderStatus: ORDER.unissued, unFinishedReason: expect.any(String) })
-  expect(moneyOf(21).slice(2)).toEqual([[PAID, total], [RETURNED, total]])
+  expect(await booked(wish(train, passengers, { chooseSeats: '1A' }))).toMatchObject({ orderStatus: TRAIN_ORDER_STATUS.unissued, unFinishedReason: expect.any(String) })
+  expect(moneyOf(21).slice(2)).toEqual([[PAYMENT_SUCCEEDED, total], [PAYMENT_REFUNDED, total]])
 })
 
-it('changes a ticket for its difference, once, and gives back what is left of the fare', async () => {
+it('changes a ticket once, charges the difference, and refunds the fare when the new ticket is returned', async () => {
   const passengers = await withPassengers('林夏', '安娜')
   const order = await booked(wish(await fastTrain(), passengers))
-  expect(order).toMatchObject({ orderStatus: ORDER.booked, changePay: CHANGE.none })
+  expect(order).toMatchObject({ orderStatus: TRAIN_ORDER_STATUS.booked, changePay: TICKET_CHANGE_STATE.none })
   const [{ ticketNo, ticketPrice }] = order.trainTickets
-  const better = (await search('上海', '北京', addDays(day, 9))).find(({ Seats: [, first] }) => first.seatType === SEAT.first && first.leftTicketNum > 0)!
-  const wanted = { ...wish(better, passengers.slice(0, 1), { seatType: SEAT.first, chooseSeats: '1F' }), mvrxOrderNo: order.customerOrderNo, ticketNos: [ticketNo] }
-  // Who was taken off the list of passengers still has his ticket.
+  const better = (await search('上海', '北京', addDays(day, 9))).find(({ Seats: [, first] }) => first.seatType === SEAT_TYPE.first && first.leftTicketNum > 0)!
+  const wanted = { ...wish(better, passengers.slice(0, 1), { seatType: SEAT_TYPE.first, chooseSeats: '1F' }), mvrxOrderNo: order.customerOrderNo, ticketNos: [ticketNo] }
+  // A passenger who was removed from the list keeps their ticket.
   await post('/qnlt/user/deleteFrequentPassenger', passengers[0])
   await post('/qnlt/train/applyChangeTicket', wanted)
   await post('/qnlt/train/applyChangeTicket', wanted)
-  expect(await orderOf(order.orderNo)).toMatchObject({ changePay: CHANGE.holding, trainChaOrder: [{ chaOrderStatus: 30 }] })
+  expect(await orderOf(order.orderNo)).toMatchObject({ changePay: TICKET_CHANGE_STATE.holding, trainChaOrder: [{ chaOrderStatus: 30 }] })
   await pass()
   const pending = await orderOf(order.orderNo)
   const more = Number(better.Seats[1].ticketPrice) - Number(ticketPrice)
-  expect(pending).toMatchObject({ changePay: CHANGE.unconfirmed, changePayAmount: String(more), trainChaOrder: [{ chaOrderStatus: 31 }] })
-  ;(await bill(pending))()
+  expect(pending).toMatchObject({ changePay: TICKET_CHANGE_STATE.unconfirmed, changePayAmount: String(more), trainChaOrder: [{ chaOrderStatus: 31 }] })
+  ;(await openPayment(pending))()
   await pass()
   const done = await orderOf(order.orderNo)
   const costs = ({ ticketAmount, totalAmount }: TrainOrder) => [ticketAmount, totalAmount].map(Number)
   expect(costs(done), 'the order costs what was paid for it').toEqual(costs(order).map(sum => sum + more))
-  expect(done).toMatchObject({ changePay: CHANGE.done, trainTickets: [{ ticketStatusName: '已改签' }, { ticketStatusName: '出票成功' }] })
+  expect(done).toMatchObject({ changePay: TICKET_CHANGE_STATE.done, trainTickets: [{ ticketStatusName: '已改签' }, { ticketStatusName: '出票成功' }] })
   expect(done.trainChaOrder[0].trainTickets).toMatchObject([{ ticketStatus: CHANGED_TICKET, seatNo: '02车01F号' }])
 
   const back = { mvrxOrderSn: order.customerOrderNo, passengerIds: [passengers[0].id], ticketNos: [] }
@@ -188,15 +188,15 @@ it('changes a ticket for its difference, once, and gives back what is left of th
   await post('/qnlt/train/changeApplyRefundTicket', { ...back, chaNo: done.trainChaOrder[0].chaNo })
   await post('/qnlt/train/changeApplyRefundTicket', { ...back, chaNo: done.trainChaOrder[0].chaNo })
   await pass()
-  // More than eight days before the train leaves, all of the fare comes back, each part the way it went.
-  expect(moneyOf(21).slice(2)).toEqual([[RETURNED, more], [RETURNED, Number(ticketPrice)]])
+  // More than eight days before departure the whole fare is refunded, to each payment that it came from.
+  expect(moneyOf(21).slice(2)).toEqual([[PAYMENT_REFUNDED, more], [PAYMENT_REFUNDED, Number(ticketPrice)]])
   expect((await me.get('/qnlt/train/getOrderList?currentPage=1&size=20&type=4')).data.records).toMatchObject([{ refundStatus: 1, changeTicket: 1 }])
 })
 
-it('shows the train that is valid now, and changes nobody to one on which he sits', async () => {
+it('displays the train that is valid now, and rejects a change to a train that the passenger already has a ticket for', async () => {
   const passengers = await withPassengers('林夏', '安娜')
   const order = await booked(wish(await fastTrain(), passengers))
-  const [first, second] = (await search('上海', '南京', addDays(day, 1))).filter(({ Seats: [one] }) => one.seatType === SEAT.second && one.leftTicketNum > 1)
+  const [first, second] = (await search('上海', '南京', addDays(day, 1))).filter(({ Seats: [one] }) => one.seatType === SEAT_TYPE.second && one.leftTicketNum > 1)
   const change = (train: TrainListing, at: number) => me.post('/qnlt/train/applyChangeTicket', {
     ...wish(train, [passengers[at]], { chooseSeats: '' }),
     mvrxOrderNo: order.customerOrderNo,
@@ -206,12 +206,12 @@ it('shows the train that is valid now, and changes nobody to one on which he sit
   const changed = async (train: TrainListing, at: number) => {
     expect((await change(train, at)).code).toBe(200)
     await pass()
-    await bill(await orderOf(order.orderNo))
+    await openPayment(await orderOf(order.orderNo))
     await pass()
     return listed()
   }
   expect((await change(await fastTrain(), 0)).message).toBe('林夏已有该车次的车票，请选择其他车次')
-  // The other one still takes the old train, which leaves first.
+  // The other passenger still has a ticket for the old train, which leaves first.
   expect(await changed(second, 0)).toBe(order.trainCode)
   expect(await changed(first, 1)).toBe(first.trainCode)
   const { trainChaOrder: [{ stopover }] } = await orderOf(order.orderNo)
@@ -220,21 +220,21 @@ it('shows the train that is valid now, and changes nobody to one on which he sit
 
 it('takes no money for a train that has left', async () => {
   const passengers = await withPassengers('林夏', '安娜')
-  const [soon, later] = (await search('上海', '北京')).filter(({ Seats: [one] }) => one.seatType === SEAT.second && one.leftTicketNum > 1)
-  const before = async (minutes: number) => pass(readMoment(soon.fromDateTime) - minutes * 60_000 - (await me.get('/dev/clock')).data)
+  const [soon, later] = (await search('上海', '北京')).filter(({ Seats: [one] }) => one.seatType === SEAT_TYPE.second && one.leftTicketNum > 1)
+  const before = async (minutes: number) => pass(parseTime(soon.fromDateTime) - minutes * 60_000 - (await me.get('/dev/clock')).data)
   const order = await booked(wish(soon, passengers.slice(0, 1), { chooseSeats: '1A' }))
   await before(5)
   const orderNo = await post('/qnlt/train/createTrainOrder', wish(soon, passengers.slice(1), { chooseSeats: '1A' }))
   await post('/qnlt/train/applyChangeTicket', { ...wish(later, passengers.slice(0, 1), { chooseSeats: '1A' }), mvrxOrderNo: order.customerOrderNo, ticketNos: [order.trainTickets[0].ticketNo] })
   await pass()
   const open = await Promise.all([orderNo, order.orderNo].map(orderOf))
-  expect(open).toMatchObject([{ orderStatus: ORDER.unpaid, payLimitTime: soon.fromDateTime }, { changePay: CHANGE.unconfirmed, payLimitTime: soon.fromDateTime }])
+  expect(open).toMatchObject([{ orderStatus: TRAIN_ORDER_STATUS.unpaid, payLimitTime: soon.fromDateTime }, { changePay: TICKET_CHANGE_STATE.unconfirmed, payLimitTime: soon.fromDateTime }])
   await before(0)
-  expect(await orderOf(orderNo)).toMatchObject({ orderStatus: ORDER.cancelled })
-  expect(await orderOf(order.orderNo)).toMatchObject({ changePay: CHANGE.none, orderStatus: ORDER.booked })
+  expect(await orderOf(orderNo)).toMatchObject({ orderStatus: TRAIN_ORDER_STATUS.cancelled })
+  expect(await orderOf(order.orderNo)).toMatchObject({ changePay: TICKET_CHANGE_STATE.none, orderStatus: TRAIN_ORDER_STATUS.booked })
 })
 
-it('gives everybody a berth of his own', async () => {
+it('gives each passenger their own berth', async () => {
   const passengers = await withPassengers('林夏', '安娜', '贝宁')
   const sleeper = (await search('上海', '乌鲁木齐')).find(({ Seats: [, berths] }) => berths.otherSeats && berths.leftTicketNum > 5)!
   const lowerFor = async (people: FrequentPassenger[]) => {
@@ -245,12 +245,12 @@ it('gives everybody a berth of his own', async () => {
   expect(new Set([...await lowerFor(passengers.slice(1)), ...await lowerFor(passengers.slice(0, 1))]).size).toBe(3)
 })
 
-it('gives back the one of two tickets that is meant, and no more than was paid', async () => {
+it('refunds the right one of two tickets, and no more than was paid', async () => {
   const passengers = await withPassengers('林夏')
   const kind = couponKinds.add({ name: '火车票代金券', cover: '', points: '0', left: 9, instructions: '', type: 1, couponType: 1, price: '10.00', reach: '100.00', days: 30 })
   const { id: voucherCouponId } = giveCoupon(21, kind.id)
   const there = await fastTrain()
-  const home = (await search('北京', '上海', addDays(day, 1))).find(({ Seats: [first] }) => first.seatType === SEAT.second && first.leftTicketNum > 0)!
+  const home = (await search('北京', '上海', addDays(day, 1))).find(({ Seats: [first] }) => first.seatType === SEAT_TYPE.second && first.leftTicketNum > 0)!
   const returnOrderRequest = wish(home, passengers, { chooseSeats: '' })
   const order = await booked({ ...wish(there, passengers, { chooseSeats: '' }), isReturnParam: 1, returnOrderRequest, voucherCouponId })
   const [out, back] = [order.trainTickets[0], order.returnOrder!.trainTickets[0]]
@@ -264,12 +264,12 @@ it('gives back the one of two tickets that is meant, and no more than was paid',
   await pass()
   expect((await orderOf(order.orderNo)).orderStatusName).toBe('已退票')
   const [[, whole], ...parts] = moneyOf(21)
-  // Three days before the first train the fee is a twentieth; the service isn't paid back.
+  // Three days before departure the fee is 5%; the service fee isn't refunded.
   const fees = [out, back].reduce((sum, { ticketPrice }) => sum + Number(ticketPrice) * 0.05, 0)
   expect(parts.reduce((sum, [, part]) => sum + part, 0)).toBeCloseTo(whole - 10 - fees, 1)
 })
 
-it('uses up no coupon for an order that isn\'t made, and returns those of a cancelled one', async () => {
+it('uses up no coupon for a failed order, and returns the coupons of a cancelled one', async () => {
   const passengers = await withPassengers('林夏')
   const [fare, service] = ([1, 2] as const).map((couponType) => {
     const kind = couponKinds.add({ name: '券', cover: '', points: '0', left: 9, instructions: '', type: 1, couponType, price: '10.00', reach: '1.00', days: 30 })

@@ -1,6 +1,6 @@
 export const title = '手机日历'
 
-/** Like a phone's, it outlives the app's pages and its sign-outs. */
+/** Kept in this browser tab, because a phone's calendar also outlives the app and sign-outs. */
 const KEY = 'calendar of the panel'
 
 export function draw(section, { element }) {

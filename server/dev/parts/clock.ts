@@ -1,7 +1,7 @@
 import type { Routes } from '../../kernel'
-import { moveClock, now } from '../../clock'
+import { advanceClock, now } from '../../clock'
 
-export function clock({ open }: Routes) {
+export function clockPanelRoutes({ open }: Routes) {
   open.get('/dev/clock', now)
-  open.post('/dev/clock', ({ fields }) => moveClock(fields.number('ms')))
+  open.post('/dev/clock', ({ fields }) => advanceClock(fields.number('ms')))
 }

@@ -1,8 +1,8 @@
 import type { Routes } from '../../kernel'
 import { users } from '../../world/people'
 
-/** Makes somebody a super user of live rooms, and sets the grade that is worn there. */
-export function live({ open }: Routes) {
+/** Sets whether a user is a super user of live rooms, and their grade there. */
+export function livePanelRoutes({ open }: Routes) {
   open.post('/dev/live', ({ fields }) => {
     const id = fields.number('userId')
     const { isSuperUser = false, imGrade } = users.get(id)!

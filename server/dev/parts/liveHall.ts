@@ -1,25 +1,25 @@
 import type { Routes } from '../../kernel'
 import { randomBytes } from 'node:crypto'
-import { ROOM, SEATS, VIEWERS } from '@/wire/live'
+import { ROOM_TYPE, ROOM_VISIBILITY, SEAT_COUNT } from '@/wire/live'
 import { now } from '../../clock'
 import { payAnchor } from '../../live/income'
-import { drawnPicture } from '../../pictures/drawn'
-import { broadcasts, roomOf, visits } from '../../world/live'
+import { scenePicture } from '../../pictures/defaultPicture'
+import { broadcasts, broadcastViewers, currentBroadcastOf } from '../../world/live'
 import { users } from '../../world/people'
 
-const room = (uid: number, liveTitle: string, endTime: number) => broadcasts.add({
+const addBroadcast = (uid: number, liveTitle: string, endTime: number) => broadcasts.add({
   uid,
   liveTitle,
-  bgImg: `/file/album/${drawnPicture('hills', uid)}`,
+  bgImg: `/file/album/${scenePicture('hills', uid)}`,
   lat: undefined,
   lng: undefined,
   pname: '浙江省',
   cityName: '杭州市',
   adName: '',
-  viewAuthority: VIEWERS.everybody,
+  viewAuthority: ROOM_VISIBILITY.everybody,
   uidList: [],
-  type: ROOM.video,
-  maxSeatCount: SEATS[ROOM.video],
+  type: ROOM_TYPE.video,
+  maxSeatCount: SEAT_COUNT[ROOM_TYPE.video],
   extend: JSON.stringify({ direction: 1, streamType: 0, imInfo: `room_${uid}`, isBanMute: false }),
   version: 0,
   roomCode: randomBytes(9).toString('base64url'),
@@ -31,17 +31,17 @@ const room = (uid: number, liveTitle: string, endTime: number) => broadcasts.add
   film: '/file/album/sea.mp4',
 })
 
-export function liveHall({ open }: Routes) {
-  /** A broadcast of somebody that has ended, and what it was given */
+export function liveHallPanelRoutes({ open }: Routes) {
+  /** Adds a finished broadcast with the given diamonds. */
   open.post('/dev/liveIncome', ({ fields }) => {
     const uid = fields.number('userId')
-    const broadcast = room(uid, '昨晚的直播', now())
-    visits.add({ broadcast: broadcast.id, uid: uid === 2 ? 3 : 2, diamonds: fields.number('diamonds') })
+    const broadcast = addBroadcast(uid, '昨晚的直播', now())
+    broadcastViewers.add({ broadcast: broadcast.id, uid: uid === 2 ? 3 : 2, diamonds: fields.number('diamonds') })
     payAnchor(broadcast)
   })
-  /** Rooms on air that the server plays */
+  /** Starts live rooms that the server runs. */
   open.post('/dev/liveRooms', ({ fields }) => {
-    const free = users.all().filter(({ id }) => id > 3 && !roomOf(id))
-    free.slice(0, fields.number('count')).forEach(({ id }) => room(id, `${fields.text('title', '直播')}${id}`, 0))
+    const free = users.all().filter(({ id }) => id > 3 && !currentBroadcastOf(id))
+    free.slice(0, fields.number('count')).forEach(({ id }) => addBroadcast(id, `${fields.text('title', '直播')}${id}`, 0))
   })
 }

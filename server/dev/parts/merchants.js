@@ -13,7 +13,7 @@ export function draw(section, { ask, element, say }) {
 
   async function show() {
     const waiting = await ask('merchants')
-    // A reason that is being typed stays.
+    // Keeps a reason that is being typed.
     const ids = waiting.map(({ id }) => id).join()
     if (ids === drawn && list.children.length)
       return

@@ -1,13 +1,13 @@
-import type { Routes, Visit } from '../../kernel'
+import type { RequestContext, Routes } from '../../kernel'
 import type { Store } from '../../world/stores'
 import { STORE_STATE } from '@/wire/merchants'
-import { openAddressOf } from '../../files/addresses'
+import { signedFileUrl } from '../../files/urls'
 import { Refusal } from '../../refusal'
 import { nameOf } from '../../world/people'
 import { stores } from '../../world/stores'
 
-/** What the desk reads before it decides */
-function application(visit: Visit, store: Readonly<Store>) {
+/** The data that a reviewer needs to decide about an application */
+function toReviewData(context: RequestContext, store: Readonly<Store>) {
   const pictures = [store.avatarImg, store.cardImgFront, store.cardImgReverse, store.businessLicense, ...store.photoAlbumList]
   return {
     id: store.id,
@@ -15,13 +15,13 @@ function application(visit: Visit, store: Readonly<Store>) {
     owner: nameOf(store.uid),
     about: `${store.storeTypeName} · ${store.cityname}${store.adname}${store.detailAddress} · ${store.openHoursStart}-${store.openHoursEnd} · ${store.storePhone}`,
     introduce: store.introduce,
-    pictures: pictures.filter(Boolean).map(picture => openAddressOf(visit, ...picture.split('/') as [string, string])),
+    pictures: pictures.filter(Boolean).map(picture => signedFileUrl(context, ...picture.split('/') as [string, string])),
   }
 }
 
-export function merchants({ open }: Routes) {
-  open.get('/dev/merchants', visit => stores.all().filter(({ state }) => state === STORE_STATE.waiting).map(store => application(visit, store)))
-  /** Gives a city as many more merchants, side by side with the first one. */
+export function merchantsPanelRoutes({ open }: Routes) {
+  open.get('/dev/merchants', context => stores.all().filter(({ state }) => state === STORE_STATE.waiting).map(store => toReviewData(context, store)))
+  /** Adds copies of a city's first merchant around it. */
   open.post('/dev/merchants/fill', ({ fields }) => {
     const { id, ...first } = stores.all().find(({ cityname }) => cityname === fields.text('city'))!
     for (let turn = 1; turn <= fields.number('count'); turn++) {
@@ -29,7 +29,7 @@ export function merchants({ open }: Routes) {
       stores.add({ ...first, uid: 0, storeName: `${first.storeName}${turn}店`, lat: first.lat + away * Math.sin(angle), lng: first.lng + away * Math.cos(angle) })
     }
   })
-  /** Lets an application in, or refuses it with a reason. */
+  /** Approves an application, or refuses it with a reason. */
   open.post('/dev/merchants', ({ fields }) => {
     const store = stores.get(fields.number('id'))
     if (store?.state !== STORE_STATE.waiting)

@@ -1,22 +1,22 @@
 import type { FastifyReply } from 'fastify'
 import type { Routes } from '../../kernel'
-import { sendStored } from '../../files/send'
+import { sendStoredFile } from '../../files/sendStored'
 import { findFile } from '../../files/store'
-import { decideApplication, decideRefund, setOnSale, setPrice, ship, stock } from '../../shop/desk'
-import { cashOf, openCaseOf, pointsOf } from '../../shop/orders'
-import { PRIVATE } from '../../shop/pictures'
+import { cashPriceOf, openAfterSaleOf, pointsPriceOf } from '../../shop/orders'
+import { PRIVATE_FOLDER } from '../../shop/pictures'
+import { addSampleGoods, decideApplication, decideRefund, setOnSale, setPrice, shipOrder } from '../../shop/sellerActions'
 import { nameOf, users } from '../../world/people'
-import { relations } from '../../world/relations'
 import { shops } from '../../world/shop/goods'
 import { orders } from '../../world/shop/orders'
 import { applications } from '../../world/shop/sellers'
+import { userFollows } from '../../world/userFollows'
 
-const SHOWN = 12
+const MAX_ORDERS = 12
 
-/** The other side of the counter */
-export function shopDesk({ open }: Routes) {
+/** Lets the panel act as the sellers and the platform. */
+export function shopDeskPanelRoutes({ open }: Routes) {
   open.get('/dev/shop', (): object => ({
-    orders: orders.all().slice(-SHOWN).reverse().map(order => ({
+    orders: orders.all().slice(-MAX_ORDERS).reverse().map(order => ({
       id: order.id,
       sn: order.sn,
       buyer: nameOf(order.uid),
@@ -24,31 +24,31 @@ export function shopDesk({ open }: Routes) {
       goods: order.goodsName,
       status: order.status,
       payStatus: order.payStatus,
-      cash: cashOf(order),
-      points: pointsOf(order),
+      cash: cashPriceOf(order),
+      points: pointsPriceOf(order),
       urged: !!order.urgedAt,
-      refund: openCaseOf(order.id),
+      refund: openAfterSaleOf(order.id),
     })),
-    applications: applications.all().slice(-SHOWN).reverse().map(one => ({ ...one, name: nameOf(one.uid) })),
+    applications: applications.all().slice(-MAX_ORDERS).reverse().map(one => ({ ...one, name: nameOf(one.uid) })),
     shops: shops.all().map(({ id, title, uid }) => ({ id, title, seller: nameOf(uid) })),
   }))
   open.get('/dev/shop/picture/:name', ({ fields, reply }): FastifyReply => {
-    const file = findFile(PRIVATE, fields.text('name'))
-    return file ? sendStored(reply, file) : reply.code(404).send()
+    const file = findFile(PRIVATE_FOLDER, fields.text('name'))
+    return file ? sendStoredFile(reply, file) : reply.code(404).send()
   })
-  open.post('/dev/shop/ship', ({ fields }) => ship(fields.number('orderId'), fields.text('carrier', '云鹿快递'), fields.text('trackingNo', `YL${Date.now()}`)))
+  open.post('/dev/shop/ship', ({ fields }) => shipOrder(fields.number('orderId'), fields.text('carrier', '云鹿快递'), fields.text('trackingNo', `YL${Date.now()}`)))
   open.post('/dev/shop/refund', ({ fields }) => decideRefund(fields.number('orderId'), fields.has('reason') ? fields.text('reason') : undefined))
   open.post('/dev/shop/application', ({ fields }) => decideApplication(fields.number('id'), fields.has('reason') ? fields.text('reason') : undefined))
   open.post('/dev/shop/price', ({ fields }) => setPrice(fields.number('productId'), fields.text('price', '0'), fields.text('scorePrice', '0')))
   open.post('/dev/shop/sale', ({ fields }) => setOnSale(fields.number('productId'), fields.text('on') === 'true'))
-  open.post('/dev/shop/stock', ({ fields }) => stock(fields.number('shopId'), fields.number('count', 10)))
-  /** Followers of somebody, from among the people who are here from the start */
+  open.post('/dev/shop/stock', ({ fields }) => addSampleGoods(fields.number('shopId'), fields.number('count', 10)))
+  /** Adds followers until a user has `count`. */
   open.post('/dev/shop/fans', ({ fields }) => {
     const followUid = fields.number('userId')
     const count = fields.number('count')
-    const own = relations.all().filter(one => one.followUid === followUid)
+    const own = userFollows.all().filter(one => one.followUid === followUid)
     const strangers = users.all().filter(({ id }) => id !== followUid && !own.some(({ uid }) => uid === id))
     for (let at = own.length; at < count; at++)
-      relations.add({ uid: strangers[at - own.length]?.id ?? 1_000_000 + at, followUid })
+      userFollows.add({ uid: strangers[at - own.length]?.id ?? 1_000_000 + at, followUid })
   })
 }

@@ -1,6 +1,6 @@
 import type { Drawing } from './paint'
 
-/** For the mountains and the park; each thing stands on 325 in the middle of 400. */
+/** Outdoor goods. Each drawing is 400 wide and stands at height 325. */
 export const outdoors = {
   backpack: ({ main, deep, pale, tint, line }) => `<path d="M168 96q0-34 32-34t32 34" fill="none" stroke="${line}" stroke-width="11"/>
 <path d="M118 196q-28 8-24 66 2 34 26 34zM282 196q28 8 24 66-2 34-26 34z" fill="${deep}"/>

@@ -1,4 +1,4 @@
-/** Colours that goods come in; a picture is called by the place of its colour. */
+/** The colours of goods; file names contain a colour's index. */
 export const COLOURS = [
   ['雾霾蓝', '#7C9FC4'],
   ['墨绿', '#2F6B57'],
@@ -18,17 +18,17 @@ function mix(colour: string, other: string, share: number): string {
   return `#${one.map((value, at) => Math.round(value + (two[at] - value) * share).toString(16).padStart(2, '0')).join('')}`
 }
 
-export const light = (colour: string, share: number) => mix(colour, '#ffffff', share)
-export const dark = (colour: string, share: number) => mix(colour, '#221a2b', share)
+export const lighten = (colour: string, share: number) => mix(colour, '#ffffff', share)
+export const darken = (colour: string, share: number) => mix(colour, '#221a2b', share)
 
-/** What one thing is painted with: surfaces that light falls on from the left, and plain colours */
+/** The colours and gradients for one drawing, lit from the left */
 export interface Paint {
   colour: string
-  /** The thing's own colour, round and flat */
+  /** The main colour as a gradient; `deep` is darker, `pale` lighter */
   main: string
   deep: string
   pale: string
-  /** As pale, for lines */
+  /** A plain light colour, for lines */
   tint: string
   steel: string
   wood: string
@@ -38,16 +38,16 @@ export interface Paint {
 const surface = (id: string, stops: string[], turn = '') =>
   `<linearGradient id="${id}" x1="0" y1="0" x2="1" y2="0"${turn}>${stops.map((colour, at) => `<stop offset="${(at / (stops.length - 1)).toFixed(2)}" stop-color="${colour}"/>`).join('')}</linearGradient>`
 
-/** The surfaces of one colour. Several things in one picture need a name of their own each. */
-export function paintOf(colour: string, name = 'a'): { defs: string, paint: Paint } {
+/** Creates the gradients for one colour. `name` keeps their ids apart when a picture contains several drawings. */
+export function createPaint(colour: string, name = 'a'): { defs: string, paint: Paint } {
   const fill = (part: string) => `url(#${name}${part})`
   return {
-    defs: surface(`${name}m`, [light(colour, 0.22), light(colour, 0.06), colour, dark(colour, 0.2)])
-      + surface(`${name}d`, [dark(colour, 0.12), dark(colour, 0.22), dark(colour, 0.38)])
-      + surface(`${name}p`, [light(colour, 0.72), light(colour, 0.55), light(colour, 0.36)])
+    defs: surface(`${name}m`, [lighten(colour, 0.22), lighten(colour, 0.06), colour, darken(colour, 0.2)])
+      + surface(`${name}d`, [darken(colour, 0.12), darken(colour, 0.22), darken(colour, 0.38)])
+      + surface(`${name}p`, [lighten(colour, 0.72), lighten(colour, 0.55), lighten(colour, 0.36)])
       + surface(`${name}s`, ['#F4F6F8', '#C9D0D8', '#EDF0F3', '#98A2AE'])
       + surface(`${name}w`, ['#DDB184', '#C8945F', '#A87443']),
-    paint: { colour, main: fill('m'), deep: fill('d'), pale: fill('p'), tint: light(colour, 0.6), steel: fill('s'), wood: fill('w'), line: dark(colour, 0.4) },
+    paint: { colour, main: fill('m'), deep: fill('d'), pale: fill('p'), tint: lighten(colour, 0.6), steel: fill('s'), wood: fill('w'), line: darken(colour, 0.4) },
   }
 }
 

@@ -1,27 +1,27 @@
 import type { GoodsKind } from '../../pictures/goods/goods'
 
-export interface Line {
+export interface ProductLine {
   kind: GoodsKind
   noun: string
-  /** One product each */
+  /** The name endings of the products; each makes one product. */
   features: string[]
-  /** From … to … yuan */
+  /** Lowest and highest price in yuan */
   cash: [number, number]
-  /** Comes in colours */
+  /** Whether buyers can choose a colour */
   coloured?: boolean
-  /** A second choice, or the only one */
+  /** Another option, such as the size. `each`: the extra price of every further value */
   choice?: { name: string, values: string[], each?: number }
   about: [string, string][]
 }
 
 export interface SeededShop {
   title: string
-  /** Whose it is: the id of a seeded user */
+  /** User id of the seller */
   owner: number
   description: string
   at: [province: string, city: string, district: string, address: string]
   prefixes: string[]
-  lines: Line[]
+  lines: ProductLine[]
 }
 
 const SIZES = { name: '尺码', values: ['S', 'M', 'L', 'XL'] }

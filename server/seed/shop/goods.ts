@@ -1,9 +1,9 @@
 import type { Goods } from '../../world/shop/goods'
-import type { Line, SeededShop } from './catalogue'
+import type { ProductLine, SeededShop } from './catalogue'
 import type { Sku, Spec } from '@/wire/shop'
 import { DAY_MS } from '@/common/time/time'
 import { now } from '../../clock'
-import { goodsPicture, SHOT } from '../../pictures/goods/goods'
+import { goodsPicture, VIEW } from '../../pictures/goods/goods'
 import { COLOURS } from '../../pictures/goods/paint'
 import { goods, shops } from '../../world/shop/goods'
 import { CATALOGUE } from './catalogue'
@@ -12,10 +12,10 @@ const SHOWN_COLOURS = 3
 
 const pathOf = (name: string) => `/file/goods/${name}`
 
-/** Numbers that look like chance and are the same in every new world */
-const spread = (at: number, below: number) => ((at * 7919 + 104_729) % 9973) % below
+/** Spreads values evenly, but the same way in every newly seeded world */
+const spreadValue = (at: number, below: number) => ((at * 7919 + 104_729) % 9973) % below
 
-/** Every fifth is for points alone, every third for both. */
+/** Of ten products, one is sold for points only and three for money and points. */
 function priceOf(cash: number, at: number): Pick<Sku, 'price' | 'scorePrice'> {
   if (at % 10 === 9)
     return { price: '0', scorePrice: String(Math.round(cash) * 10) }
@@ -24,16 +24,16 @@ function priceOf(cash: number, at: number): Pick<Sku, 'price' | 'scorePrice'> {
 
 type Choices = Pick<Goods, 'specs' | 'skus'>
 
-function choicesOf({ kind, coloured, choice, cash: [from, to] }: Line, number: number, at: number): Choices {
-  const cash = from + (to - from) * spread(number, 100) / 100
-  const colour = spread(number, COLOURS.length)
+function createVariants({ kind, coloured, choice, cash: [from, to] }: ProductLine, number: number, at: number): Choices {
+  const cash = from + (to - from) * spreadValue(number, 100) / 100
+  const colour = spreadValue(number, COLOURS.length)
   const first = number * 100
   const specs: Spec[] = []
-  // Some have one colour only, and some of those nothing to choose at all.
+  // Some products come in one colour only, and some without any option.
   if (coloured && at % 6 !== 5) {
     specs.push({ name: '颜色', values: Array.from({ length: SHOWN_COLOURS }, (_, place) => {
       const own = (colour + place * 3) % COLOURS.length
-      return { valueId: first + place + 1, value: COLOURS[own][0], picUrl: pathOf(goodsPicture(kind, own, SHOT.alone, number)), remark: place === 0 && at % 2 === 0 ? '热卖' : '' }
+      return { valueId: first + place + 1, value: COLOURS[own][0], picUrl: pathOf(goodsPicture(kind, own, VIEW.alone, number)), remark: place === 0 && at % 2 === 0 ? '热卖' : '' }
     }) })
   }
   if (choice && at % 3 !== 1)
@@ -48,52 +48,52 @@ function choicesOf({ kind, coloured, choice, cash: [from, to] }: Line, number: n
     return {
       skuId: first + place + 1,
       ...priceOf(cash + dearer, number),
-      picUrl: pictured?.value.picUrl ?? pathOf(goodsPicture(kind, colour, SHOT.alone, number)),
+      picUrl: pictured?.value.picUrl ?? pathOf(goodsPicture(kind, colour, VIEW.alone, number)),
       specValues: chosen.map(({ value }) => value.valueId),
     }
   })
-  // The last size of the last colour was never made.
+  // The last combination is missing, to try out an unavailable variant.
   return { specs, skus: specs.length === 2 ? skus.slice(0, -1) : skus }
 }
 
-function addGoods(shopId: number, { prefixes, at: [province, city] }: SeededShop, line: Line, feature: string, at: number): void {
+function addGoods(shopId: number, { prefixes, at: [province, city] }: SeededShop, line: ProductLine, feature: string, at: number): void {
   const number = goods.size + 1
-  const colour = spread(number, COLOURS.length)
+  const colour = spreadValue(number, COLOURS.length)
   const picture = (shot: number, turn = 0) => pathOf(goodsPicture(line.kind, (colour + turn) % COLOURS.length, shot, number + turn))
   const freights = ['0', '0', '8', '0', '12']
   goods.add({
     shopId,
     name: `${prefixes[(at + number) % prefixes.length]}${line.noun} ${feature}`,
     kind: line.noun,
-    pictures: [picture(SHOT.alone), picture(SHOT.placed), picture(SHOT.several), picture(SHOT.near, 0)],
+    pictures: [picture(VIEW.alone), picture(VIEW.placed), picture(VIEW.several), picture(VIEW.near, 0)],
     attributes: [...line.about, ['包装', '可降解快递盒'], ['发货地', province === city ? city : province + city]].map(([attrName, attrValue]) => ({ attrName, attrValue })),
-    ...choicesOf(line, number, at),
-    details: [picture(SHOT.head), picture(SHOT.near, 3), picture(SHOT.placed, 3), picture(SHOT.several, 1), picture(SHOT.head, 6)],
+    ...createVariants(line, number, at),
+    details: [picture(VIEW.head), picture(VIEW.near, 3), picture(VIEW.placed, 3), picture(VIEW.several, 1), picture(VIEW.head, 6)],
     freight: freights[number % freights.length],
     days: 1 + number % 3,
-    sold: spread(number, 60) ** 2 * 4 + number % 7,
+    sold: spreadValue(number, 60) ** 2 * 4 + number % 7,
     onSale: number % 23 !== 0,
-    createtime: now() - spread(number, 300) * DAY_MS,
+    createtime: now() - spreadValue(number, 300) * DAY_MS,
   })
 }
 
-/** Goods that are told about elsewhere, by what is special about them */
-export const PLAIN = '高温白瓷马克杯 380ml'
-export const FOR_BOTH = '晨光手冲咖啡豆 227克'
-export const FOR_POINTS = '茉莉绿茶 随身罐'
+/** Goods that tests look for by name, by how they are paid */
+export const MONEY_ONLY = '高温白瓷马克杯 380ml'
+export const MONEY_AND_POINTS = '晨光手冲咖啡豆 227克'
+export const POINTS_ONLY = '茉莉绿茶 随身罐'
 
-function addPlain(shopId: number, name: string, kind: 'mug' | 'coffee' | 'tea', colour: number, price: Pick<Sku, 'price' | 'scorePrice'>, freight = '0'): void {
+function addSimpleGoods(shopId: number, name: string, kind: 'mug' | 'coffee' | 'tea', colour: number, price: Pick<Sku, 'price' | 'scorePrice'>, freight = '0'): void {
   const number = goods.size + 1
   const picture = (shot: number) => pathOf(goodsPicture(kind, colour, shot, number))
   goods.add({
     shopId,
     name,
     kind: '厨房',
-    pictures: [picture(SHOT.alone), picture(SHOT.placed), picture(SHOT.several)],
+    pictures: [picture(VIEW.alone), picture(VIEW.placed), picture(VIEW.several)],
     attributes: [{ attrName: '净重', attrValue: '约300克' }, { attrName: '保养', attrValue: '避免暴晒' }],
     specs: [],
-    skus: [{ skuId: number * 100 + 1, ...price, picUrl: picture(SHOT.alone), specValues: [] }],
-    details: [picture(SHOT.head), picture(SHOT.near), picture(SHOT.placed)],
+    skus: [{ skuId: number * 100 + 1, ...price, picUrl: picture(VIEW.alone), specValues: [] }],
+    details: [picture(VIEW.head), picture(VIEW.near), picture(VIEW.placed)],
     freight,
     days: 2,
     sold: 4213,
@@ -105,11 +105,11 @@ function addPlain(shopId: number, name: string, kind: 'mug' | 'coffee' | 'tea', 
 export function seedGoods(): void {
   for (const shop of CATALOGUE) {
     const { title, owner, description, at: [province, city, district, address] } = shop
-    const { id } = shops.add({ uid: owner, title, logo: pathOf(goodsPicture(shop.lines[0].kind, owner, SHOT.head, owner)), description, telephone: `1380000000${owner % 10}`, province, city, district, address, createtime: now() - 400 * DAY_MS })
+    const { id } = shops.add({ uid: owner, title, logo: pathOf(goodsPicture(shop.lines[0].kind, owner, VIEW.head, owner)), description, telephone: `1380000000${owner % 10}`, province, city, district, address, createtime: now() - 400 * DAY_MS })
     if (shop.lines.some(({ kind }) => kind === 'mug')) {
-      addPlain(id, PLAIN, 'mug', 2, { price: '19.9', scorePrice: '0' })
-      addPlain(id, FOR_BOTH, 'coffee', 3, { price: '30', scorePrice: '200' })
-      addPlain(id, FOR_POINTS, 'tea', 8, { price: '0', scorePrice: '200' }, '8')
+      addSimpleGoods(id, MONEY_ONLY, 'mug', 2, { price: '19.9', scorePrice: '0' })
+      addSimpleGoods(id, MONEY_AND_POINTS, 'coffee', 3, { price: '30', scorePrice: '200' })
+      addSimpleGoods(id, POINTS_ONLY, 'tea', 8, { price: '0', scorePrice: '200' }, '8')
     }
     for (const line of shop.lines)
       line.features.forEach((feature, at) => addGoods(id, shop, line, feature, at))

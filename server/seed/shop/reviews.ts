@@ -5,7 +5,7 @@ import { reviews } from '../../world/shop/orders'
 
 const HOUR_MS = 3600_000
 
-const SAID: [rank: number, text: string][] = [
+const REVIEWS: [rank: number, text: string][] = [
   [5, '收到了，比图片上还好看，做工很细，家里人都说不错。'],
   [5, '第二次回购了，质量一直很稳定，发货也快。'],
   [5, '包装很用心，里面还有一张手写卡片，好感加满。'],
@@ -20,12 +20,12 @@ const SAID: [rank: number, text: string][] = [
   [5, '孩子拿到就不肯放下，值得买。'],
 ]
 
-/** Some goods have many reviews, some none. */
+/** Gives each product between none and five reviews. */
 export function seedReviews(): void {
   const people = users.all().filter(({ id }) => id > 10 && id < 50)
   for (const { id, pictures } of goods.all()) {
     for (let at = 0; at < (id * 5) % 6; at++) {
-      const [rank, content] = SAID[(id * 3 + at * 5) % SAID.length]
+      const [rank, content] = REVIEWS[(id * 3 + at * 5) % REVIEWS.length]
       reviews.add({
         uid: people[(id + at * 7) % people.length].id,
         orderId: 0,

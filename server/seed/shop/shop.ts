@@ -1,5 +1,5 @@
 import { DAY_MS } from '@/common/time/time'
-import { ORDER } from '@/wire/shop'
+import { SHOP_ORDER_STATUS } from '@/wire/shop'
 import { receiveMoney } from '../../bank/payments'
 import { now } from '../../clock'
 import { placeOrder } from '../../shop/buying'
@@ -13,7 +13,7 @@ import { seedReviews } from './reviews'
 
 const BUYER = 1
 
-/** One of the people has been here often, so that each page has something to show. */
+/** Gives one user addresses, a cart, orders and saved goods, so that each page has something to display. */
 function seedBuyer(): void {
   const home = addresses.add({ uid: BUYER, consignee: '陈雨', mobile: '13800000001', province: '浙江省', city: '杭州市', district: '西湖区', address: '文三路138号 桂花苑3幢502室', isDefault: true })
   addresses.add({ uid: BUYER, consignee: '陈雨（公司）', mobile: '13800000001', province: '浙江省', city: '杭州市', district: '上城区', address: '解放东路29号 7楼前台', isDefault: false })
@@ -33,9 +33,9 @@ function seedBuyer(): void {
     changeOrder(order.id, { createtime: now() - daysAgo * DAY_MS, ...fields })
   }
   const sent = (daysAgo: number) => ({ carrier: '云鹿快递', trackingNo: `YL70240${daysAgo}8816`, shippedAt: now() - daysAgo * DAY_MS })
-  bought(33, 12, { status: ORDER.received, ...sent(11), receivedAt: now() - 8 * DAY_MS })
-  bought(60, 3, { status: ORDER.shipped, ...sent(2) })
-  bought(95, 1, { status: ORDER.paid })
+  bought(33, 12, { status: SHOP_ORDER_STATUS.received, ...sent(11), receivedAt: now() - 8 * DAY_MS })
+  bought(60, 3, { status: SHOP_ORDER_STATUS.shipped, ...sent(2) })
+  bought(95, 1, { status: SHOP_ORDER_STATUS.paid })
 
   for (const at of [3, 40, 88, 140, 200])
     collectedGoods.all.add({ uid: BUYER, of: nth(at).id, createtime: now() - at * 3600_000 })

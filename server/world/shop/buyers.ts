@@ -1,13 +1,13 @@
 import type { Stored } from '../collection'
 import type { DeliveryAddress } from '@/wire/shop'
-import { collection } from '../collection'
+import { defineCollection } from '../collection'
 
 export interface Address extends Stored, Omit<DeliveryAddress, 'addressId' | 'isDefault'> {
   uid: number
   isDefault: boolean
 }
 
-export const addresses = collection<Address>('deliveryAddresses')
+export const addresses = defineCollection<Address>('deliveryAddresses')
 export const addressesOf = addresses.index(({ uid }) => uid)
 
 export interface CartLine extends Stored {
@@ -18,5 +18,5 @@ export interface CartLine extends Stored {
   checked?: boolean
 }
 
-export const cartLines = collection<CartLine>('cartLines')
+export const cartLines = defineCollection<CartLine>('cartLines')
 export const cartOf = cartLines.index(({ uid }) => uid)

@@ -1,9 +1,9 @@
 import type { Stored } from '../collection'
 import type { GoodsDetail, Sku, Spec } from '@/wire/shop'
-import { collection } from '../collection'
+import { defineCollection } from '../collection'
 
 export interface Shop extends Stored {
-  /** Who sells, and answers its customers */
+  /** The seller, who also answers customers */
   uid: number
   title: string
   logo: string
@@ -14,15 +14,15 @@ export interface Shop extends Stored {
   district: string
   address: string
   createtime: number
-  /** Its seller has ended the account: orders and their pages still name the shop, no list shows it. */
+  /** The seller has cancelled their account. Existing orders still display the shop, but lists leave it out. */
   hasClosed?: boolean
 }
 
-/** Pictures are paths of this server. */
+/** Pictures are paths on this server. */
 export interface Goods extends Stored {
   shopId: number
   name: string
-  /** A word that finds it though its name doesn't hold it */
+  /** An extra search word, for goods whose name doesn't contain it */
   kind: string
   pictures: string[]
   attributes: GoodsDetail['attrList']
@@ -30,43 +30,43 @@ export interface Goods extends Stored {
   skus: Sku[]
   details: string[]
   freight: string
-  /** It leaves within so many days. */
+  /** Days until it's shipped */
   days: number
-  /** Before this server kept the orders */
+  /** Units sold before the orders that this server has stored */
   sold: number
   onSale: boolean
   createtime: number
 }
 
-export const shops = collection<Shop>('shops')
-export const shopsBy = shops.index(({ uid }) => uid)
+export const shops = defineCollection<Shop>('shops')
+export const shopsOfSeller = shops.index(({ uid }) => uid)
 
-export const goods = collection<Goods>('goods')
+export const goods = defineCollection<Goods>('goods')
 export const goodsOf = goods.index(({ shopId }) => shopId)
 
-/** Whether lists show the goods, on sale or not */
+/** Whether lists may include the goods: its shop hasn't closed */
 export const isListed = ({ shopId }: Readonly<Goods>): boolean => !shops.get(shopId)?.hasClosed
 
-export const skuOf = ({ skus }: Pick<Goods, 'skus'>, skuId: number): Sku | undefined => skus.find(one => one.skuId === skuId)
+export const findSku = ({ skus }: Pick<Goods, 'skus'>, skuId: number): Sku | undefined => skus.find(one => one.skuId === skuId)
 
-/** What a specification reads like, in the order of the choices */
-export const specText = ({ specs }: Pick<Goods, 'specs'>, { specValues }: Sku): string =>
+/** The text of a chosen variant, such as "red/L" */
+export const formatSpecs = ({ specs }: Pick<Goods, 'specs'>, { specValues }: Sku): string =>
   specs.map(({ values }, at) => values.find(({ valueId }) => valueId === specValues[at])?.value ?? '').join('/')
 
 interface Mark extends Stored {
   uid: number
-  /** The shop or the goods */
+  /** Id of the shop or goods */
   of: number
   createtime: number
 }
 
-/** Who has marked what: a shop that he follows, goods that he has collected */
-function marks(name: string) {
-  const all = collection<Mark>(name)
+/** Defines a collection of users' marks: followed shops or saved goods */
+function defineMarks(name: string) {
+  const all = defineCollection<Mark>(name)
   const on = all.index(({ of }) => of)
   const by = all.index(({ uid }) => uid)
   return { all, on, by, find: (uid: number, of: number) => by(uid).find(mark => mark.of === of) }
 }
 
-export const shopFans = marks('shopFans')
-export const collectedGoods = marks('collectedGoods')
+export const shopFans = defineMarks('shopFans')
+export const collectedGoods = defineMarks('collectedGoods')

@@ -1,8 +1,8 @@
 import type { Stored } from '../collection'
 import type { DeliveryAddress } from '@/wire/shop'
-import { collection } from '../collection'
+import { defineCollection } from '../collection'
 
-/** An order keeps what it was made of: goods, prices and addresses may change or go afterwards. */
+/** An order has copies of names, prices and address, because the originals may change or be deleted. */
 export interface Order extends Stored, Omit<DeliveryAddress, 'isDefault'> {
   uid: number
   sn: string
@@ -14,35 +14,35 @@ export interface Order extends Stored, Omit<DeliveryAddress, 'isDefault'> {
   skuId: number
   skuText: string
   picture: string
-  /** Of one piece */
+  /** Price of one piece */
   cash: string
   points: string
   quantity: number
   freight: string
   createtime: number
   changetime: number
-  /** See `ORDER` and `PAID` */
+  /** Values of `ORDER` and `PAID` */
   status: number
   payStatus: number
   reviewed?: boolean
-  /** The buyer has put it out of his list. */
+  /** The buyer has deleted the order from their list. */
   removed?: boolean
-  /** The points that were taken, their fee included */
+  /** The points charged, including the fee */
   pointsTaken?: string
-  /** The money that was taken, and the payment that took it */
+  /** The money charged, and the number of its payment */
   cashTaken?: string
   payment?: string
-  /** What was given back of both: once */
+  /** Whether points and money were refunded, so that it never happens twice */
   refunded?: boolean
   carrier?: string
   trackingNo?: string
   shippedAt?: number
   receivedAt?: number
-  /** The buyer asked the seller to hurry. */
+  /** When the buyer last asked the seller to hurry */
   urgedAt?: number
 }
 
-export const orders = collection<Order>('shopOrders')
+export const orders = defineCollection<Order>('shopOrders')
 export const ordersOf = orders.index(({ uid }) => uid)
 export const ordersOfShop = orders.index(({ shopId }) => shopId)
 export const ordersOfGoods = orders.index(({ goodsId }) => goodsId)
@@ -50,17 +50,17 @@ export const ordersOfGoods = orders.index(({ goodsId }) => goodsId)
 export interface AfterSaleCase extends Stored {
   uid: number
   orderId: number
-  /** 1: the goods go back, 2: they stay */
+  /** 1: return and refund, 2: refund only */
   type: 1 | 2
   reason: string
   pictures: string[]
-  /** See `AFTER_SALE` */
+  /** One of `AFTER_SALE` */
   status: number
   refuseReason: string
   createtime: number
 }
 
-export const afterSales = collection<AfterSaleCase>('afterSales')
+export const afterSales = defineCollection<AfterSaleCase>('afterSales')
 export const afterSalesOf = afterSales.index(({ orderId }) => orderId)
 
 export interface Review extends Stored {
@@ -73,5 +73,5 @@ export interface Review extends Stored {
   createtime: number
 }
 
-export const reviews = collection<Review>('goodsReviews')
-export const reviewsOf = reviews.index(({ goodsId }) => goodsId)
+export const reviews = defineCollection<Review>('goodsReviews')
+export const goodsReviewsOf = reviews.index(({ goodsId }) => goodsId)

@@ -1,5 +1,5 @@
 import type { Stored } from '../collection'
-import { collection } from '../collection'
+import { defineCollection } from '../collection'
 
 export interface Application extends Stored {
   uid: number
@@ -12,24 +12,24 @@ export interface Application extends Stored {
   address: string
   photoFront: string
   photoBack: string
-  /** See `APPLICATION` */
+  /** One of `APPLICATION` */
   status: number
   refuseReason: string
   createtime: number
 }
 
-export const applications = collection<Application>('sellerApplications')
+export const applications = defineCollection<Application>('sellerApplications')
 export const applicationsOf = applications.index(({ uid }) => uid)
 
-/** Who may sell in his broadcasts */
-export const liveSellers = collection<Stored>('liveSellers')
+/** Users who may sell goods in their broadcasts. The id is the user's id. */
+export const liveSellers = defineCollection<Stored>('liveSellers')
 
-/** What an anchor shows in his broadcasts, under his id: the goods in his order, each with the number that it keeps */
-export interface Shelf extends Stored {
+/** The goods that an anchor sells in broadcasts, in display order, each with its fixed number. The id is the anchor's user id. */
+export interface LiveShelf extends Stored {
   goods: { id: number, ranking: number }[]
   explaining?: number
-  /** What stood there before, the newest first */
+  /** Ids of goods that were on the shelf before, latest first */
   earlier: number[]
 }
 
-export const shelves = collection<Shelf>('liveShelves')
+export const liveShelves = defineCollection<LiveShelf>('liveShelves')

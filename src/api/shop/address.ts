@@ -12,13 +12,13 @@ export async function addressList(params: { page: number, size: number }, quiet 
   return addresses
 }
 export const addressDetail = (id: number) => shop({ url: '/api/user/address/detail', params: { id }, reads: deliveryAddress })
-const markOf = ({ consignee, mobile, address }: AddressForm) => `${consignee} ${mobile} ${address}`
+const markOfAddress = ({ consignee, mobile, address }: AddressForm) => `${consignee} ${mobile} ${address}`
 export const addressCreate = (data: AddressForm) => shop({ url: '/api/user/address/create', method: 'post', data, makes: {
   what: 'address',
-  mark: markOf(data),
+  mark: markOfAddress(data),
   async findExisting(earlier) {
     const { data: { records } } = await addressList({ page: 1, size: MAX_ADDRESSES })
-    return records.some(one => hasMark(markOf(one), earlier)) ? { question: earlier.isSame ? '' : undefined } : undefined
+    return records.some(one => hasMark(markOfAddress(one), earlier)) ? { question: earlier.isSame ? '' : undefined } : undefined
   },
 } })
 export const addressUpdate = (data: DeliveryAddress) => shop({ url: '/api/user/address/update', method: 'post', data })

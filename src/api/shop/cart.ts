@@ -1,4 +1,4 @@
-import { entries, list, number, record } from '@/common/read'
+import { list, listEntries, number, record } from '@/common/schema'
 import { cartItem } from '@/wire/shop'
 import { clearPending } from '../writes/pendingWrites'
 import { shop } from './client'
@@ -7,9 +7,9 @@ export interface CartChoice {
   productId: number
   quantity: number
   skuId: number
-  /** Of the chosen specification, with commas between them */
+  /** The ids of the chosen options, separated by commas */
   valueId: string
-  /** What it reads like, with strokes between the choices */
+  /** The names of the chosen options, separated by slashes */
   specsValue: string
 }
 
@@ -17,9 +17,9 @@ export interface CartChange extends Pick<CartChoice, 'skuId' | 'quantity' | 'val
   cartId: number
 }
 
-const MAX_LINES = 200
-/** The lines of each shop, under a name that no other one has */
-const cartPage = record({ data: entries(list(cartItem)), total: number })
+const MAX_ITEMS = 200
+/** The cart's items, grouped by shop */
+const cartPage = record({ data: listEntries(list(cartItem)), total: number })
 
 export const cartGetCount = () => shop({ url: '/api/cart/cart/getCount', reads: number, quiet: true })
 export async function cartList(page: number, size: number, quiet = false) {
@@ -31,11 +31,11 @@ export async function cartList(page: number, size: number, quiet = false) {
 export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data, makes: {
   what: `cart ${data.productId}`,
   async findExisting({ isSame }) {
-    const lines = (await cartList(1, MAX_LINES)).data.data.flatMap(([, own]) => own)
+    const lines = (await cartList(1, MAX_ITEMS)).data.data.flatMap(([, own]) => own)
     return lines.some(line => isSame ? line.skuId === data.skuId : line.productId === data.productId) ? { question: '购物车里已有这件商品，要再加一次吗？' } : undefined
   },
 } })
 export const cartUpdateItem = (data: CartChange) => shop({ url: '/api/cart/cart/updateItem', method: 'post', data })
-/** Ticks lines, or takes their ticks away, on all devices of the buyer. */
+/** Selects or deselects items on all of the buyer's devices. */
 export const cartUpdateCheck = (data: { cartIds: number[], checked: boolean }) => shop({ url: '/api/cart/cart/updateCheck', method: 'post', data })
 export const cartRemoveItem = (cartIds: number[]) => shop({ url: '/api/cart/cart/removeItem', method: 'post', data: { cartIds } })

@@ -1,40 +1,40 @@
-import type { Reply } from '../multipart'
-import type { Request } from '../send'
+import type { HttpRequest } from '../send'
+import type { RawResponse } from '../sendFiles'
 import type { WriteOptions } from '../writes/write'
-import type { Read, Reader } from '@/common/read'
+import type { Infer, Schema } from '@/common/schema'
 import { readJson } from '@/common/json'
-import { read } from '@/common/read'
-import { heardServerTime } from '@/common/time/serverTime'
+import { parse } from '@/common/schema'
+import { setServerTime } from '@/common/time/serverTime'
 import { siteinfo } from '@/config/siteinfo'
-import { raise } from '@/frame/news'
+import { emitAppEvent } from '@/frame/appEvents'
 import { hint_text } from '@/frame/overlays'
-import { get_appType } from '@/platform/shell'
+import { get_appType } from '@/platform/platform'
 import { useUser } from '@/store/user'
-import { ApiError, EXPIRED, isRefusal, MAINTENANCE, NO_CONNECTION, refusedWith } from '../client'
+import { ApiError, isRefusal, isRefusedWith, MAINTENANCE, NO_CONNECTION, TOKEN_EXPIRED } from '../client'
+import { isFromServer } from '../isFromServer'
 import { send } from '../send'
-import { isWord } from '../word'
 import { writeOnce } from '../writes/writeOnce'
-import { nextTicket, ticketOf } from './ticket'
+import { getTicket, renewTicket } from './ticket'
 
-/** The body of every reply of the shop; only the number 0 is success. */
+/** The body of every response from the shop server. Only `code` 0 means success. */
 export interface ShopEnvelope<T = unknown> {
   code: 0
   message: string
   data: T
 }
 
-export interface ShopOptions extends Omit<Request, 'header' | 'isJson' | 'idempotencyKey'>, WriteOptions {
-  /** A path of the shop server */
+export interface ShopOptions extends Omit<HttpRequest, 'header' | 'isJson' | 'idempotencyKey'>, WriteOptions {
+  /** A path on the shop server */
   url: string
-  /** Describes `data`; without it nothing is read. */
-  reads?: Reader
-  /** There may be nothing to answer with: `data` is undefined then. */
+  /** Describes, validates and types `data`; without it, `data` is undefined. */
+  reads?: Schema
+  /** The response may lack `data`, which is undefined then. */
   mayBeEmpty?: boolean
-  /** No notice when it fails */
+  /** Shows no message when the request fails. */
   quiet?: boolean
 }
 
-/** What the shop knows the app and its user by */
+/** The headers that identify the app and its user to the shop server */
 export const shopHeaders = (ticket: string): Record<string, string> => ({
   'x-app-language': 'zh-CN',
   'x-app-type': String(get_appType()),
@@ -43,25 +43,26 @@ export const shopHeaders = (ticket: string): Record<string, string> => ({
   ...ticket && { 'x-user-ticket': ticket },
 })
 
-const isExpired = ({ status, text }: Reply) => status >= 300 && Number(readJson<{ code?: unknown }>(text)?.code) === EXPIRED
+const isExpired = ({ status, text }: RawResponse) => status >= 300 && Number(readJson<{ code?: unknown }>(text)?.code) === TOKEN_EXPIRED
 
 /**
- * Sends what `work` makes of a ticket. One that has ended is renewed and everything sent again. Who was given a fresh
- * one is signed in, whatever the shop says; only where there are no tickets its refusal means the sign-in.
+ * Sends a request with the shop ticket and repeats it once with a new ticket if the shop rejects the first. If it
+ * rejects the new one, too, that's the shop's fault: the user stays signed in. Only shops without tickets can end the
+ * sign-in.
  */
-export async function withTicket(work: (header: Record<string, string>) => Promise<Reply>): Promise<Reply> {
+export async function sendWithTicket(sendRequest: (header: Record<string, string>) => Promise<RawResponse>): Promise<RawResponse> {
   const { token } = useUser()
-  const ticket = await ticketOf(token)
-  const reply = await work(shopHeaders(ticket))
+  const ticket = await getTicket(token)
+  const reply = await sendRequest(shopHeaders(ticket))
   if (!isExpired(reply))
     return reply
-  const fresh = await nextTicket(token, ticket)
-  const second = await work(shopHeaders(fresh))
+  const newTicket = await renewTicket(token, ticket)
+  const second = await sendRequest(shopHeaders(newTicket))
   if (!isExpired(second))
     return second
-  if (fresh)
+  if (newTicket)
     throw new ApiError(MAINTENANCE, 0)
-  raise('tokenRefused', token)
+  emitAppEvent('tokenRefused', token)
   return second
 }
 
@@ -70,27 +71,30 @@ async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...option
   // It may have waited for another answer: never send it in the name of the next user.
   if (user.token !== token)
     throw new ApiError('', 0)
-  const reply = await withTicket(header => send({ ...options, url: siteinfo.baseUrlShop + url, header, isJson: true, idempotencyKey }))
+  const reply = await sendWithTicket(header => send({ ...options, url: siteinfo.baseUrlShop + url, header, isJson: true, idempotencyKey }))
     .catch((error: unknown) => Promise.reject(user.token === token && error instanceof ApiError ? error : new ApiError(user.token === token ? NO_CONNECTION : '', 0)))
   if (user.token !== token)
     throw new ApiError('', 0)
 
   const body = readJson<{ code?: unknown, message?: string, data?: unknown }>(reply.text) ?? {}
   const message = typeof body.message === 'string' ? body.message : ''
-  const isOwn = isWord(reply, body)
-  if (isOwn && reply.date)
-    heardServerTime(...reply.date)
+  const isOwnResponse = isFromServer(reply, body)
+  if (isOwnResponse && reply.date)
+    setServerTime(...reply.date)
   if (reply.status < 200 || reply.status >= 300 || body.code !== 0)
-    throw new ApiError(message || MAINTENANCE, isOwn ? Number(body.code) || reply.status : 0, body.data)
-  const data = reads && read(reads, body.data)
+    throw new ApiError(message || MAINTENANCE, isOwnResponse ? Number(body.code) || reply.status : 0, body.data)
+  const data = reads && parse(reads, body.data)
   if (reads && data === undefined && !mayBeEmpty)
     throw new ApiError(MAINTENANCE, 0)
   return { code: 0, message, data }
 }
 
-/** Resolves when the shop agreed, with what it answered; rejects with an `ApiError` in every other case. */
-export function shop<Of extends Reader>(options: ShopOptions & { reads: Of, mayBeEmpty: true }): Promise<ShopEnvelope<Read<Of> | undefined>>
-export function shop<Of extends Reader>(options: ShopOptions & { reads: Of }): Promise<ShopEnvelope<Read<Of>>>
+/**
+ * Sends a request to the shop server. Resolves with the response when the shop reports success, otherwise rejects with
+ * an `ApiError`.
+ */
+export function shop<Of extends Schema>(options: ShopOptions & { reads: Of, mayBeEmpty: true }): Promise<ShopEnvelope<Infer<Of> | undefined>>
+export function shop<Of extends Schema>(options: ShopOptions & { reads: Of }): Promise<ShopEnvelope<Infer<Of>>>
 export function shop(options: ShopOptions & { reads?: undefined }): Promise<ShopEnvelope<undefined>>
 export async function shop(options: ShopOptions): Promise<ShopEnvelope> {
   const { token, user } = useUser()
@@ -104,8 +108,8 @@ export async function shop(options: ShopOptions): Promise<ShopEnvelope> {
     })
   }
   catch (error) {
-    const isWanted = !options.quiet && !refusedWith(error, EXPIRED)
-    if (isWanted && error instanceof ApiError && error.message)
+    const isVisible = !options.quiet && !isRefusedWith(error, TOKEN_EXPIRED)
+    if (isVisible && error instanceof ApiError && error.message)
       hint_text(error.message)
     throw error
   }

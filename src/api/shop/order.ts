@@ -1,21 +1,21 @@
 import type { Write } from '../writes/write'
-import type { Reader } from '@/common/read'
+import type { Schema } from '@/common/schema'
 import type { PageRequest } from '@/frame/pager'
 import type { CreatedOrder, ShopOrder } from '@/wire/shop'
-import { list } from '@/common/read'
+import { list } from '@/common/schema'
 import { serverNow } from '@/common/time/serverTime'
-import { PAY_WITHIN_MS } from '@/wire/bank'
-import { afterSale, createdOrder, ORDER, orderPreview, PAID, shopOrder, shopPage } from '@/wire/shop'
+import { PAYMENT_DEADLINE_MS } from '@/wire/bank'
+import { afterSale, createdOrder, orderPreview, SHOP_ORDER_STATUS, SHOP_PAY_STATUS, shopOrder, shopPage } from '@/wire/shop'
 import { isRefusal } from '../client'
 import { clearPending, clearPendingAfter, findPublished, FIRST_APPLICATION_STANDS } from '../writes/pendingWrites'
 import { shop } from './client'
-import { asked, counted } from './pages'
+import { toCountedPage, toShopPage } from './paging'
 
-/** All, unpaid, to be sent, on their way, received */
+/** 1 all, 2 unpaid, 3 to be shipped, 4 shipped, 5 received */
 export type OrderTab = 1 | 2 | 3 | 4 | 5
 
-/** What the buyer has seen it cost: the shop sells at no other price without a word. */
-export interface SeenPrice {
+/** The price shown to the buyer. If it has changed, the shop rejects the order instead of charging another one. */
+export interface DisplayedPrice {
   totalAmount: string
   scorePrice: string
   shippingFee: string
@@ -33,54 +33,54 @@ export interface OrderRequest {
 
 interface Delivery {
   userAddressId: number
-  /** The phone's system */
+  /** The phone's operating system */
   orderSource: string
 }
 
 export async function orderList(request: PageRequest, type: OrderTab, keyword?: string) {
-  const orders = await counted(shop({ url: '/api/order/list', method: 'post', data: { type, keyword, ...asked(request) }, reads: shopPage(shopOrder) }))
+  const orders = await toCountedPage(shop({ url: '/api/order/list', method: 'post', data: { type, keyword, ...toShopPage(request) }, reads: shopPage(shopOrder) }))
   clearPending('order')
   return orders
 }
-/** Asks for an order. One that nobody paid in time is none any more, whether its answer came or not. */
-function order<Of extends Reader>(name: string, data: object, makes: Write, reads: Of) {
-  clearPending('order', ({ at }) => at + PAY_WITHIN_MS < serverNow())
+/** Creates an order. Pending orders past the payment deadline are dropped first, because they can't be paid any more. */
+function createOrder<Of extends Schema>(name: string, data: object, makes: Write, reads: Of) {
+  clearPending('order', ({ at }) => at + PAYMENT_DEADLINE_MS < serverNow())
   return shop({ url: `/api/order/${name}`, method: 'post', data, makes, reads })
 }
-/** Of one product, or of the cart */
-const ordered = (product: number | undefined, answer: (orders: CreatedOrder[]) => object): Write => ({
+/** Creates the write options for an order of one product, or of the cart without `product`. */
+const createOrderWrite = (product: number | undefined, toReply: (orders: CreatedOrder[]) => object): Write => ({
   what: 'order',
   async findExisting(earlier) {
     const { content = [] } = await orderList({ pageNum: 1, pageSize: 20 }, 1)
-    const fresh = content.filter(one => one.orderStatus !== ORDER.cancelled && (product ?? one.productId) === one.productId && findPublished([{ createTime: one.createTime }], earlier))
-    return fresh.length ? { data: answer(fresh) } : undefined
+    const fresh = content.filter(one => one.orderStatus !== SHOP_ORDER_STATUS.cancelled && (product ?? one.productId) === one.productId && findPublished([{ createTime: one.createTime }], earlier))
+    return fresh.length ? { data: toReply(fresh) } : undefined
   },
 })
 export const orderDetail = (orderId: number) => shop({ url: '/api/order/detail', method: 'post', data: { orderId }, reads: shopOrder })
-export const orderCreate = (data: OrderRequest & Delivery & SeenPrice) => order('create', data, ordered(data.productId, ([order]) => order), createdOrder)
+export const orderCreate = (data: OrderRequest & Delivery & DisplayedPrice) => createOrder('create', data, createOrderWrite(data.productId, ([order]) => order), createdOrder)
 export const orderCartOrder = (ids: string[], userAddressId: string) =>
   shop({ url: '/api/order/cartOrder', method: 'post', data: { ids, userAddressId }, reads: list(orderPreview) })
-export const orderorderBatch = (data: Delivery & SeenPrice & { ids: string[] }) => order('orderBatch', data, ordered(undefined, orders => orders), list(createdOrder))
+export const orderorderBatch = (data: Delivery & DisplayedPrice & { ids: string[] }) => createOrder('orderBatch', data, createOrderWrite(undefined, orders => orders), list(createdOrder))
 
-const stands = async (orderId: number, isSo: (order: ShopOrder) => boolean) => isSo((await shop({ url: '/api/order/detail', method: 'post', data: { orderId }, reads: shopOrder, quiet: true })).data)
-const change = (url: string) => (orderId: number) => shop({ url, method: 'post', data: { orderId } })
-export const orderCancel = change('/api/order/cancel')
-export const orderDelete = (orderId: number) => shop({ url: '/api/order/delete', method: 'post', data: { orderId }, isDone: () => stands(orderId, () => false).catch(isRefusal) })
-export const orderReceived = change('/api/order/received')
-/** Reports a payment. The shop believes only its bank: rejects as long as no money has come. */
-export const orderPayNotify = change('/api/order/payNotify')
-export const orderUrge = (orderId: number) => shop({ url: '/api/order/urge', method: 'post', data: { orderId } })
-const refundOf = (orderId: number) => `refund of order ${orderId}`
-export const orderCancelApply = (orderId: number) => clearPendingAfter(refundOf(orderId), shop({ url: '/api/order/cancelApply', method: 'post', data: { orderId } }))
+const checkOrder = async (orderId: number, matches: (order: ShopOrder) => boolean) => matches((await shop({ url: '/api/order/detail', method: 'post', data: { orderId }, reads: shopOrder, quiet: true })).data)
+const createOrderAction = (url: string) => (orderId: number) => shop({ url, method: 'post', data: { orderId } })
+export const orderCancel = createOrderAction('/api/order/cancel')
+export const orderDelete = (orderId: number) => shop({ url: '/api/order/delete', method: 'post', data: { orderId }, isDone: () => checkOrder(orderId, () => false).catch(isRefusal) })
+export const orderReceived = createOrderAction('/api/order/received')
+/** Reports a payment. Rejects until the bank has confirmed it to the shop. */
+export const orderPayNotify = createOrderAction('/api/order/payNotify')
+export const remindSeller = (orderId: number) => shop({ url: '/api/order/urge', method: 'post', data: { orderId } })
+const pendingRefundKey = (orderId: number) => `refund of order ${orderId}`
+export const orderCancelApply = (orderId: number) => clearPendingAfter(pendingRefundKey(orderId), shop({ url: '/api/order/cancelApply', method: 'post', data: { orderId } }))
 export const orderUpdateAddress = (orderId: number, addressId: number) => shop({ url: '/api/order/updateAddress', method: 'post', data: { orderId, addressId } })
 
 export interface ReturnRequest {
   orderId: number
-  /** 1: the goods go back, 2: they stay */
+  /** 1: the goods are returned, 2: only the money */
   refundType: 1 | 2
   refundAmount: string
   refundReason: string
-  /** Addresses with commas between them */
+  /** Picture URLs separated by commas */
   refundImg: string
 }
 
@@ -88,8 +88,8 @@ export const orderReturn = (data: ReturnRequest) => shop({
   url: '/api/order/return',
   method: 'post',
   data,
-  makes: { what: refundOf(data.orderId), firstStands: FIRST_APPLICATION_STANDS },
-  isDone: () => stands(data.orderId, ({ payStatus }) => payStatus === PAID.afterSale || payStatus === PAID.refunded),
+  makes: { what: pendingRefundKey(data.orderId), firstStands: FIRST_APPLICATION_STANDS },
+  isDone: () => checkOrder(data.orderId, ({ payStatus }) => payStatus === SHOP_PAY_STATUS.afterSale || payStatus === SHOP_PAY_STATUS.refunded),
 })
 export const orderGetAfterDetails = (orderId: number) => shop({ url: '/api/order/getAfterDetails', method: 'post', data: { orderId }, reads: afterSale, mayBeEmpty: true })
 export const orderComment = (data: { orderId: number, commentRank: number, content: string, contentImg: string[] }) =>
@@ -98,5 +98,5 @@ export const orderComment = (data: { orderId: number, commentRank: number, conte
     method: 'post',
     data,
     makes: { what: `review of order ${data.orderId}`, firstStands: '刚才的评价已经发布，这次的修改没有保存' },
-    isDone: () => stands(data.orderId, ({ commentStatus }) => commentStatus > 0),
+    isDone: () => checkOrder(data.orderId, ({ commentStatus }) => commentStatus > 0),
   })

@@ -1,8 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
-import { number } from '@/common/read'
+import { number } from '@/common/schema'
 import { siteinfo } from '@/config/siteinfo'
-import { onNews } from '@/frame/news'
+import { onAppEvent } from '@/frame/appEvents'
 import { removeItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 import { shop } from './client'
@@ -10,7 +10,7 @@ import '@/data/testAccount'
 
 setActivePinia(createPinia())
 
-it('renews a ticket that has ended, once for all who ask, and signs nobody out', async () => {
+it('renews an expired ticket once for all requests without signing out', async () => {
   useUser().token = 'token'
   Object.assign(siteinfo, { baseUrl: 'http://localhost', baseUrlShop: 'http://localhost/shop' })
   let [given, valid] = [0, 1]
@@ -21,7 +21,7 @@ it('renews a ticket that has ended, once for all who ask, and signs nobody out',
     return isValid ? Response.json({ code: 0, data: 3 }) : Response.json({ code: 401 }, { status: 401 })
   })
   const refused = vi.fn()
-  onNews('tokenRefused', refused)
+  onAppEvent('tokenRefused', refused)
   const count = async () => (await shop({ url: '/count', reads: number, quiet: true })).data
 
   expect(await count()).toBe(3)
@@ -34,7 +34,7 @@ it('renews a ticket that has ended, once for all who ask, and signs nobody out',
   expect(refused).not.toHaveBeenCalled()
 })
 
-it('does without tickets where the main server gives none, however it says so', async () => {
+it('works without tickets if the main server has none, whatever its error looks like', async () => {
   useUser().token = 'another'
   removeItem('answeredAddresses')
   vi.stubGlobal('fetch', async (address: string) =>
@@ -42,9 +42,9 @@ it('does without tickets where the main server gives none, however it says so', 
   expect((await shop({ url: '/count', reads: number, quiet: true })).data).toBe(3)
 })
 
-it('signs nobody out because a proxy has lost an address that has answered before', async () => {
+it('stays signed in when a proxy returns 404 for a known endpoint', async () => {
   const refused = vi.fn()
-  onNews('tokenRefused', refused)
+  onAppEvent('tokenRefused', refused)
   const notFound = () => new Response('<h1>Not Found</h1>', { status: 404 })
   let ticket = () => Response.json({ code: 200, data: { ticket: 'ticket', lasts_ms: 0 } })
   vi.stubGlobal('fetch', async (address: string) => address.includes('/shopTicket') ? ticket() : Response.json({ code: 401 }, { status: 401 }))

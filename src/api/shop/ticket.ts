@@ -1,47 +1,47 @@
 import { shopTicket } from '@/wire/shop'
-import { ajax, refusedWith, UNKNOWN } from '../client'
+import { ajax, isRefusedWith, NOT_FOUND } from '../client'
 
-/** Renewed a little before it ends, for requests take their time. */
-const EARLY_MS = 30_000
+/** Tickets are renewed this long before they expire, so that none expires during a request. */
+const RENEWAL_MARGIN_MS = 30_000
 
-interface Held {
+interface CachedTicket {
   token: string
   ticket: Promise<string>
-  until: number
+  expiresAt: number
 }
 
-let held: Held | undefined
+let cachedTicket: CachedTicket | undefined
 
-async function fetchTicket(own: Held): Promise<string> {
+async function fetchTicket(entry: CachedTicket): Promise<string> {
   try {
-    const { data } = await ajax({ url: '/shopTicket', needToken: true, token: own.token, quiet: true, mayBeUnknown: true, reads: shopTicket })
-    own.until = performance.now() + data.lasts_ms - EARLY_MS
+    const { data } = await ajax({ url: '/shopTicket', needToken: true, token: entry.token, quiet: true, isOptionalEndpoint: true, reads: shopTicket })
+    entry.expiresAt = performance.now() + data.lasts_ms - RENEWAL_MARGIN_MS
     return data.ticket
   }
   catch (error) {
-    // A deployment whose shop knows people in another way has no tickets.
-    if (refusedWith(error, UNKNOWN))
+    // Some installations identify shop users without tickets.
+    if (isRefusedWith(error, NOT_FOUND))
       return ''
-    own.until = 0
+    entry.expiresAt = 0
     throw error
   }
 }
 
-/** Tells the shop who asks. It holds for a short while and for one sign-in; all requests share it. */
-export function ticketOf(token: string): Promise<string> {
-  if (held?.token === token && held.until > performance.now())
-    return held.ticket
-  const fresh: Held = { token, ticket: Promise.resolve(''), until: Infinity }
-  fresh.ticket = fetchTicket(fresh)
-  held = fresh
-  return fresh.ticket
+/** Returns the ticket that identifies the user to the shop. It is shared by all requests until it expires. */
+export function getTicket(token: string): Promise<string> {
+  if (cachedTicket?.token === token && cachedTicket.expiresAt > performance.now())
+    return cachedTicket.ticket
+  const newTicket: CachedTicket = { token, ticket: Promise.resolve(''), expiresAt: Infinity }
+  newTicket.ticket = fetchTicket(newTicket)
+  cachedTicket = newTicket
+  return newTicket.ticket
 }
 
-/** The shop doesn't take that one any more: the next, which another request may have fetched already. */
-export async function nextTicket(token: string, refused: string): Promise<string> {
-  const own = held
-  const known = await own?.ticket.catch(() => refused)
-  if (held === own && known === refused)
-    held = undefined
-  return ticketOf(token)
+/** Returns a new ticket after the shop has refused one. If another request has renewed it already, that one is returned. */
+export async function renewTicket(token: string, refused: string): Promise<string> {
+  const own = cachedTicket
+  const currentTicket = await own?.ticket.catch(() => refused)
+  if (cachedTicket === own && currentTicket === refused)
+    cachedTicket = undefined
+  return getTicket(token)
 }

@@ -8,7 +8,7 @@ const requests = new Map<string, InFlight>()
 
 export const isInFlight = (key: string): boolean => requests.has(key)
 
-/** Returns the answer to an equal request in flight, or nothing. Waits until a changed one is answered. */
+/** Returns the response to an equal request in flight, if any. Waits until a different one has finished. */
 export async function joinInFlight<Answer extends object>(key: string, content: string): Promise<Answer | undefined> {
   for (let other = requests.get(key); other; other = requests.get(key)) {
     const isSame = other.content === content
@@ -18,7 +18,7 @@ export async function joinInFlight<Answer extends object>(key: string, content: 
   }
 }
 
-/** Lets equal requests join this one until it is answered. */
+/** Lets equal requests join this one until it has finished. */
 export async function trackInFlight<Answer extends object>(key: string, content: string, answer: Promise<Answer | undefined>): Promise<Answer | undefined> {
   requests.set(key, { content, answer })
   try {

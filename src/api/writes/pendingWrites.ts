@@ -1,40 +1,40 @@
-import type { Moment } from '@/common/time/time'
+import type { TimeValue } from '@/common/time/time'
 import { uniqueName } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
-import { readMoment } from '@/common/time/time'
+import { parseTime } from '@/common/time/time'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
 declare module '@/store/cache' {
-  interface Stored {
-    /** Writes of a user that no answer has confirmed yet */
+  interface StoredValues {
+    /** A user's writes that no response has confirmed yet */
     [pending: `${number}_begun`]: PendingWrite[]
   }
 }
 
-/** A request that creates, sends or pays something and has no answer yet. Phones have stored these names. */
+/** A request that creates, sends or pays something and has no response yet. Stored on phones: don't rename the fields. */
 export interface PendingWrite {
-  /** "comment on post 7" */
+  /** Such as "comment on post 7" */
   what: string
   /** The idempotency key */
   number: string
-  /** Digest of what was sent */
+  /** Digest of the sent data */
   content: string
-  /** Digest of what lists show of it: its text or its price */
+  /** Digest of what lists show of the record, its text or price */
   mark: string
   /** Server time of the first attempt */
   at: number
-  /** The run of the app that still waits for the answer; empty once the answer is lost */
+  /** The run of the app that is still waiting for the response; empty once it is lost */
   by: string
-  /** The page that sent it */
+  /** The page from which it was sent */
   page: string
 }
 
-/** An earlier attempt whose answer was lost, as the next one finds it */
+/** An earlier attempt whose response was lost */
 export interface EarlierAttempt extends PendingWrite {
-  /** The next one sends the same content. */
+  /** The new attempt has the same content. */
   isSame: boolean
-  /** The same content from the same page: a retry, nobody wants two. */
+  /** The same content from the same page: a retry, which must not create a second record. */
   isRetry: boolean
 }
 
@@ -72,7 +72,7 @@ export const newWrite = (what: string, content: string, mark: string, pageKey?: 
 
 const isLost = ({ by }: PendingWrite) => by !== THIS_RUN
 
-/** Earlier attempts at the same thing that got no answer: first an equal one, then the newest */
+/** Earlier attempts that got no response; those with equal content first, then the newest */
 export function findLostAttempts(owner: number | undefined, { what, content, page }: PendingWrite): EarlierAttempt[] {
   const lost = pendingOf(owner).filter(write => write.what === what && isLost(write)).reverse()
   return lost
@@ -80,8 +80,8 @@ export function findLostAttempts(owner: number | undefined, { what, content, pag
     .sort((one, other) => Number(other.isSame) - Number(one.isSame))
 }
 
-/** Stores a write before it is sent: the app may end while it waits. */
-export function waitForAnswer(owner: number | undefined, write: PendingWrite): void {
+/** Saves a write before it is sent, because the app may be closed before the response. */
+export function savePendingWrite(owner: number | undefined, write: PendingWrite): void {
   savePending(owner, [...pendingOf(owner).filter(({ number }) => number !== write.number), { ...write, by: THIS_RUN }])
 }
 
@@ -105,8 +105,8 @@ export function removeLostAttempts(owner: number | undefined, what: string): voi
 }
 
 /**
- * Forgets attempts without an answer once a list or a balance shows what came of them: the same content sent again is
- * meant anew. `what` may be its first words.
+ * Drops unanswered attempts whose outcome the user can now see, so that sending the same content again counts as new.
+ * `what` may be just the beginning.
  */
 export function clearPending(what: string, matches: (write: PendingWrite) => boolean = () => true): void {
   const owner = useUser().user?.id
@@ -116,32 +116,35 @@ export function clearPending(what: string, matches: (write: PendingWrite) => boo
     savePending(owner, left)
 }
 
-/** Deleting something proves that creating it worked. */
+/** Deleting an item proves that creating it worked, so its pending write is dropped. */
 export async function clearPendingAfter<Answer>(what: string, deleting: Promise<Answer>): Promise<Answer> {
   const answer = await deleting
   clearPending(what)
   return answer
 }
 
-/** What a user has published, as a list returns it; not every list says when. */
+/** A record of the user as returned by a list; some lists have no times. */
 export interface Published {
   text?: string
-  createTime?: Moment
+  createTime?: TimeValue
 }
 
-/** Asked where a lost attempt can't be told from something similar */
+/** Asked when a lost attempt can't be told from a similar record */
 export const MAYBE_DONE = '刚才那次可能已经成功，要再来一次吗？'
 
 export const FIRST_APPLICATION_STANDS = '刚才的申请已经提交，这次的修改没有保存'
 
-/** For what no list shows: equal content carries the same key, changed content might be stored beside the first. */
+/** For writes whose result no list shows: equal content is retried with the same key; for changed content, the user is asked. */
 export const askIfChanged = async ({ isSame }: EarlierAttempt) => isSame ? undefined : { question: MAYBE_DONE }
 
-export const isSince = (time: Moment, { at }: PendingWrite): boolean => readMoment(time) > at - TIME_TOLERANCE_MS
+export const isSince = (time: TimeValue, { at }: PendingWrite): boolean => parseTime(time) > at - TIME_TOLERANCE_MS
 
-/** Whether this text or price is what the pending write sent */
+/** Whether this text or price belongs to the pending write */
 export const hasMark = (text: string, { mark }: PendingWrite): boolean => digestMark(text) === mark
 
-/** Finds what a lost attempt has created among the user's own. One without a date may be older: good enough to ask the user. */
+/**
+ * Finds what a lost attempt has created among the user's records. Without a date, it may be an older one, so the user
+ * is asked.
+ */
 export const findPublished = <One extends Published>(own: One[] = [], write: PendingWrite & Partial<EarlierAttempt>): One | undefined =>
   own.find(({ text = '', createTime = write.isRetry === false ? write.at : 0 }) => hasMark(text, write) && isSince(createTime, write))

@@ -1,12 +1,12 @@
 import type { PendingWrite } from './pendingWrites'
 import type { Attempt } from './write'
-import { markLost, removeLostAttempts, removePending, waitForAnswer } from './pendingWrites'
+import { markLost, removeLostAttempts, removePending, savePendingWrite } from './pendingWrites'
 import { unlessRefused } from './write'
 
 /** Sends a write and keeps it as pending until its answer has come. */
 export async function sendWrite<Answer>({ server, questions, fresh, lost, hasKey, isDone, firstStands }: Attempt<Answer>, write: PendingWrite): Promise<Answer> {
   const { owner, isRefusal } = server
-  waitForAnswer(owner, write)
+  savePendingWrite(owner, write)
   try {
     const answer = await server.ask(hasKey ? write.number : undefined)
     removePending(owner, write)

@@ -1,7 +1,7 @@
 import type { Server, WriteOptions } from './write'
 import { expect, it, vi } from 'vitest'
 import { dialogs } from '@/frame/overlays'
-import { back, openFirst } from '@/frame/stack/stack'
+import { back, openInitialPages } from '@/frame/stack/stack'
 import { getItem, setItem } from '@/store/cache'
 import { writeOnce } from './writeOnce'
 import '@/data/testAccount'
@@ -68,8 +68,8 @@ it('says that the first version stands when a changed one is refused after a los
 })
 
 it('asks nothing on another page, and asks again on the next tap', async () => {
-  openFirst('/pages/index/index')
-  openFirst('/pages/member/account')
+  openInitialPages('/pages/index/index')
+  openInitialPages('/pages/member/account')
   const { requests, send } = createServer()
   let leaves = true
   const options: WriteOptions = { makes: { what: 'post', async findExisting() {

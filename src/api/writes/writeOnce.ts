@@ -1,37 +1,37 @@
-import type { Request } from '../send'
+import type { HttpRequest } from '../send'
 import type { PendingWrite } from './pendingWrites'
 import type { Settled } from './settleEarlier'
 import type { Server, Write, WriteOptions } from './write'
 import { topPage } from '@/frame/stack/stack'
 import { isInFlight, joinInFlight, trackInFlight } from './inFlight'
 import { findLostAttempts, newWrite, removeLostAttempts } from './pendingWrites'
-import { createQuestions } from './question'
+import { createRepeatDialogs } from './question'
 import { sendWrite } from './sendWrite'
 import { repeatEqual, settleEarlier } from './settleEarlier'
 
 const SECRET = 'payPassword'
 const textOf = (content: unknown) => JSON.stringify(content, (name, value) => name === SECRET ? undefined : value) ?? ''
 
-/** A state that is set has no name of its own: it is known by its address, and never by what may hold a password. */
-function describe({ makes, method, url, params }: WriteOptions & Request): Write {
+/** Requests that only set a state are identified by their URL, never by data that may contain a password. */
+function describe({ makes, method, url, params }: WriteOptions & HttpRequest): Write {
   if (typeof makes === 'string')
     return { what: makes }
   return makes ?? { what: `${method} ${url} ${JSON.stringify(params)}`, content: '' }
 }
 
 /**
- * Sends a request that must have its effect once, though answers are slow or get lost. An equal request in flight is
- * joined. After a lost answer the next attempt carries the same idempotency key; where that can't be enough, because the
- * content has changed or the user may have seen that the first one worked, the user is asked.
+ * Sends a request so that it takes effect only once, even if responses get lost. Equal requests in flight are merged. A
+ * retry uses the same idempotency key; if the content has changed, or the user may have seen that the first attempt
+ * worked, the user is asked.
  */
-export async function writeOnce<Answer extends object>(request: WriteOptions & Request, server: Server<Answer>): Promise<Answer> {
+export async function writeOnce<Answer extends object>(request: WriteOptions & HttpRequest, server: Server<Answer>): Promise<Answer> {
   const { makes, isDone, params, data } = request
   if (!makes && !isDone)
     return server.ask()
   const { what, content = [params, data], mark = '', everyTapCounts, findExisting, firstStands } = describe(request)
-  const fresh = newWrite(what, textOf(content), mark, topPage()?.key)
-  const questions = createQuestions()
-  const createAttempt = () => ({ server, questions, fresh, lost: findLostAttempts(server.owner, fresh), hasKey: !!makes, isDone, findExisting, firstStands })
+  const newAttempt = newWrite(what, textOf(content), mark, topPage()?.key)
+  const questions = createRepeatDialogs()
+  const createAttempt = () => ({ server, questions, fresh: newAttempt, lost: findLostAttempts(server.owner, newAttempt), hasKey: !!makes, isDone, findExisting, firstStands })
 
   if (everyTapCounts) {
     const attempt = createAttempt()

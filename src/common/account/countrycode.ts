@@ -1,10 +1,10 @@
 export interface CountryCode {
   label: string
-  /** Stands in front of the typed number. */
+  /** The prefix of the telephone number */
   value: string
 }
 
-/** The places that an account's telephone may be of, in the order of their picker */
+/** The countries for telephone numbers, in the order of the picker */
 export const countrycode: CountryCode[] = [
   { label: '中国大陆', value: '+86' },
   { label: '中国台湾', value: '+886' },

@@ -1,7 +1,7 @@
 export interface DonorGrade {
-  /** From this sum on, in yuan */
+  /** The lowest amount in yuan */
   min: number
-  /** The first sum of the next grade */
+  /** The lowest amount of the next grade */
   max: number
   title: string
   icon: string
@@ -22,7 +22,7 @@ const DONOR_GRADES = [
   donorGrade(20_000, 1e21, '慈善家', 'E', 88),
 ]
 
-/** The badge of somebody who gave this much; nothing for a sum that isn't one. */
+/** The badge for a total of donations; undefined for an invalid amount */
 export function get_grade(amount: number | string): DonorGrade | undefined {
   const sum = Number(amount)
   return DONOR_GRADES.find(({ min, max }) => sum >= min && sum < max)
@@ -31,7 +31,7 @@ export function get_grade(amount: number | string): DonorGrade | undefined {
 export interface LiveGrade {
   icon: string
   bg: string
-  /** What greets somebody of a high grade; from 40 on a frame lies over it, from 60 on light behind it. */
+  /** The banner when a user of a high grade joins. From 40 on it has a frame, from 60 on also a light effect. */
   bigBg?: string
   frame?: { image: string, width: number, height: number }
   light?: string
@@ -54,9 +54,9 @@ const LIVE_GRADES: LiveGrade[] = Array.from({ length: PLAIN_GRADES + BANNERS.len
   ...BANNERS[index - PLAIN_GRADES],
 }))
 
-/** The row of a grade in the tables of badges: 1 to 9 have the first after that of 0, 10 to 19 the next. */
+/** The index of a grade in the badge tables: 0 for grade 0, 1 for 1 to 9, 2 for 10 to 19 and so on */
 export const liveGradeIndex = (grade: number): number => grade ? Math.floor(grade / 10) + 1 : 0
 
-/** The badge of a live user; 70 and more wear the last one. */
+/** The badge of a live user; grades from 70 on share the last one. */
 export const gradeInfo = (grade: number | string = 0): LiveGrade | undefined =>
   LIVE_GRADES[Math.min(liveGradeIndex(Number(grade)), LIVE_GRADES.length - 1)]

@@ -16,6 +16,6 @@ it.each([
   expect(isGoodPassword(text)).toBe(good)
 })
 
-it('keeps the level of the text before where a text says nothing', () => {
+it('keeps the previous level for texts without a clear level', () => {
   expect(passwordLevel('abc!', 2)).toBe(2)
 })

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { dialled } from './phoneNumber'
+import { toDialableNumber } from './phoneNumber'
 
 it.each([
   ['0571-8888 6666', '057188886666'],
@@ -10,6 +10,6 @@ it.each([
   ['138+00138000', ''],
   ['电话', ''],
   ['', ''],
-])('dials of %s only %s', (text, number) => {
-  expect(dialled(text)).toBe(number)
+])('extracts from %s the number %s', (text, number) => {
+  expect(toDialableNumber(text)).toBe(number)
 })

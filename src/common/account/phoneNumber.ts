@@ -1,5 +1,8 @@
-/** What may be dialled of a text: digits and a leading plus. Codes with "*" and "#" change a phone's settings: never. */
-export function dialled(text: string): string {
+/**
+ * Returns the telephone number in a text, or '' if it isn't one. Codes with "*" and "#" are rejected, because they can
+ * change the phone's settings.
+ */
+export function toDialableNumber(text: string): string {
   const number = text.replace(/[\s()（）-]/g, '')
   return /^\+?\d{3,20}$/.test(number) ? number : ''
 }

@@ -25,6 +25,6 @@ it.each([
   expect(names.split(' ').map(getWordsCode)).toEqual(names.split(' ').map(() => letter))
 })
 
-it('takes a name without any character', () => {
+it('accepts an empty name', () => {
   expect(getWordsCode('  ')).toBe('#')
 })

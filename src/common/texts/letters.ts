@@ -1,11 +1,11 @@
 /**
- * The letter under which a name is listed. The platform's own Chinese order runs by pinyin, so a character
- * belongs to the last of these that doesn't stand behind it; no table of characters has to be loaded.
+ * For each letter, the first character in pinyin order. `Intl.Collator` sorts by pinyin, so a character's letter can be
+ * found without a dictionary.
  */
-const FIRST_OF_LETTER = '吖八嚓哒妸发旮哈讥咔垃呣拏喔妑七呥仨他屲夕丫帀'
+const FIRST_CHARACTERS = '吖八嚓哒妸发旮哈讥咔垃呣拏喔妑七呥仨他屲夕丫帀'
 const LETTERS = 'ABCDEFGHJKLMNOPQRSTWXYZ'
 
-/** Characters that are read in another way when they are a surname */
+/** Surnames whose first character is pronounced differently */
 const SURNAMES: Record<string, string> = {
   万俟: 'M',
   长孙: 'Z',
@@ -29,12 +29,12 @@ const SURNAMES: Record<string, string> = {
   晟: 'S',
 }
 
-/** Names that begin with neither a letter nor a Chinese character, behind all the others */
+/** The group for names that begin with neither a letter nor a Chinese character; listed last */
 export const OTHER_NAMES = '#'
 
-export const nameOrder = new Intl.Collator('zh-CN-u-co-pinyin')
+export const nameCollator = new Intl.Collator('zh-CN-u-co-pinyin')
 
-const known = new Map<string, string>()
+const cache = new Map<string, string>()
 
 function letterOf(character: string): string {
   const [latin] = character.normalize('NFD').toUpperCase()
@@ -43,7 +43,7 @@ function letterOf(character: string): string {
   if (!/\p{Script=Han}/u.test(character))
     return OTHER_NAMES
   let found = 0
-  while (found + 1 < LETTERS.length && nameOrder.compare(FIRST_OF_LETTER[found + 1], character) <= 0)
+  while (found + 1 < LETTERS.length && nameCollator.compare(FIRST_CHARACTERS[found + 1], character) <= 0)
     found++
   return LETTERS[found]
 }
@@ -53,8 +53,8 @@ export function getWordsCode(name: string): string {
   const surname = SURNAMES[name.trim().slice(0, 2)] ?? SURNAMES[first]
   if (surname)
     return surname
-  let letter = known.get(first)
+  let letter = cache.get(first)
   if (!letter)
-    known.set(first, letter = letterOf(first))
+    cache.set(first, letter = letterOf(first))
   return letter
 }

@@ -1,4 +1,4 @@
-/** Whether a text is a web address and nothing else. Its last part and the rest are told apart once, so that no text makes it slow. */
+/** Whether a text consists only of a URL. Split into two checks to avoid slow backtracking. */
 export function isURL(text: string): boolean {
   const [whole, head, tail] = /^https?:\/\/(.*[^a-z\d~/-])?([a-z\d~/-]+)$/i.exec(text) ?? []
   if (!whole)

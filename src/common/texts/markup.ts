@@ -1,10 +1,7 @@
 const ENTITIES: Record<string, string> = { nbsp: '\u00A0', lt: '<', gt: '>', quot: '"', amp: '&' }
 
-/**
- * The plain text of what notices and robots write with a few marks for its shape.
- * Not for what people write: that stands as typed.
- */
-export function readMarkup(text: string): string {
+/** Converts the simple HTML of notices and robots to plain text. Don't use it for users' messages, which are shown as typed. */
+export function markupToText(text: string): string {
   return text
     .replace(/<br\b[^<>]*>|<\/(?:div|p)>(?=.)/gis, '\n')
     .replace(/<\/?(?:div|span|p)\b[^<>]*>/gi, '')

@@ -6,7 +6,7 @@ it.each([
   ['13800138000', '138****8000'],
   ['+8613800138000', '+86138****8000'],
   ['', ''],
-])('hides the middle of the number %s', (phone, masked) => {
+])('masks the middle of the number %s', (phone, masked) => {
   expect(get_mobile_js(phone)).toBe(masked)
 })
 
@@ -14,11 +14,11 @@ it.each([
   ['xiaolin@example.com', 'xia****@example.com'],
   ['13800138000', '138****8000'],
   ['lin@', 'lin****lin@'],
-])('hides the name of the address %s', (address, masked) => {
+])('masks the name in the address %s', (address, masked) => {
   expect(get_email_js(address)).toBe(masked)
 })
 
-it('hides each sensitive word, also two side by side', () => {
+it('masks each sensitive word, also adjacent ones', () => {
   expect(replace('买六合彩六合彩吗', '*')).toBe('买******吗')
 })
 
@@ -31,11 +31,11 @@ it.each([
   ['https://ab', false],
   ['看 https://example.com', false],
   ['ftp://example.com', false],
-])('tells whether %s is an address', (text, address) => {
+])('recognises whether %s is a URL', (text, address) => {
   expect(isURL(text)).toBe(address)
 })
 
-it('answers at once about a long text that only begins like an address', () => {
+it('checks long texts that look like a URL quickly', () => {
   const start = performance.now()
   expect(isURL(`https://${'a/'.repeat(50_000)}?`)).toBe(false)
   expect(isURL(`https://${'a'.repeat(100_000)}?`)).toBe(false)
@@ -48,7 +48,7 @@ it.each([
   ['司马相如', '司**如'],
   ['李', '李'],
   ['', ''],
-])('hides the name %s', (name, masked) => {
+])('masks the name %s', (name, masked) => {
   expect(EncryptName(name)).toBe(masked)
 })
 
@@ -58,6 +58,6 @@ it.each([
   ['12345678', '1******8'],
   ['1A345678', '1A345678'],
   ['12', '12'],
-])('hides the identity number %s', (number, masked) => {
+])('masks the identity number %s', (number, masked) => {
   expect(EncryptCert(number)).toBe(masked)
 })

@@ -1,6 +1,6 @@
-import { sensitiveWords } from './words'
+import { sensitiveWords } from './wordLists'
 
-/** "138****8000"; a number written with "+" keeps its area code. */
+/** Masks a telephone number, such as "138****8000"; keeps an area code with "+". */
 export function get_mobile_js(phone = ''): string {
   return phone && `${phone.slice(0, phone.includes('+') ? 6 : 3)}****${phone.slice(-4)}`
 }
@@ -10,20 +10,20 @@ export function get_email_js(address = ''): string {
   return host ? `${name.slice(0, 3)}****@${host}` : get_mobile_js(address)
 }
 
-/** Leaves the first character of a name, and of a longer one also the last. */
+/** Masks a name except its first character, and in longer names also the last. */
 export function EncryptName(name: string): string {
   const { length } = name
   return length < 2 ? name : name[0] + '*'.repeat(Math.max(1, length - 2)) + (length > 2 ? name.at(-1) : '')
 }
 
-/** Leaves the ends of an identity number, grouped as people read it out. What doesn't look like one stays as it is. */
+/** Masks an identity number except its ends. Other texts stay unchanged. */
 export function EncryptCert(number: string): string {
   if (!/^.\d+.$/.test(number))
     return number
   return number[0] + (number.length === 8 ? '******' : '***** ******** ***') + number.at(-1)
 }
 
-/** The text with every sensitive word hidden, one mask for each of its characters. */
+/** Replaces each character of sensitive words by the mask. */
 export function replace(text: string, mask = '*'): string {
   return sensitiveWords().reduce((masked, word) => masked.replaceAll(word, mask.repeat(word.length)), text)
 }

@@ -1,4 +1,4 @@
-/** A text above the length keeps one character more than it, and "...". */
+/** Shortens a text with more than `length` characters to `length + 1` and "...". */
 export function get_text_length(text: string, length = 10): string {
   const characters = [...text]
   return characters.length > length ? `${characters.slice(0, length + 1).join('')}...` : text

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { formatTime, newTimeFrom, readMoment, timeFrom } from './time'
+import { formatTime, newTimeFrom, parseTime, timeFrom } from './time'
 
 const local = (text: string) => new Date(text).getTime()
 
@@ -10,7 +10,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-describe('the time of a list', () => {
+describe('formatting a time for lists', () => {
   const THURSDAY = '2024-03-07T22:00:00'
   const TUESDAY_AT_NEW_YEAR = '2024-01-02T12:00:00'
   const MONDAY = '2024-03-04T09:00:00'
@@ -36,7 +36,7 @@ describe('the time of a list', () => {
   })
 })
 
-it('says how long ago something was, for a day', () => {
+it('formats how long ago something was, for up to a day', () => {
   vi.setSystemTime(local('2024-03-07T22:00:00'))
   const ago = (seconds: number) => newTimeFrom(Date.now() - seconds * 1000)
   expect([-60, 299, 300, 3599, 3600, 86_399, 86_400].map(ago)).toEqual([
@@ -50,13 +50,13 @@ it('says how long ago something was, for a day', () => {
   ])
 })
 
-it('reads the ways in which moments arrive', () => {
+it('parses all formats in which times arrive', () => {
   const noon = Date.UTC(2024, 2, 7, 4)
   for (const moment of [noon, noon / 1000, String(noon), '2024-03-07 12:00:00', '2024-3-7 12:00', '2024/03/07 12:00:00', '2024-03-07T12:00:00', '2024-03-07T04:00:00Z', '2024-03-07T12:00:00.000+0800'])
-    expect(readMoment(moment), String(moment)).toBe(noon)
+    expect(parseTime(moment), String(moment)).toBe(noon)
 })
 
-it('writes the first run of each letter of a pattern', () => {
+it('replaces only the first occurrence of each letter in a pattern', () => {
   const moment = local('2024-03-07T08:05:09')
   expect(formatTime(moment, 'yy-m-d')).toBe('24-03-07')
   expect(formatTime(moment, 'dd/mm/yyyy hh:MM:ss')).toBe('07/03/2024 08:05:09')

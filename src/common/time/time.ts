@@ -1,6 +1,6 @@
 import { serverNow } from './serverTime'
 
-export type Moment = number | string | null | undefined
+export type TimeValue = number | string | null | undefined
 
 const MINUTE_S = 60
 const HOUR_S = 3600
@@ -8,11 +8,14 @@ const DAY_S = 86_400
 export const DAY_MS = 24 * 3600_000
 const WEEKDAYS = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
 
-/** Milliseconds since the epoch; now when nothing is given. Ten digits are seconds, a date without a zone is China time. */
-export function readMoment(moment: Moment): number {
-  if (moment === undefined || moment === null || moment === '')
+/**
+ * Parses a time to milliseconds; the current time if missing. Numbers with ten digits are seconds, and dates without a
+ * time zone are China time.
+ */
+export function parseTime(value: TimeValue): number {
+  if (value === undefined || value === null || value === '')
     return serverNow()
-  const text = String(moment).trim()
+  const text = String(value).trim()
   if (/^-?\d+(?:\.\d+)?$/.test(text)) {
     const time = Math.trunc(Number(text))
     return /^\d{10}$/.test(String(time)) ? time * 1000 : time
@@ -29,10 +32,10 @@ export const twoDigits = (value: number): string => String(value).padStart(2, '0
 /** The midnight before a moment, by the clock of this device */
 export const startOfDay = (time: number): number => new Date(time).setHours(0, 0, 0, 0)
 
-/** Writes a moment by a pattern: y year, m month, d day, h hour, M minute, s second; the rest stays as it is. */
-export function formatTime(moment?: Moment, pattern = 'yyyy-mm-dd'): string {
-  const date = new Date(readMoment(moment))
-  // What is no time says nothing.
+/** Formats a time by a pattern: y year, m month, d day, h hour, M minute, s second. */
+export function formatTime(time?: TimeValue, pattern = 'yyyy-mm-dd'): string {
+  const date = new Date(parseTime(time))
+  // Invalid times result in an empty text.
   if (Number.isNaN(date.getTime()))
     return ''
   const year = String(date.getFullYear())
@@ -53,23 +56,23 @@ function partOfDay(hour: number): string {
   return hour <= 18 ? '下午' : '晚上'
 }
 
-function longAgo(time: number): string {
+function formatLongAgo(time: number): string {
   const days = Math.floor((serverNow() - time) / DAY_MS)
   return days < 365 ? `${Math.max(1, Math.floor(days / 30))}个月前` : `${Math.floor(days / 365)}年前`
 }
 
 /**
- * The time as lists and chats show it: the nearer, the shorter. Dates outside of the current year take the pattern;
- * with false they read as months or years ago.
+ * Formats a time for lists and chats, shorter the more recent it is. Dates in other years use the pattern, or "months
+ * ago" if it is false.
  */
-export function timeFrom(moment?: Moment, pattern: string | false = 'yyyy-mm-dd'): string {
-  const time = readMoment(moment)
+export function timeFrom(value?: TimeValue, pattern: string | false = 'yyyy-mm-dd'): string {
+  const time = parseTime(value)
   const date = new Date(time)
   const now = new Date(serverNow())
   const today = startOfDay(now.getTime())
   const yesterday = today - DAY_MS
   const clock = formatTime(time, 'hh:MM')
-  // Today's midnight itself still belongs to yesterday.
+  // Exactly midnight counts as the day before.
   if (time > today && time <= today + DAY_MS)
     return `${partOfDay(date.getHours())} ${clock}`
   if (time > yesterday && time <= today)
@@ -81,12 +84,12 @@ export function timeFrom(moment?: Moment, pattern: string | false = 'yyyy-mm-dd'
   const newYear = new Date(now.getFullYear(), 0, 1).getTime()
   if (time >= newYear && time < monday)
     return formatTime(time, 'mm月dd日 hh:MM')
-  return pattern === false ? longAgo(time) : formatTime(time, pattern)
+  return pattern === false ? formatLongAgo(time) : formatTime(time, pattern)
 }
 
-/** How long ago something was, or its date after a day. */
-export function newTimeFrom(moment?: Moment, pattern = 'yyyy年mm月dd hh:MM'): string {
-  const time = readMoment(moment)
+/** Formats how long ago something was, or its date after one day. */
+export function newTimeFrom(value?: TimeValue, pattern = 'yyyy年mm月dd hh:MM'): string {
+  const time = parseTime(value)
   const seconds = Math.trunc((serverNow() - time) / 1000)
   if (seconds < 5 * MINUTE_S)
     return '刚刚'

@@ -1,18 +1,18 @@
 import type { AdReward } from '@/wire/advertisement'
 import { createApp } from 'vue'
-import { advertisementBegins, advertisementWatched } from '@/api/advertisement'
+import { reportAdStarted, reportAdWatched } from '@/api/advertisement'
 import { isUnanswered } from '@/api/client'
-import { fromHere } from '@/frame/fromHere'
+import { createPageGuard } from '@/frame/pageGuard'
 import { topPage } from '@/frame/stack/stack'
-import { adSupplier } from '@/platform/advertisement'
-import AdFilm from './AdFilm.vue'
+import { getAdProvider } from '@/platform/advertisement'
+import AdVideo from './AdVideo.vue'
 
-/** Stands above the page that asks and ends with it; the back key cuts it short. */
-function showFilm(): Promise<boolean> {
+/** Shows the placeholder advertisement above the current page. Closing the page or the back key skips it. */
+function showPlaceholderAd(): Promise<boolean> {
   return new Promise((resolve) => {
     const page = topPage()!
-    const place = document.querySelector('#app > .phone')!.appendChild(document.createElement('div'))
-    const film = createApp(AdFilm, { onEnd: end })
+    const container = document.querySelector('#app > .phone')!.appendChild(document.createElement('div'))
+    const adVideo = createApp(AdVideo, { onEnd: end })
     const leave = () => end(false)
     const back = () => {
       leave()
@@ -20,27 +20,27 @@ function showFilm(): Promise<boolean> {
     }
 
     function end(watched: boolean) {
-      film.unmount()
-      place.remove()
+      adVideo.unmount()
+      container.remove()
       page.backHandlers.splice(page.backHandlers.indexOf(back), 1)
       page.hooks.unload.delete(leave)
       resolve(watched)
     }
     page.backHandlers.push(back)
     page.hooks.unload.add(leave)
-    film.mount(place)
+    adVideo.mount(container)
   })
 }
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
-const AGAIN_MS = [1000, 2000, 3000]
+const RETRY_DELAYS_MS = [1000, 2000, 3000]
 
-/** Nobody watches a film for nothing because the line broke at its end: the server is told until it answers. */
-async function tellWatched(ticket: string): Promise<void> {
-  for (const ms of AGAIN_MS) {
+/** Reports a completed advertisement. Retries without a response, so that the user doesn't lose the reward. */
+async function reportWatched(ticket: string): Promise<void> {
+  for (const ms of RETRY_DELAYS_MS) {
     try {
-      await advertisementWatched(ticket, true)
+      await reportAdWatched(ticket, true)
       return
     }
     catch (error) {
@@ -49,39 +49,39 @@ async function tellWatched(ticket: string): Promise<void> {
       await pause(ms)
     }
   }
-  await advertisementWatched(ticket)
+  await reportAdWatched(ticket)
 }
 
 /**
- * Shows an advertisement for a reward that the server gives: `if (await watchAd({ slot: 'group', userId })) …`. Answers
- * whether it was watched to its end; rejects when there is none.
+ * Shows an advertisement for which the server grants a reward: `if (await watchAd({ slot: 'group', userId })) …`.
+ * Returns whether it was watched completely; rejects if none is available.
  */
 export async function watchAd(reward: AdReward): Promise<boolean> {
-  const isHere = fromHere()
-  const supplier = adSupplier()
-  if (supplier) {
-    await supplier.load()
-    return await isHere() && supplier.show(reward)
+  const isStillHere = createPageGuard()
+  const adProvider = getAdProvider()
+  if (adProvider) {
+    await adProvider.load()
+    return await isStillHere() && adProvider.show(reward)
   }
-  const { data: { ticket } } = await advertisementBegins(reward)
-  const watched = await isHere() && await showFilm()
+  const { data: { ticket } } = await reportAdStarted(reward)
+  const watched = await isStillHere() && await showPlaceholderAd()
   if (watched)
-    await tellWatched(ticket)
+    await reportWatched(ticket)
   return watched
 }
 
-const PAUSES_MS = [0, 1000, 1000, 1500, 1500]
+const CHECK_DELAYS_MS = [0, 1000, 1000, 1500, 1500]
 
 /**
- * Whoever shows the film may tell the server a little later: asks again for some seconds whether the reward has come.
- * Rejects when nobody answers that.
+ * Checks for some seconds whether the server has granted the reward, because the ad service may report it late. Rejects
+ * if the server can't be reached.
  */
-export async function rewardCame(hasCome: () => Promise<boolean>): Promise<boolean> {
+export async function waitForReward(isRewarded: () => Promise<boolean>): Promise<boolean> {
   let failure: unknown
-  for (const ms of PAUSES_MS) {
+  for (const ms of CHECK_DELAYS_MS) {
     await pause(ms)
     try {
-      if (await hasCome())
+      if (await isRewarded())
         return true
       failure = undefined
     }

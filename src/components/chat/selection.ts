@@ -2,26 +2,26 @@ import type { InjectionKey, Ref } from 'vue'
 import type { MessageKey } from '@/data/messages/messageKey'
 import type { MessageWithFile } from '@/data/types'
 import { inject, provide, ref, shallowReactive } from 'vue'
-import { keyOf } from '@/data/messages/messageKey'
+import { messageKeyOf } from '@/data/messages/messageKey'
 import { usePage } from '@/frame/page'
 
-/** Messages that are ticked to be acted on together */
-export interface Selection {
-  /** Ticks stand at the messages. */
+/** Messages selected for an action such as forwarding or deleting */
+export interface MessageSelection {
+  /** Whether selection mode is on, which shows checkboxes beside the messages */
   isCheckMore: Ref<boolean>
-  ticked: Map<MessageKey, MessageWithFile>
+  selected: Map<MessageKey, MessageWithFile>
   toggle: (row: MessageWithFile) => void
   end: () => void
 }
 
-const selectionKey: InjectionKey<Selection> = Symbol('selection')
+const selectionKey: InjectionKey<MessageSelection> = Symbol('selection')
 
-/** Where nothing can be ticked */
-const nothing: Selection = { isCheckMore: ref(false), ticked: new Map(), toggle() {}, end() {} }
+/** Used where messages can't be selected */
+const noSelection: MessageSelection = { isCheckMore: ref(false), selected: new Map(), toggle() {}, end() {} }
 
-export const useSelection = (): Selection => inject(selectionKey, nothing)
+export const useSelection = (): MessageSelection => inject(selectionKey, noSelection)
 
-export function provideSelection(): Selection {
+export function provideSelection(): MessageSelection {
   const isCheckMore = ref(false)
   const ticked = shallowReactive(new Map<MessageKey, MessageWithFile>())
 
@@ -35,10 +35,10 @@ export function provideSelection(): Selection {
     return !open
   })
 
-  const selection: Selection = {
+  const selection: MessageSelection = {
     isCheckMore,
-    ticked,
-    toggle: row => ticked.delete(keyOf(row)) || ticked.set(keyOf(row), row),
+    selected: ticked,
+    toggle: row => ticked.delete(messageKeyOf(row)) || ticked.set(messageKeyOf(row), row),
     end,
   }
   provide(selectionKey, selection)

@@ -1,24 +1,24 @@
 import type { Position } from '@/platform/position'
 
-/** What stands on a map, by default with its foot at the position. Sizes count on a screen 375 wide. */
+/** A marker on a map; by default, the bottom of its picture is at the position. Sizes are for a screen width of 375. */
 export interface MapMarker extends Position {
   id: number
   iconPath: string
   width: number
   height: number
-  /** The picture's middle lies at the position. */
+  /** Puts the centre of the picture at the position. */
   centred?: boolean
   label?: string
-  /** For people who don't see it, where no label says it */
+  /** Text for screen readers; needed only without a label */
   name?: string
-  /** Above the picture and on a ground of its own; else plain and below it */
+  /** Shows the label in a bubble above the picture instead of plain text below it. */
   bubble?: boolean
-  /** A word before the label, on a coloured ground */
+  /** A highlighted word before the label */
   tag?: string
 }
 
-const PLACE = { id: 100000000, iconPath: '/static/map/gps_icon.svg', width: 22, height: 37 }
-const OWN = { id: 100000001, iconPath: '/static/map/current_location.svg', width: 24, height: 24, centred: true }
+const PLACE_MARKER = { id: 100000000, iconPath: '/static/map/gps_icon.svg', width: 22, height: 37 }
+const OWN_MARKER = { id: 100000001, iconPath: '/static/map/current_location.svg', width: 24, height: 24, centred: true }
 
-export const placeMarker = (at: Position): MapMarker => ({ ...PLACE, ...at })
-export const ownMarker = (at: Position): MapMarker => ({ ...OWN, ...at })
+export const createPlaceMarker = (at: Position): MapMarker => ({ ...PLACE_MARKER, ...at })
+export const createOwnMarker = (at: Position): MapMarker => ({ ...OWN_MARKER, ...at })

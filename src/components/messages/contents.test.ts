@@ -1,25 +1,25 @@
 import { expect, it } from 'vitest'
-import { readMeeting } from '@/common/meetingCard'
-import { readMarkup } from '@/common/texts/markup'
+import { parseMeetingCard } from '@/common/meetingCard'
+import { markupToText } from '@/common/texts/markup'
 import { maskText } from '../writing/maskText'
-import { voiceWidth } from './voice'
+import { voiceWidth } from './voiceWidth'
 
-it('reads an invitation whose title holds commas', () => {
-  expect(readMeeting('周会, 第二部分, 会议号: 1, 会议号: 123456, 时间: 2026-01-09 10:00'))
+it('parses a meeting invitation with commas in its title', () => {
+  expect(parseMeetingCard('周会, 第二部分, 会议号: 1, 会议号: 123456, 时间: 2026-01-09 10:00'))
     .toEqual({ title: '周会, 第二部分, 会议号: 1', number: '123456', time: '2026-01-09 10:00' })
-  expect(readMeeting('只有标题')).toEqual({ title: '只有标题', number: '', time: '' })
+  expect(parseMeetingCard('只有标题')).toEqual({ title: '只有标题', number: '', time: '' })
 })
 
-it('gives longer voices wider bubbles', () => {
+it('shows longer voice messages in wider bubbles', () => {
   expect([1, 10, 19, 20, 60].map(seconds => Math.round(voiceWidth(seconds)))).toEqual([38, 74, 106, 144, 220])
 })
 
-it('turns the marks of notices into plain text', () => {
-  expect(readMarkup('<div>构建失败&nbsp;<span style="color:red">a &lt; b</span></div><div>查看&amp;nbsp;<br/>日志</div>')).toBe('构建失败\u00A0a < b\n查看&nbsp;\n日志')
-  expect(readMarkup('<img src=x onerror=alert(1)>')).toBe('<img src=x onerror=alert(1)>')
+it('converts notices with markup to plain text', () => {
+  expect(markupToText('<div>构建失败&nbsp;<span style="color:red">a &lt; b</span></div><div>查看&amp;nbsp;<br/>日志</div>')).toBe('构建失败\u00A0a < b\n查看&nbsp;\n日志')
+  expect(markupToText('<img src=x onerror=alert(1)>')).toBe('<img src=x onerror=alert(1)>')
 })
 
-it('masks what was typed, and leaves faces and addresses whole', () => {
+it('masks offensive words but keeps emojis and URLs intact', () => {
   expect(maskText('{微笑}傻逼 https://example.com/傻逼\n傻逼')).toBe('{微笑}** https://example.com/**\n**')
   expect(maskText('裸聊{哈哈}')).toBe('**{哈哈}')
 })

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { directionOf, isSwipe, pageAfter } from './gesture'
+import { gestureDirectionOf, isHorizontalSwipe, pageAfterSwipe } from './gesture'
 
 it.each([
   [3, 5, undefined],
@@ -8,22 +8,22 @@ it.each([
   [6, 5, 'right'],
   [-6, 0, 'left'],
 ])('reads %i, %i as %s', (x, y, direction) => {
-  expect(directionOf(x, y)).toBe(direction)
+  expect(gestureDirectionOf(x, y)).toBe(direction)
 })
 
 it.each([
-  ['a touch that trembles', 5, 100, 1],
-  ['a slow pull of 200 px', -200, 401, 1],
-  ['a slow pull of 201 px', -201, 401, 2],
+  ['a touch that hardly moves', 5, 100, 1],
+  ['a slow movement of 200 px', -200, 401, 1],
+  ['a slow movement of 201 px', -201, 401, 2],
   ['a flick', -20, 400, 2],
   ['a flick back', 20, 400, 0],
-  ['a pull over two screens', -2000, 900, 2],
-])('%s leads from the second page to %i', (_, travel, ms, page) => {
-  expect(pageAfter(1, 3, travel, ms)).toBe(page)
+  ['a movement across two screens', -2000, 900, 2],
+])('%s on the second page leads to page %i', (_, travel, ms, page) => {
+  expect(pageAfterSwipe(1, 3, travel, ms)).toBe(page)
 })
 
-it('stays at both ends', () => {
-  expect([pageAfter(0, 3, 300, 100), pageAfter(2, 3, -300, 100), pageAfter(0, 1, -300, 100), pageAfter(0, 0, -300, 100)]).toEqual([0, 2, 0, 0])
+it('stays on the first and last page', () => {
+  expect([pageAfterSwipe(0, 3, 300, 100), pageAfterSwipe(2, 3, -300, 100), pageAfterSwipe(0, 1, -300, 100), pageAfterSwipe(0, 0, -300, 100)]).toEqual([0, 2, 0, 0])
 })
 
 it.each([
@@ -31,6 +31,6 @@ it.each([
   [-51, -29, true],
   [50, 0, false],
   [60, 40, false],
-])('takes %i px to the side and %i down for a swipe: %s', (x, y, swipe) => {
-  expect(isSwipe(x, y)).toBe(swipe)
+])('treats a movement of %i px sideways and %i px down as a horizontal swipe: %s', (x, y, swipe) => {
+  expect(isHorizontalSwipe(x, y)).toBe(swipe)
 })

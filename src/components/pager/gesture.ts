@@ -1,29 +1,29 @@
-/** Less than this is no movement yet. */
-const START_PX = 5
-/** So long a movement may last and still be a flick. */
-const FLICK_MS = 400
-/** A slower one turns the page only when it has gone further than this. */
-const FAR_PX = 200
+/** Shorter movements are ignored. */
+const MIN_MOVEMENT_PX = 5
+/** Maximum duration of a flick */
+const MAX_FLICK_MS = 400
+/** Slower movements change the page only beyond this distance. */
+const MIN_DRAG_PX = 200
 
-export type Direction = 'up' | 'down' | 'left' | 'right'
+export type GestureDirection = 'up' | 'down' | 'left' | 'right'
 
-/** Where a finger goes; nothing until it has gone far enough to tell */
-export function directionOf(x: number, y: number): Direction | undefined {
-  if (Math.abs(y) > START_PX)
+/** Returns the direction of a movement; undefined while it's too short. */
+export function gestureDirectionOf(x: number, y: number): GestureDirection | undefined {
+  if (Math.abs(y) > MIN_MOVEMENT_PX)
     return y > 0 ? 'down' : 'up'
-  if (Math.abs(x) > START_PX)
+  if (Math.abs(x) > MIN_MOVEMENT_PX)
     return x > 0 ? 'right' : 'left'
 }
 
-const SWIPE_PX = 50
-const STRAIGHT_PX = 30
+const MIN_SWIPE_PX = 50
+const MAX_VERTICAL_PX = 30
 
-/** Whether a finger that has lifted went sideways on purpose */
-export const isSwipe = (x: number, y: number): boolean => Math.abs(x) > SWIPE_PX && Math.abs(y) < STRAIGHT_PX
+/** Whether a finished movement was a horizontal swipe */
+export const isHorizontalSwipe = (x: number, y: number): boolean => Math.abs(x) > MIN_SWIPE_PX && Math.abs(y) < MAX_VERTICAL_PX
 
-/** The page to which a vertical movement leads from this one: never further than the next, never past an end. */
-export function pageAfter(index: number, count: number, travel: number, ms: number): number {
+/** Returns the page that follows after a vertical movement: the next, the previous, or the same one. */
+export function pageAfterSwipe(index: number, count: number, travel: number, ms: number): number {
   const far = Math.abs(travel)
-  const turns = far > FAR_PX || (far > START_PX && ms <= FLICK_MS)
+  const turns = far > MIN_DRAG_PX || (far > MIN_MOVEMENT_PX && ms <= MAX_FLICK_MS)
   return turns ? Math.min(Math.max(0, count - 1), Math.max(0, index - Math.sign(travel))) : index
 }

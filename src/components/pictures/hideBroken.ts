@@ -1,8 +1,8 @@
-import { onNews } from '@/frame/news'
+import { onAppEvent } from '@/frame/appEvents'
 
 const broken = new Set<HTMLImageElement>()
 
-/** A picture that can't be loaded leaves its empty place, without the browser's sign: `<img @error="hideBroken">` */
+/** Hides a picture that failed to load, instead of the browser's icon for broken images: `<img @error="hideBroken">` */
 export function hideBroken({ target }: Event): void {
   const picture = target as HTMLImageElement
   picture.style.visibility = 'hidden'
@@ -10,12 +10,12 @@ export function hideBroken({ target }: Event): void {
   broken.add(picture)
 }
 
-/** The line may have been at fault. */
-export function loadBrokenAgain(): void {
+/** Loads broken pictures again when the network is back. */
+export function reloadBrokenPictures(): void {
   for (const picture of broken) {
     picture.style.visibility = ''
     picture.setAttribute('src', picture.getAttribute('src')!)
   }
   broken.clear()
 }
-onNews('networkBack', loadBrokenAgain)
+onAppEvent('networkBack', reloadBrokenPictures)

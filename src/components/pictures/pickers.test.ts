@@ -3,13 +3,16 @@ import { expect, it, vi } from 'vitest'
 const CAMERA = 0
 const ALBUM = 1
 
-/** A phone whose owner has said no to the camera for good. He chooses first how the picture comes, then nothing else. */
-async function chooses(shell: 'android' | 'ios', way: number): Promise<number> {
+/**
+ * Simulates a phone on which the camera permission was refused: the user chooses between camera and album, then cancels
+ * everything else.
+ */
+async function pickWithoutCamera(shell: 'android' | 'ios', way: number): Promise<number> {
   vi.resetModules()
-  vi.doMock('@/platform/shell', () => ({ shell, onPhone: true, get_appType: () => 5 }))
-  vi.doMock('@/frame/overlays', () => ({ chooseAction: async () => way, toast: () => {} }))
+  vi.doMock('@/platform/platform', () => ({ platform: shell, isNativeApp: true, get_appType: () => 5 }))
+  vi.doMock('@/frame/overlays', () => ({ showActionSheet: async () => way, toast: () => {} }))
   vi.doMock('@/frame/navigation', () => ({ jump_url: () => {} }))
-  vi.doMock('@/platform/camera', () => ({ opensCamera: true, pickFiles: async () => [new File(['a'], 'a.jpg', { type: 'image/jpeg' })] }))
+  vi.doMock('@/platform/pickFiles', () => ({ canOpenCamera: true, pickFiles: async () => [new File(['a'], 'a.jpg', { type: 'image/jpeg' })] }))
   vi.doMock('@capacitor/camera', () => {
     const states = async () => ({ camera: 'denied', photos: 'prompt' })
     return { Camera: { checkPermissions: states, requestPermissions: states } }
@@ -18,6 +21,6 @@ async function chooses(shell: 'android' | 'ios', way: number): Promise<number> {
   return (await camera_album(2)).length
 }
 
-it('gives pictures of the album to who has refused the camera on an iPhone', async () => {
-  expect([await chooses('ios', ALBUM), await chooses('ios', CAMERA), await chooses('android', ALBUM)]).toEqual([1, 0, 0])
+it('lets iPhone users who refused the camera pick pictures from the album', async () => {
+  expect([await pickWithoutCamera('ios', ALBUM), await pickWithoutCamera('ios', CAMERA), await pickWithoutCamera('android', ALBUM)]).toEqual([1, 0, 0])
 })

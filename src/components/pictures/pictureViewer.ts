@@ -2,21 +2,21 @@ import type PhotoSwipe from 'photoswipe'
 import type { SlideData } from 'photoswipe'
 import { topPage } from '@/frame/stack/stack'
 import { readPictureSize } from '@/platform/pictureSize'
-import { swallowClick } from '../longPress'
+import { suppressNextClick } from '../longPress'
 
 type Size = Pick<SlideData, 'width' | 'height'>
 
-/** A picture that doesn't load shows its place all the same. */
-const UNKNOWN: Size = { width: 800, height: 800 }
+/** Size for pictures that can't be loaded */
+const DEFAULT_SIZE: Size = { width: 800, height: 800 }
 
-const measure = async (url: string): Promise<Size> => await readPictureSize(url) ?? UNKNOWN
+const measure = async (url: string): Promise<Size> => await readPictureSize(url) ?? DEFAULT_SIZE
 
-/** Sizes come when a picture comes near: measuring a whole chat first would take long. */
-function measureLate(viewer: PhotoSwipe): void {
+/** Measures pictures only when they're about to be displayed; measuring a whole chat first would take long. */
+function measureOnDemand(viewer: PhotoSwipe): void {
   viewer.on('gettingData', ({ data, index }) => {
     if (data.width)
       return
-    Object.assign(data, UNKNOWN)
+    Object.assign(data, DEFAULT_SIZE)
     measure(data.src!).then((size) => {
       Object.assign(data, size)
       viewer.refreshSlideContent(index)
@@ -26,56 +26,56 @@ function measureLate(viewer: PhotoSwipe): void {
 
 export interface ViewedPicture extends Size {
   src: string
-  /** A small copy, shown until the picture has come */
+  /** A thumbnail, shown until the picture is loaded */
   msrc?: string
 }
 
-const HOLD_MS = 450
-/** A finger that moves further swipes. */
-const STILL_PX = 10
+const LONG_PRESS_MS = 450
+/** Moving the finger further is a swipe. */
+const MAX_MOVEMENT_PX = 10
 
-/** Tells when one finger rests on a picture. What it answers says whether the tap that ends now was that. */
-function followHolds(viewer: PhotoSwipe, held: () => void): () => boolean {
+/** Calls `held` on a long press. The returned function tells whether the touch that is ending was one. */
+function detectLongPress(viewer: PhotoSwipe, held: () => void): () => boolean {
   let timer: ReturnType<typeof setTimeout> | undefined
   let from: { x: number, y: number } | undefined
-  let was = false
-  const letGo = () => clearTimeout(timer)
+  let isLongPress = false
+  const cancel = () => clearTimeout(timer)
   viewer.on('pointerDown', ({ originalEvent: { clientX: x, clientY: y } }) => {
-    letGo()
-    // A second finger pinches.
+    cancel()
+    // A second finger means pinching.
     if (!from) {
       timer = setTimeout(() => {
-        was = true
+        isLongPress = true
         held()
-      }, HOLD_MS)
+      }, LONG_PRESS_MS)
     }
     from = { x, y }
-    was = false
+    isLongPress = false
   })
   viewer.on('pointerMove', ({ originalEvent: { clientX, clientY } }) => {
-    if (from && Math.hypot(clientX - from.x, clientY - from.y) > STILL_PX)
-      letGo()
+    if (from && Math.hypot(clientX - from.x, clientY - from.y) > MAX_MOVEMENT_PX)
+      cancel()
   })
   viewer.on('pointerUp', () => {
-    letGo()
+    cancel()
     from = undefined
-    // The finger lifts over what it has opened: that is no tap beside it.
-    if (was)
-      swallowClick()
+    // Lifting the finger must not close the menu that has just opened.
+    if (isLongPress)
+      suppressNextClick()
   })
-  viewer.on('destroy', letGo)
-  return () => was
+  viewer.on('destroy', cancel)
+  return () => isLongPress
 }
 
-/** What stands in place of a picture that its author took back */
-const TAKEN_BACK: SlideData = { ...UNKNOWN, html: '<p style="display: grid; height: 100%; color: #fff; place-items: center">图片已撤回</p>' }
+/** Shown instead of a picture that was recalled */
+const RECALLED_SLIDE: SlideData = { ...DEFAULT_SIZE, html: '<p style="display: grid; height: 100%; color: #fff; place-items: center">图片已撤回</p>' }
 
-/** Sheets and hints stand above it. */
-const LAYER = '2900'
+/** Below dialogs and toasts */
+const Z_INDEX = '2900'
 
 /**
- * Shows pictures full-screen: swipe, pinch and double tap; the back key, a tap and a pull close them. `held` hears on
- * which one a finger rests, and how to close them; `follow` how to take one away, as long as they are open.
+ * Shows pictures full screen, with swiping, pinching and double tap. A tap, pulling down or the back key closes them.
+ * `held`: called on a long press. `follow`: receives a function that removes a picture, and returns its clean-up.
  */
 export async function previewPictures(
   pictures: ViewedPicture[],
@@ -113,23 +113,23 @@ export async function previewPictures(
     errorMsg: '图片没有加载出来',
   })
   if (held) {
-    const wasHold = followHolds(viewer, () => {
+    const wasHold = detectLongPress(viewer, () => {
       const { src } = viewer.currSlide!.data
       if (src)
         held(src, () => viewer.close())
     })
     viewer.options.tapAction = () => wasHold() || viewer.close()
   }
-  measureLate(viewer)
+  measureOnDemand(viewer)
   viewer.addFilter('placeholderSrc', (none, { data }) => data.msrc || none)
 
-  /** While it opens it doesn't listen. */
-  const whenOpen = (end: () => void) => viewer.opener.isOpening ? viewer.on('openingAnimationEnd', end) : end()
+  /** The viewer can't be closed during its opening animation: waits until that has ended. */
+  const runWhenOpen = (end: () => void) => viewer.opener.isOpening ? viewer.on('openingAnimationEnd', end) : end()
   const back = () => {
-    whenOpen(() => viewer.close())
+    runWhenOpen(() => viewer.close())
     return false
   }
-  const leave = () => whenOpen(() => viewer.destroy())
+  const leave = () => runWhenOpen(() => viewer.destroy())
   page.backHandlers.push(back)
   page.hooks.unload.add(leave)
   viewer.on('destroy', () => {
@@ -137,12 +137,12 @@ export async function previewPictures(
     page.hooks.unload.delete(leave)
   })
   viewer.init()
-  const unfollow = follow?.((at) => {
-    slides[at] = TAKEN_BACK
+  const stopFollowing = follow?.((at) => {
+    slides[at] = RECALLED_SLIDE
     viewer.refreshSlideContent(at)
   })
-  viewer.on('destroy', () => unfollow?.())
-  viewer.element!.style.setProperty('--pswp-root-z-index', LAYER)
+  viewer.on('destroy', () => stopFollowing?.())
+  viewer.element!.style.setProperty('--pswp-root-z-index', Z_INDEX)
   // The browser's own menu would end the touch.
   viewer.element!.addEventListener('contextmenu', event => held && event.preventDefault())
 }

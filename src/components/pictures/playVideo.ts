@@ -6,13 +6,13 @@ export interface PlayedVideo {
 }
 
 declare module '@/store/cache' {
-  interface Stored {
-    /** The video that was opened last: after a reload its page plays it again. */
+  interface StoredValues {
+    /** The video opened last, so that its page can play it again after a reload */
     video_A: PlayedVideo
   }
 }
 
-/** Opens a video on a page of its own. A local file has an address only until the reload; `serverUrl` works afterwards, too. */
+/** Opens a video on its own page. Pass `serverUrl` if `url` is a local file, which doesn't work after a reload. */
 export function playVideo(url: string, serverUrl = url): void {
   setItem('video_A', { url: serverUrl })
   jump_url('/pages/dialog/video/video_A', {}, 'navigateTo', { url } satisfies PlayedVideo)

@@ -1,13 +1,13 @@
-import { CARD, withPermission } from '@/frame/above/permissions'
-import { hint_text, whileLoading } from '@/frame/overlays'
+import { PERMISSION_CARD_INDEX, withPermission } from '@/frame/above/permissions'
+import { hint_text, withLoadingMask } from '@/frame/overlays'
 import { savePicture } from '@/platform/album'
 
-/** The user sees the picture land before he reads that it has. */
-const SAY_AFTER_MS = 1000
+/** Lets the user see the system's saving animation before the message appears. */
+const MESSAGE_DELAY_MS = 1000
 
-/** Saves what a page has drawn, given as a data address, into the album. */
+/** Saves a picture, given as a data URL, to the album. */
 export async function saveBase64Img(address: string): Promise<void> {
-  await withPermission(CARD.photos, async () => {
+  await withPermission(PERMISSION_CARD_INDEX.photos, async () => {
     try {
       await savePicture(address, `${Date.now()}.png`)
     }
@@ -15,15 +15,15 @@ export async function saveBase64Img(address: string): Promise<void> {
       console.debug('album', error)
       return hint_text('保存失败，请重试')
     }
-    await new Promise(resolve => setTimeout(resolve, SAY_AFTER_MS))
+    await new Promise(resolve => setTimeout(resolve, MESSAGE_DELAY_MS))
     hint_text('已保存到相册', 'success')
   })
 }
 
-const SHARP = 2
+const PIXEL_RATIO = 2
 
-/** Saves a part of a page as it stands there. */
+/** Saves an element of the page as a picture to the album. */
 export async function savePoster(element: HTMLElement): Promise<void> {
-  const address = await whileLoading('生成中...', import('html-to-image').then(({ toPng }) => toPng(element, { pixelRatio: SHARP })))
+  const address = await withLoadingMask('生成中...', import('html-to-image').then(({ toPng }) => toPng(element, { pixelRatio: PIXEL_RATIO })))
   await saveBase64Img(address)
 }

@@ -1,7 +1,7 @@
 import { replace } from '@/common/texts/masks'
-import { splitText } from '@/common/texts/text'
+import { splitText } from '@/common/texts/splitText'
 
-/** Hides sensitive words in what was typed; faces and addresses stay whole. */
+/** Masks offensive words in a text written by the user, except in emoji codes and URLs. */
 export function maskText(text: string): string {
   return splitText(text, true).map((piece) => {
     if (piece.kind === 'text')

@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 
-/** An entry of the panel under the field */
-export interface Tool {
+/** An entry of the panel below the input field */
+export interface PanelTool {
   name: string
   icon: Component
   open: () => unknown

@@ -1,21 +1,21 @@
-import { database } from '@/db/session'
-import { raise } from '@/frame/news'
+import { database } from '@/db/currentDatabase'
+import { emitAppEvent } from '@/frame/appEvents'
 import { setTabBadge } from '@/frame/tabBar/tabBar'
 import { useRoot } from '@/store/root'
-import { shareRuns } from '../shareRuns'
+import { mergeRuns } from '../mergeRuns'
 
 const CHAT_TAB = 0
 
-export function showBadges(messages: number, requests: number): void {
+export function setBadges(messages: number, requests: number): void {
   const root = useRoot()
   root.index_num = messages
   root.book_num = requests
   setTabBadge(CHAT_TAB, messages + requests)
-  raise('setAppBadge', messages + requests)
+  emitAppEvent('setAppBadge', messages + requests)
 }
 
-/** Adds up what the rows of the chat list count, less what is muted, for the chat tab and the app's icon. */
-export const handleTabBarBadge = shareRuns(async () => {
+/** Updates the badges of the chat tab and the app icon, without muted chats. */
+export const handleTabBarBadge = mergeRuns(async () => {
   const db = database()
   const [[{ messages }], [{ requests }]] = await Promise.all([
     db.all<{ messages: number }>('SELECT coalesce(sum(badge), 0) AS messages FROM Replys WHERE disturb IS NOT 1'),
@@ -23,5 +23,5 @@ export const handleTabBarBadge = shareRuns(async () => {
   ])
   if (db.closed)
     return
-  showBadges(messages, requests)
+  setBadges(messages, requests)
 })

@@ -2,23 +2,23 @@ import type { ChatKey, ChatKind } from '../types'
 import type { Id } from '@/common/ids'
 import type { WithAction } from '@/wire/packets'
 import { useUser } from '@/store/user'
-import { kindOf } from '@/wire/packets'
+import { packetKindOf } from '@/wire/packets'
 
-/** The kind of chat that a packet or a row belongs to, by its action */
-export const chatType = (packet: WithAction): ChatKind => kindOf(packet)?.chat ?? 'chat'
+/** The kind of chat that a packet or row belongs to */
+export const chatType = (packet: WithAction): ChatKind => packetKindOf(packet)?.chat ?? 'chat'
 
-/** The chat with a peer, as pages name it in their query */
-export const chatKey = (peer: Id, action: Id): ChatKey => ({ type: chatType({ action }), id: Number(peer) })
+/** Creates a chat's key from the peer's id and the action in a page's query. */
+export const createChatKey = (peer: Id, action: Id): ChatKey => ({ type: chatType({ action }), id: Number(peer) })
 
-export const sameChat = (one: ChatKey | undefined, other: ChatKey): boolean => one?.type === other.type && one.id === other.id
+export const isSameChat = (one: ChatKey | undefined, other: ChatKey): boolean => one?.type === other.type && one.id === other.id
 
-/** A chat in one text, as a key */
-export const chatCode = ({ type, id }: ChatKey): string => `${type} ${id}`
+/** Formats a chat's key as a text, for use in maps. */
+export const formatChatKey = ({ type, id }: ChatKey): string => `${type} ${id}`
 
-/** The chat that stands on the screen */
-export function openChat(): ChatKey | undefined {
+/** The chat that is open on the screen */
+export function getOpenChat(): ChatKey | undefined {
   const { id, action } = useUser().routePath
-  return id && action ? chatKey(id, action) : undefined
+  return id && action ? createChatKey(id, action) : undefined
 }
 
 /** The chat that a stored message belongs to */

@@ -1,26 +1,26 @@
 import type { ChatKey, ConversationRow, ReplyRow } from '../types'
-import type { LatestMessage } from './replyRow'
+import type { LatestMessage } from './createChatRows'
 import type { Id } from '@/common/ids'
 import type { Where } from '@/db/conditions'
-import type { Changed } from '@/db/records'
+import type { UpdateValues } from '@/db/queries'
 import { markRaw } from 'vue'
 import { serverNow } from '@/common/time/serverTime'
+import { database } from '@/db/currentDatabase'
 import { MessageTable, ReplyTable } from '@/db/messageTables'
-import { remove, selectFirst, update } from '@/db/records'
-import { database } from '@/db/session'
+import { remove, selectFirst, update } from '@/db/queries'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { showLatest } from '../messages/messages'
-import { chatKey, chatOf } from './chatKind'
-import { countBadges, touchChats } from './touchChats'
+import { updateLatestMessage } from '../messages/messages'
+import { chatOf, createChatKey } from './chatKind'
+import { updateBadges, updateChatSummaries } from './updateChatSummaries'
 
 const allColumns = [
   ...Object.keys(ReplyTable.columns),
   ...Object.keys(MessageTable.columns).map(name => name in ReplyTable.columns ? `Messages${name}` : name),
 ]
 
-/** With thousands of chats every column that nobody reads delays the list. */
-const LISTED = [
+/** Only the columns that the list displays, because others slow it down with thousands of chats */
+const LIST_COLUMNS = [
   'id',
   'type',
   'action',
@@ -46,10 +46,10 @@ const LISTED = [
   'fail',
 ] as const
 
-export type ListedChat = Pick<ConversationRow, typeof LISTED[number]>
+export type ChatListRow = Pick<ConversationRow, typeof LIST_COLUMNS[number]>
 
-/** What the record of the other side says holds. The chat's own copy is for those of whom there is none any more. */
-const OF_PEER: Record<string, string> = {
+/** Prefers the current name and notice of the peer over the chat's own copy, which serves deleted peers. */
+const PEER_COLUMNS: Record<string, string> = {
   name: `coalesce(nullif(Users.name, ''), nullif(Groups.name, ''), nullif(Officials.name, ''), Replys.name)`,
   alias: 'coalesce(Users.alias, Replys.alias)',
   notice: 'coalesce(Groups.notice, Replys.notice)',
@@ -57,65 +57,65 @@ const OF_PEER: Record<string, string> = {
   state: 'coalesce(Groups.state, Replys.state)',
 }
 
-function sourceOf(column: string): string {
+function columnSource(column: string): string {
   return column in ReplyTable.columns ? `Replys.${column}` : `Messages.${column.replace(/^Messages/, '')}`
 }
 
-const conversations = (columns: readonly string[], sources = OF_PEER) => `SELECT ${columns.map(column => `${sources[column] ?? sourceOf(column)} AS ${column}`).join(', ')} FROM Replys
+const selectConversations = (columns: readonly string[], sources = PEER_COLUMNS) => `SELECT ${columns.map(column => `${sources[column] ?? columnSource(column)} AS ${column}`).join(', ')} FROM Replys
   LEFT JOIN Messages ON Messages.messageId = Replys.messageId
   LEFT JOIN Users ON Replys.type = 'chat' AND Users.id = Replys.sender
   LEFT JOIN Groups ON Replys.type = 'group' AND Groups.id = Replys.sender
   LEFT JOIN Officials ON Replys.type = 'official' AND Officials.id = Replys.sender`
 
-/** What a chat knows of the other side, and what it shows beside that */
+/** Tables with the data of a chat's peer */
 export const PEER_TABLES = ['Replys', 'Users', 'Groups', 'Officials'] as const
 export const CHAT_TABLES = [...PEER_TABLES, 'Messages'] as const
 
-const ONE = `${conversations(allColumns)} WHERE Replys.type = ? AND Replys.sender = ?`
-/** One line shows the beginning of a text. Of other contents it needs the whole, within reason. */
-const SHORT = { ...OF_PEER, content: 'substr(Messages.content, 1, iif(Messages.format = 0, 300, 20000))' }
-const LIST = `${conversations(LISTED, SHORT)} ORDER BY Replys.top DESC, Replys.updatetime DESC`
+const SELECT_ONE = `${selectConversations(allColumns)} WHERE Replys.type = ? AND Replys.sender = ?`
+/** The list shows only the beginning of a text; other contents are JSON and needed completely. */
+const LIST_SOURCES = { ...PEER_COLUMNS, content: 'substr(Messages.content, 1, iif(Messages.format = 0, 300, 20000))' }
+const SELECT_LIST = `${selectConversations(LIST_COLUMNS, LIST_SOURCES)} ORDER BY Replys.top DESC, Replys.updatetime DESC`
 
-/** All chats, in the order of the list */
-export const findChats = (db = database()): Promise<ListedChat[]> => db.all(LIST)
+/** All chats, sorted as in the list */
+export const findChats = (db = database()): Promise<ChatListRow[]> => db.all(SELECT_LIST)
 
-/** More than any screen shows */
-const FIRST_SCREEN = 20
-/** While chats keep moving, those below the first screen may be so old. */
-const LATE_MS = 1000
+/** More rows than any screen shows */
+const FIRST_SCREEN_ROWS = 20
+/** During frequent updates, rows below the first screen may be this old. */
+const MAX_AGE_MS = 1000
 let readAt = 0
 
-const isSame = (one: ListedChat, other: ListedChat | undefined) => !!other && LISTED.every(column => one[column] === other[column])
+const isSame = (one: ChatListRow, other: ChatListRow | undefined) => !!other && LIST_COLUMNS.every(column => one[column] === other[column])
 
 /**
- * Reads the conversation list into the store: first the top, for that is where things happen, then the thousands below
- * it. Rows that haven't changed stay the same objects: nothing of them is drawn again.
+ * Loads the chat list into the store, first the visible part, then the rest. Unchanged rows keep their objects, so that
+ * Vue doesn't render them again.
  */
-export async function updateReply(db = database(), overtaken = () => false): Promise<void> {
+export async function updateReply(db = database(), hasNewerUpdate = () => false): Promise<void> {
   const user = useUser()
-  const before = user.replyList as ListedChat[]
-  const known = new Map(before.map(row => [row.id, row]))
-  const asKnown = (row: ListedChat) => isSame(row, known.get(row.id)) ? known.get(row.id)! : row
-  const show = (rows: ListedChat[]) => {
+  const before = user.replyList as ChatListRow[]
+  const previousRows = new Map(before.map(row => [row.id, row]))
+  const reuseRow = (row: ChatListRow) => isSame(row, previousRows.get(row.id)) ? previousRows.get(row.id)! : row
+  const show = (rows: ChatListRow[]) => {
     if (!db.closed)
       user.replyList = markRaw(rows)
   }
 
-  const first = (await db.all<ListedChat>(`${LIST} LIMIT ${FIRST_SCREEN}`)).map(asKnown)
-  if (first.length < FIRST_SCREEN)
+  const first = (await db.all<ChatListRow>(`${SELECT_LIST} LIMIT ${FIRST_SCREEN_ROWS}`)).map(reuseRow)
+  if (first.length < FIRST_SCREEN_ROWS)
     return show(first)
   const ids = new Set(first.map(({ id }) => id))
   show([...first, ...before.filter(({ id }) => !ids.has(id))])
-  if (overtaken() && performance.now() - readAt < LATE_MS)
+  if (hasNewerUpdate() && performance.now() - readAt < MAX_AGE_MS)
     return
-  show((await findChats(db)).map(asKnown))
+  show((await findChats(db)).map(reuseRow))
   readAt = performance.now()
 }
 
-/** The chat with a peer as the conversation list shows it, or nothing when there is none. */
+/** The chat with a peer as the list shows it, or undefined */
 export async function GetCurrentReply(peer: Id, action: Id, db = database()): Promise<ConversationRow | undefined> {
-  const { type, id } = chatKey(peer, action)
-  const [row] = await db.all<ConversationRow>(ONE, [type, id])
+  const { type, id } = createChatKey(peer, action)
+  const [row] = await db.all<ConversationRow>(SELECT_ONE, [type, id])
   return row
 }
 
@@ -124,35 +124,35 @@ export function getReplyBySender(action: Id, sender: Id, db = database()): Promi
 }
 
 /**
- * Brings the chat of one stored message up to date, or begins it. Received messages do so by themselves;
- * this is for what was written here, and for pages that need a chat to stand.
+ * Updates the chat of a message, or creates it. Needed only for the user's own messages, because receiving does it
+ * automatically.
  */
 export async function isReply(message: LatestMessage, db = database()): Promise<void> {
-  await db.transaction(tx => touchChats([message], tx))
+  await db.transaction(tx => updateChatSummaries([message], tx))
 }
 
-/** Lists what the user has just written. Only the server's answer brings a chat back to life that has ended. */
-export async function listOwn(message: LatestMessage, db = database()): Promise<void> {
-  if (!await showLatest(chatOf(message, db.userId), db))
+/** Shows the user's new message in the chat list. An ended chat is reactivated only once the server has accepted the message. */
+export async function showOwnMessageInList(message: LatestMessage, db = database()): Promise<void> {
+  if (!await updateLatestMessage(chatOf(message, db.userId), db))
     await isReply(message, db)
 }
 
 export async function deleteReply(peer: Id, action: Id, db = database()): Promise<void> {
-  const { type, id } = chatKey(peer, action)
+  const { type, id } = createChatKey(peer, action)
   await remove(ReplyTable, { type, sender: id }, db)
 }
 
-/** Counts the unread messages of one chat again. */
+/** Recounts the unread messages of one chat. */
 export async function setReplyBadge(peer: Id, action: Id, db = database()): Promise<void> {
-  await countBadges([chatKey(peer, action)], db)
+  await updateBadges([createChatKey(peer, action)], db)
 }
 
 export async function setTop(sender: Id, type: string, top: 0 | 1, db = database()): Promise<void> {
   await update(ReplyTable, { sender, type }, { top }, db)
 }
 
-/** Lets the chat with a person stand above the others, also one that hasn't begun. */
-export async function pinPerson(id: Id, top: 0 | 1, db = database()): Promise<void> {
+/** Pins or unpins the chat with a user, creating it if needed. */
+export async function pinUserChat(id: Id, top: 0 | 1, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     const now = serverNow()
     if (!await getReplyBySender(ACTION.message, id, tx))
@@ -161,16 +161,16 @@ export async function pinPerson(id: Id, top: 0 | 1, db = database()): Promise<vo
   })
 }
 
-/** The user has seen who mentioned them. */
+/** Clears the mentions of a chat, because the user has seen them. */
 export async function setReplySymbols({ type, id }: ChatKey, db = database()): Promise<void> {
   await db.run(`UPDATE Replys SET symbols = '[]' WHERE type = ? AND sender = ? AND symbols NOT IN ('', '[]')`, [type, id])
 }
 
-/** Marks chats as removed since a moment of the server's time; only a later message revives them. */
+/** Marks chats as ended at a server time; only later messages reactivate them. */
 export async function setReplyRmove(where: Where<typeof ReplyTable>, timestamp: number, db = database()): Promise<void> {
   await update(ReplyTable, where, { remove: 1, timestamp }, db)
 }
 
-export async function editReply(where: Where<typeof ReplyTable>, changed: Changed<typeof ReplyTable>, db = database()): Promise<void> {
+export async function editReply(where: Where<typeof ReplyTable>, changed: UpdateValues<typeof ReplyTable>, db = database()): Promise<void> {
   await update(ReplyTable, where, changed, db)
 }

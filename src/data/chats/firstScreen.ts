@@ -1,48 +1,48 @@
-import type { ListedChat } from './conversations'
+import type { ChatListRow } from './conversations'
 import { markRaw, watch } from 'vue'
-import { throttle } from '@/common/flow/pace'
-import { keepPicture } from '@/frame/firstPicture'
-import { onNews } from '@/frame/news'
-import { onPhone } from '@/platform/shell'
+import { throttle } from '@/common/flow/throttle'
+import { onAppEvent } from '@/frame/appEvents'
+import { saveSnapshot } from '@/frame/startSnapshot'
+import { isNativeApp } from '@/platform/platform'
 import { getItem, setItem } from '@/store/cache'
 import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
-import { showBadges } from './badges'
+import { setBadges } from './badges'
 
 declare module '@/store/cache' {
-  interface Stored {
-    /** The chats that the list showed last */
-    firstScreen: Owned<ListedChat[]>
-    /** The messages and requests that were counted last */
+  interface StoredValues {
+    /** The first rows of the chat list at the last update */
+    firstScreen: Owned<ChatListRow[]>
+    /** The badges at the last update */
     firstBadges: Owned<[messages: number, requests: number]>
   }
 }
 
-const ROWS = 15
-const WRITE_MS = 1000
+const SAVED_ROWS = 15
+const SAVE_INTERVAL_MS = 1000
 
 /**
- * Begins with the chats that were shown last, so that nobody waits for the database: what it holds takes their place a
- * moment later. A phone's own database opens as fast, and its storage goes into backups, where messages don't belong.
+ * In browsers, shows the last chat list until the database is open. Phones open it fast enough, and their storage is
+ * included in backups, which must not contain messages.
  */
-export function keepFirstScreen(): void {
-  if (onPhone)
+export function cacheFirstScreen(): void {
+  if (isNativeApp)
     return
   const user = useUser()
   const root = useRoot()
-  const ofUser = <Kept>(kept?: { owner: number, value: Kept }) => user.user && kept?.owner === user.user.id ? kept.value : undefined
-  user.replyList = markRaw(ofUser(getItem('firstScreen')) ?? [])
-  showBadges(...ofUser(getItem('firstBadges')) ?? [0, 0])
+  const ownedByUser = <Kept>(kept?: { owner: number, value: Kept }) => user.user && kept?.owner === user.user.id ? kept.value : undefined
+  user.replyList = markRaw(ownedByUser(getItem('firstScreen')) ?? [])
+  setBadges(...ownedByUser(getItem('firstBadges')) ?? [0, 0])
 
-  const picture = () => user.user && user.replyList.length && keepPicture(user.user.id)
-  const keep = throttle(() => {
+  const saveStartSnapshot = () => user.user && user.replyList.length && saveSnapshot(user.user.id)
+  const save = throttle(() => {
     if (!user.user)
       return
     const owner = user.user.id
-    setItem('firstScreen', { owner, value: (user.replyList as ListedChat[]).slice(0, ROWS) })
+    setItem('firstScreen', { owner, value: (user.replyList as ChatListRow[]).slice(0, SAVED_ROWS) })
     setItem('firstBadges', { owner, value: [root.index_num, root.book_num] })
-    picture()
-  }, WRITE_MS, 2)
-  watch(() => [user.replyList, root.index_num, root.book_num], keep, { flush: 'sync' })
-  onNews('appHide', picture)
+    saveStartSnapshot()
+  }, SAVE_INTERVAL_MS, 2)
+  watch(() => [user.replyList, root.index_num, root.book_num], save, { flush: 'sync' })
+  onAppEvent('appHide', saveStartSnapshot)
 }

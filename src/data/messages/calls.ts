@@ -1,10 +1,10 @@
 import type { CallRow } from '../types'
-import type { Changed } from '@/db/records'
+import type { UpdateValues } from '@/db/queries'
+import { database } from '@/db/currentDatabase'
 import { CallTable } from '@/db/messageTables'
-import { insert, remove, select, selectFirst, update } from '@/db/records'
-import { database } from '@/db/session'
+import { insert, remove, select, selectFirst, update } from '@/db/queries'
 
-/** Keeps the result of a group call or a meeting and answers the record's id. */
+/** Saves the record of a group call or meeting and returns its id. */
 export async function inserCall(record: Partial<Omit<CallRow, 'id'>>, db = database()): Promise<number> {
   return (await insert(CallTable, [record], db))!
 }
@@ -13,7 +13,7 @@ export function findCall(id: number, db = database()): Promise<CallRow | undefin
   return selectFirst(CallTable, { id }, db)
 }
 
-/** The record of the call or the meeting with this tag */
+/** Finds the record of a call or meeting by its tag. */
 export function findCallRoomTag(tag: string, db = database()): Promise<CallRow | undefined> {
   return selectFirst(CallTable, { extra: tag }, db)
 }
@@ -30,7 +30,7 @@ export async function setCallUnread(db = database()): Promise<void> {
   await update(CallTable, { unread: 1 }, { unread: 0 }, db)
 }
 
-export async function updateCall(id: number, changed: Changed<typeof CallTable>, db = database()): Promise<void> {
+export async function updateCall(id: number, changed: UpdateValues<typeof CallTable>, db = database()): Promise<void> {
   await update(CallTable, { id }, changed, db)
 }
 

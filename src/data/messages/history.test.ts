@@ -1,7 +1,7 @@
 import type { MessageRow } from '../types'
 import { beforeEach, expect, it } from 'vitest'
 import { MessageTable } from '@/db/messageTables'
-import { insert, select } from '@/db/records'
+import { insert, select } from '@/db/queries'
 import { isOwn } from '../people/authors'
 import { signInForTest } from '../testAccount'
 import { findMessages, GetAllMessageList, GetMessageByGroup, GetMessageDate, GetMessageDateID, GetMessageList } from './history'
@@ -25,15 +25,15 @@ const own = { sender: 0, receiver: PEER }
 const store = (...messages: Message[]) => insert(MessageTable, messages.map(message => message.sender === 0 ? { ...message, sender: me } : message))
 const contents = (rows: Message[]) => rows.map(({ content }) => content).join('')
 
-it('pages back and forth through one chat by the server\'s time, whatever the order of arrival', async () => {
+it('pages through a chat in both directions by server time', async () => {
   await store(chat('c', { timestamp: 3 }), chat('a', { timestamp: 1, ...own }), chat('b', { timestamp: 2 }), chat('d', { timestamp: 3 }), chat('e', { timestamp: 3 }))
   await store(group('x'), chat('y', { sender: 8 }), chat('z', { type: 'official', action: '200' }))
   const first = await GetMessageList(PEER, 0, { limit: 2 })
   const second = await GetMessageList(PEER, 0, { limit: 2, before: first.data.at(-1) })
   const last = await GetMessageList(PEER, 0, { limit: 2, before: second.data.at(-1) })
-  expect([first, second, last].map(({ data, more }) => `${contents(data)} ${more}`)).toEqual(['ed true', 'cb true', 'a false'])
+  expect([first, second, last].map(({ data, hasMore: more }) => `${contents(data)} ${more}`)).toEqual(['ed true', 'cb true', 'a false'])
   const newer = await GetMessageList(PEER, 0, { limit: 3, after: last.data[0] })
-  expect(`${contents(newer.data)} ${newer.more}`).toBe('dcb true')
+  expect(`${contents(newer.data)} ${newer.hasMore}`).toBe('dcb true')
   expect(contents((await GetMessageList(GROUP, 3)).data)).toBe('x')
 })
 
@@ -50,13 +50,13 @@ it.each([
   expect((await findMessages(keyword)).map(({ content }) => content)).toEqual(expected)
 })
 
-it('narrows a group down to a member, a format and what was written', async () => {
+it('filters a group by member, format and own text', async () => {
   await store(group('a'), group('b', { extra: 32 }), group('c', { format: 1 }), group('d', { action: '302' }), group('e'))
   expect(contents((await GetMessageByGroup(GROUP, { author: 31 })).data)).toBe('eca')
   expect(contents((await GetMessageByGroup(GROUP, { author: '31', format: 0, limit: 1 })).data)).toBe('e')
 })
 
-it('knows the days of a chat by the device\'s calendar', async () => {
+it('groups messages by the device\'s calendar days', async () => {
   const at = (day: number, hour: number) => ({ timestamp: new Date(2024, 4, day, hour, 30).getTime() })
   await store(chat('a', at(1, 0)), chat('b', at(1, 23)), chat('c', at(3, 0)), chat('d', { ...at(4, 1), action: '901' }))
   expect(await GetMessageDate(PEER, 0)).toEqual(['2024-05-03', '2024-05-01'])
@@ -64,7 +64,7 @@ it('knows the days of a chat by the device\'s calendar', async () => {
   expect(await GetMessageDate(8, 0)).toEqual([])
 })
 
-it('confirms a sent message, even when it has already come back by another way', async () => {
+it('confirms a sent message even if a copy has arrived before the response', async () => {
   const file = await insertFile({ uuid: 'u', content: '/files/1.png' })
   const pending = await Promise.all(['a', 'b'].map(content => assembleMessage({ action: '0', sender: me, receiver: PEER, content, appendixId: file }, 1)))
   const ids = await Promise.all(pending.map(row => insertMessage(row)))
@@ -76,7 +76,7 @@ it('confirms a sent message, even when it has already come back by another way',
   expect(data.find(({ id }) => id === ids[0])).toMatchObject({ messageId: 500_000, timestamp: 77, loading: 0, Chatappendixscontent: '/files/1.png' })
 })
 
-it('keeps what is on its way below what has arrived, though the server\'s clock is ahead', async () => {
+it('keeps unsent messages at the end even if the server\'s clock is ahead', async () => {
   const ids: number[] = []
   for (const content of ['a', 'b', 'c'])
     ids.push(await insertMessage(await assembleMessage({ action: '0', sender: me, receiver: PEER, content, timestamp: 1000 + ids.length }, 1)))
@@ -89,7 +89,7 @@ it('keeps what is on its way below what has arrived, though the server\'s clock 
   expect(contents((await GetMessageList(PEER, 0)).data)).toBe('cbax')
 })
 
-it('marks as read what the receipt speaks of, each reader once', async () => {
+it('counts each reader of a message once', async () => {
   await store(chat('a'), chat('b', own), group('c', { extra: me }), group('d'))
   const [fromPeer, toPeer, mine, others] = (await select(MessageTable)).map(({ messageId }) => messageId)
   const state = async () => (await select(MessageTable)).map(({ unread, readCount }) => `${unread}${Math.max(readCount, 0)}`).join(' ')
@@ -108,7 +108,7 @@ it('marks as read what the receipt speaks of, each reader once', async () => {
   expect(await updateUnReads(PEER, 0)).toEqual([])
 })
 
-it('recalls a message only for the one who wrote it, or in its group', async () => {
+it('allows only the author or the group to recall a message', async () => {
   await store(chat('a'), chat('b', own), group('c', { format: 1 }))
   const [a, b, c] = (await select(MessageTable)).map(({ messageId }) => messageId)
   const recalled = [
@@ -123,7 +123,7 @@ it('recalls a message only for the one who wrote it, or in its group', async () 
   expect(await select(MessageTable, { messageId: c })).toMatchObject([{ content: '撤回了一条消息', format: 0, backMsg: 'c', backFormat: 1 }])
 })
 
-it('leaves nothing of a recalled message in the answers to it, nor a robot\'s number for a user\'s', async () => {
+it('removes recalled messages from replies, without mixing up robots and users', async () => {
   const robot = group('明天晴', { action: '4', extra: me })
   const answer = (quoted: Message) => group('好', { quote: JSON.stringify(quoted) })
   const answers = [answer(robot), answer(group('别的'))]
@@ -135,7 +135,7 @@ it('leaves nothing of a recalled message in the answers to it, nor a robot\'s nu
   expect(second.quote).toContain('别的')
 })
 
-it('deletes one chat, or what groups have of old', async () => {
+it('deletes one chat, or old messages of all groups', async () => {
   const old = { timestamp: Date.now() - 61 * 86_400_000 }
   const recent = { timestamp: Date.now() - 11 * 86_400_000 }
   await store(chat('a', old), chat('b', own), group('c', old), group('d', recent), group('e', { ...recent, action: '311' }), group('f', { ...recent, action: '304' }), chat('g', { sender: 8 }))

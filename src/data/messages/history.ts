@@ -1,88 +1,88 @@
 import type { MessageRow, MessageWithFile } from '../types'
 import type { Id } from '@/common/ids'
 import type { Clause, Where } from '@/db/conditions'
-import type { Database } from '@/db/engine'
+import type { Database } from '@/db/database'
 import { formatTime, startOfDay } from '@/common/time/time'
-import { containing, CONTAINS, whereClause } from '@/db/conditions'
+import { CONTAINS, createLikePattern, whereClause } from '@/db/conditions'
+import { database } from '@/db/currentDatabase'
 import { MessageTable, UNSENT } from '@/db/messageTables'
-import { database } from '@/db/session'
 import { FORMAT } from '@/wire/formats'
-import { inSql } from '@/wire/packets'
-import { inChat } from '../chats/chatFilter'
-import { chatKey } from '../chats/chatKind'
-import { MESSAGE_WITH_FILE } from './messageWithFile'
+import { toSqlList } from '@/wire/packets'
+import { messagesOfChat } from '../chats/chatFilter'
+import { createChatKey } from '../chats/chatKind'
+import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
 
-const FILE = 4
+const FILE_FORMAT = 4
 
-/** A place in a chat: messages stand in the order of the server's time, then of their ids. */
-type Place = Pick<MessageRow, 'timestamp' | 'id'>
+/** A position in a chat; messages are sorted by server time, then by id. */
+type MessagePosition = Pick<MessageRow, 'timestamp' | 'id'>
 
 export interface MessageQuery {
-  /** Only older messages than this one */
-  before?: Place
-  /** Only newer messages than this one, the nearest first in line */
-  after?: Place
+  /** Only messages older than this one */
+  before?: MessagePosition
+  /** Only messages newer than this one, starting with the next */
+  after?: MessagePosition
   limit?: number
   keyword?: string
   format?: number
-  /** In a group: only what this member wrote */
+  /** In groups: only messages by this member */
   author?: Id
-  /** Only what people wrote: no notices, calls and recalled messages */
-  written?: boolean
-  /** Only messages of which this holds */
-  among?: Clause
-  /** `among` names few messages: look them up one by one instead of walking through the chat. */
-  few?: boolean
+  /** Excludes notices, calls and recalled messages. */
+  onlyText?: boolean
+  /** An additional condition */
+  condition?: Clause
+  /** Set if `condition` matches few messages, so that SQLite finds those first instead of scanning the chat. */
+  isSelective?: boolean
 }
 
 export interface MessagePage {
   /** Newest first */
   data: MessageWithFile[]
-  /** There is more in the direction that was asked for. */
-  more: boolean
+  /** Whether there are more messages in the requested direction */
+  hasMore: boolean
 }
 
-const all = (clauses: (Clause | false)[]): Clause => {
-  const held = clauses.filter(clause => clause !== false)
-  return { sql: held.map(({ sql }) => sql).join(' AND '), values: held.flatMap(({ values }) => values) }
+const combineClauses = (clauses: (Clause | false)[]): Clause => {
+  const used = clauses.filter(clause => clause !== false)
+  return { sql: used.map(({ sql }) => sql).join(' AND '), values: used.flatMap(({ values }) => values) }
 }
 
-const given = (value: unknown) => value !== undefined && value !== ''
+const isGiven = (value: unknown) => value !== undefined && value !== ''
 
-/** A page of a chat's messages. It takes as long in a chat with a hundred thousand as in one with thirty. */
+/** Loads a page of messages. Takes equally long in large and small chats. */
 export async function GetMessageList(peer: Id, action: Id, query: MessageQuery = {}, db = database()): Promise<MessagePage> {
-  const { before, after, limit, keyword, format, author, written, among, few } = query
-  const chat = inChat(chatKey(peer, action), db.userId)
-  const { sql, values } = all([
-    few ? { ...chat, sql: `(${chat.sql}) IS TRUE` } : chat,
+  const { before, after, limit, keyword, format, author, onlyText, condition, isSelective } = query
+  const chat = messagesOfChat(createChatKey(peer, action), db.userId)
+  const { sql, values } = combineClauses([
+    isSelective ? { ...chat, sql: `(${chat.sql}) IS TRUE` } : chat,
     !!before && { sql: '(timestamp, Messages.id) < (?, ?)', values: [before.timestamp, before.id] },
     !!after && { sql: '(timestamp, Messages.id) > (?, ?)', values: [after.timestamp, after.id] },
-    given(keyword) && { sql: `Messages.content ${CONTAINS}`, values: [containing(keyword!)] },
-    given(format) && { sql: 'format = ?', values: [format!] },
-    given(author) && { sql: 'extra = ?', values: [Number(author)] },
-    !!written && { sql: `action IN ${inSql('message', 'groupMessage')}`, values: [] },
-    !!among && among,
+    isGiven(keyword) && { sql: `Messages.content ${CONTAINS}`, values: [createLikePattern(keyword!)] },
+    isGiven(format) && { sql: 'format = ?', values: [format!] },
+    isGiven(author) && { sql: 'extra = ?', values: [Number(author)] },
+    !!onlyText && { sql: `action IN ${toSqlList('message', 'groupMessage')}`, values: [] },
+    !!condition && condition,
   ])
   const order = after ? 'ASC' : 'DESC'
-  const data = await db.all<MessageWithFile>(`${MESSAGE_WITH_FILE} WHERE ${sql} ORDER BY timestamp ${order}, Messages.id ${order} LIMIT ?`, [...values, limit ? limit + 1 : -1])
+  const data = await db.all<MessageWithFile>(`${SELECT_MESSAGE_WITH_FILE} WHERE ${sql} ORDER BY timestamp ${order}, Messages.id ${order} LIMIT ?`, [...values, limit ? limit + 1 : -1])
   const more = !!limit && data.length > limit
   if (more)
     data.pop()
-  return { data: after ? data.reverse() : data, more }
+  return { data: after ? data.reverse() : data, hasMore: more }
 }
 
 export async function GetAllMessageList(peer: Id, action: Id, query: Pick<MessageQuery, 'format' | 'keyword'> = {}): Promise<MessageWithFile[]> {
   return (await GetMessageList(peer, action, query)).data
 }
 
-export const GetMessageByGroup = (group: Id, query: MessageQuery) => GetMessageList(group, 3, { ...query, written: true })
-export const GetMessageByMember = (peer: Id, query: MessageQuery) => GetMessageList(peer, 0, { ...query, written: true })
+export const GetMessageByGroup = (group: Id, query: MessageQuery) => GetMessageList(group, 3, { ...query, onlyText: true })
+export const GetMessageByMember = (peer: Id, query: MessageQuery) => GetMessageList(peer, 0, { ...query, onlyText: true })
 
 function getMessages({ sql, values }: Clause, db: Database): Promise<MessageWithFile[]> {
-  return db.all(`${MESSAGE_WITH_FILE}${sql} ORDER BY timestamp DESC, Messages.id DESC`, values)
+  return db.all(`${SELECT_MESSAGE_WITH_FILE}${sql} ORDER BY timestamp DESC, Messages.id DESC`, values)
 }
 
-/** The messages with these ids: `{ id }` is the local one, `{ messageId }` the server's. */
+/** Finds messages: `{ id }` is the local id, `{ messageId }` the server's. */
 export function getMsgs(where: Where<typeof MessageTable>, db = database()): Promise<MessageWithFile[]> {
   return getMessages(whereClause(MessageTable, where), db)
 }
@@ -93,43 +93,43 @@ export async function getMsg(where: Where<typeof MessageTable>, db = database())
 }
 
 /**
- * What was stored in a chat after the message with this local id, first come first; late messages may be old ones.
- * It looks at the end of the table alone: the index of the chat would lead through all its messages.
+ * Messages of a chat stored after the one with the local id `since`, in order of arrival. Scans only the end of the
+ * table instead of using the chat's index.
  */
-export function getArrivals(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
-  const { sql, values } = inChat(chatKey(peer, action), db.userId)
+export function findMessagesStoredAfter(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
+  const { sql, values } = messagesOfChat(createChatKey(peer, action), db.userId)
   return db.all(
-    `${MESSAGE_WITH_FILE} WHERE Messages.id IN (SELECT id FROM Messages NOT INDEXED WHERE id > ? AND ${sql} LIMIT ?) ORDER BY Messages.id`,
+    `${SELECT_MESSAGE_WITH_FILE} WHERE Messages.id IN (SELECT id FROM Messages NOT INDEXED WHERE id > ? AND ${sql} LIMIT ?) ORDER BY Messages.id`,
     [since, ...values, limit],
   )
 }
 
-/** Text messages of all chats that contain the keyword */
+/** Text messages in all chats that contain the keyword */
 export function findMessages(keyword: string, db = database()): Promise<MessageWithFile[]> {
-  return getMessages({ sql: ` WHERE format = ${FORMAT.text} AND Messages.content ${CONTAINS}`, values: [containing(keyword)] }, db)
+  return getMessages({ sql: ` WHERE format = ${FORMAT.text} AND Messages.content ${CONTAINS}`, values: [createLikePattern(keyword)] }, db)
 }
 
 export function findUnsent(db = database()): Promise<Pick<MessageRow, 'format' | 'content'>[]> {
   return db.all(`SELECT format, content FROM Messages WHERE ${UNSENT}`, [db.userId])
 }
 
-/** Until the server gives it an id, a message has the phone's time as `messageId`: this one is in the year 2286. */
-const LAST_TIME_MS = 1e13
+/** Messages without a server id have the phone's time as `messageId`. This upper limit is in the year 2286. */
+const MAX_LOCAL_ID = 1e13
 
-/** What the user has written lately and no answer has come for, newest first; as much as is worth a look */
-export function findUnanswered(lately: number, db = database()): Promise<MessageRow[]> {
+/** The user's latest messages without a response from the server, newest first, at most 20 */
+export function findUnconfirmedMessages(maxAgeMs: number, db = database()): Promise<MessageRow[]> {
   // The phone's clock may have been ahead when the message was written.
   return db.all(`SELECT * FROM Messages WHERE messageId BETWEEN ? AND ? AND uuid <> '' AND (loading = 1 OR fail = 1)
-    AND CASE type WHEN 'group' THEN extra ELSE sender END = ? ORDER BY messageId DESC LIMIT 20`, [Date.now() - lately, LAST_TIME_MS, db.userId])
+    AND CASE type WHEN 'group' THEN extra ELSE sender END = ? ORDER BY messageId DESC LIMIT 20`, [Date.now() - maxAgeMs, MAX_LOCAL_ID, db.userId])
 }
 
 export function GetFileListByMessage(db = database()): Promise<MessageWithFile[]> {
-  return getMsgs({ format: FILE }, db)
+  return getMsgs({ format: FILE_FORMAT }, db)
 }
 
-/** The days on which somebody wrote in the chat, newest first, as "2024-05-01" of the device's calendar */
+/** The days with messages in a chat, newest first, such as "2024-05-01" in the device's time zone */
 export async function GetMessageDate(peer: Id, action: Id, db = database()): Promise<string[]> {
-  const { sql, values } = inChat(chatKey(peer, action), db.userId)
+  const { sql, values } = messagesOfChat(createChatKey(peer, action), db.userId)
   const days: string[] = []
   let before = Number.MAX_SAFE_INTEGER
   for (;;) {
@@ -144,9 +144,9 @@ export async function GetMessageDate(peer: Id, action: Id, db = database()): Pro
   }
 }
 
-/** The first message that somebody wrote on that day */
+/** The first message of a day in a chat */
 export async function GetMessageDateID(peer: Id, action: Id, day: string, db = database()): Promise<MessageRow | undefined> {
-  const { sql, values } = inChat(chatKey(peer, action), db.userId)
+  const { sql, values } = messagesOfChat(createChatKey(peer, action), db.userId)
   const [first] = await db.all<MessageRow>(
     `SELECT * FROM Messages WHERE ${sql} AND action = ? AND timestamp >= ? ORDER BY timestamp, id LIMIT 1`,
     [...values, String(action), new Date(`${day}T00:00`).getTime()],

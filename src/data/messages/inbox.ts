@@ -1,19 +1,19 @@
 import type { SocketPacket } from '@/wire/packet'
 import { readJson } from '@/common/json'
-import { IN_LIST, list } from '@/db/conditions'
+import { IN_LIST, toJsonList } from '@/db/conditions'
+import { database } from '@/db/currentDatabase'
 import { InboxTable } from '@/db/inboxTable'
-import { insertNew } from '@/db/records'
-import { database } from '@/db/session'
+import { insertIfNew } from '@/db/queries'
 
-/** A second delivery comes within days, when the phone is back on the network. */
-const KEPT_MS = 7 * 86_400_000
+/** The server redelivers packets within days, once the phone is online again. */
+const MAX_AGE_MS = 7 * 86_400_000
 
 const keysOf = (packets: SocketPacket[]) => packets.filter(({ id }) => id).map(({ id, action }) => [Number(id), String(action)])
 
-/** Writes packets down before the server may forget them. Without a number they can neither be confirmed nor come again. */
-export async function keepPackets(packets: SocketPacket[]): Promise<void> {
+/** Saves packets before they are confirmed. Those without an id can't be confirmed or redelivered. */
+export async function savePackets(packets: SocketPacket[]): Promise<void> {
   const createtime = Date.now()
-  await insertNew(InboxTable, packets.filter(({ id }) => id).map(packet => ({
+  await insertIfNew(InboxTable, packets.filter(({ id }) => id).map(packet => ({
     messageId: packet.id,
     action: packet.action,
     packet: JSON.stringify(packet),
@@ -22,17 +22,17 @@ export async function keepPackets(packets: SocketPacket[]): Promise<void> {
   })))
 }
 
-/** Those that haven't been handled yet, each once */
-export async function unhandled(packets: SocketPacket[]): Promise<SocketPacket[]> {
+/** Filters out packets that have been handled already, and duplicates. */
+export async function filterUnhandled(packets: SocketPacket[]): Promise<SocketPacket[]> {
   const handled = await database().all<{ messageId: number, action: string }>(
     `SELECT messageId, action FROM Inbox WHERE messageId ${IN_LIST} AND handled = 1`,
-    [list(keysOf(packets).map(([id]) => id))],
+    [toJsonList(keysOf(packets).map(([id]) => id))],
   )
   const known = new Set(handled.map(({ messageId, action }) => `${messageId} ${action}`))
   return packets.filter(({ id, action }) => !id || (!known.has(`${id} ${action}`) && known.add(`${id} ${action}`)))
 }
 
-/** From now on a second delivery changes nothing, not even when the user has deleted the message. */
+/** Marks packets as handled, so that redeliveries have no effect, even after the user has deleted the message. */
 export async function markHandled(packets: SocketPacket[]): Promise<void> {
   const createtime = Date.now()
   await database().batch([{
@@ -42,18 +42,18 @@ export async function markHandled(packets: SocketPacket[]): Promise<void> {
   }])
 }
 
-/** For packets that the server wants to keep */
-export async function dropPackets(packets: SocketPacket[]): Promise<void> {
+/** Deletes packets that the server refused to confirm and therefore keeps. */
+export async function deletePackets(packets: SocketPacket[]): Promise<void> {
   await database().batch([{ sql: 'DELETE FROM Inbox WHERE messageId = ? AND action = ? AND handled = 0', rows: keysOf(packets) }])
 }
 
-/** What was written down and not handled, oldest first */
-export async function leftPackets(): Promise<SocketPacket[]> {
+/** Saved packets that haven't been handled, oldest first */
+export async function findUnhandledPackets(): Promise<SocketPacket[]> {
   const rows = await database().all<{ packet: string }>('SELECT packet FROM Inbox WHERE handled = 0 ORDER BY id')
   return rows.flatMap(({ packet }) => readJson<SocketPacket>(packet) ?? [])
 }
 
-/** Forgets what was handled long ago. */
-export async function tidyInbox(): Promise<void> {
-  await database().run('DELETE FROM Inbox WHERE handled = 1 AND createtime < ?', [Date.now() - KEPT_MS])
+/** Deletes old records of handled packets. */
+export async function cleanUpInbox(): Promise<void> {
+  await database().run('DELETE FROM Inbox WHERE handled = 1 AND createtime < ?', [Date.now() - MAX_AGE_MS])
 }

@@ -1,7 +1,7 @@
 let last = 0
 
-/** An id for a message that has none of the server: the time, and never the same twice. */
-export function nextMessageId(): number {
+/** Creates a unique id for a message without a server id, based on the current time. */
+export function createLocalMessageId(): number {
   last = Math.max(Date.now(), last + 1)
   return last
 }

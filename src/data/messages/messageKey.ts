@@ -1,6 +1,6 @@
 import type { MessageRow } from '../types'
 
-/** What stays the same from the moment that a message is written until it has the server's id. Others may use a name that is taken. */
+/** Identifies a message before and after it gets the server's id. Includes the author, because others may use the same `uuid`. */
 export type MessageKey = string | number
-export const keyOf = ({ uuid, sender, extra, messageId }: Pick<MessageRow, 'uuid' | 'sender' | 'extra' | 'messageId'>): MessageKey =>
+export const messageKeyOf = ({ uuid, sender, extra, messageId }: Pick<MessageRow, 'uuid' | 'sender' | 'extra' | 'messageId'>): MessageKey =>
   uuid ? `${sender} ${extra} ${uuid}` : messageId

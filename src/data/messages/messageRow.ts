@@ -1,21 +1,21 @@
 import type { ChatKind, MessageRow, MessageWithFile, NewMessage } from '../types'
 import type { Id } from '@/common/ids'
-import type { Database } from '@/db/engine'
+import type { Database } from '@/db/database'
 import type { MessageTitle, SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
-import { timeOf } from '@/common/time/serverTime'
-import { IN_LIST, list } from '@/db/conditions'
+import { messageTimeOf } from '@/common/time/serverTime'
+import { IN_LIST, toJsonList } from '@/db/conditions'
 import { OfficialTable, UserTable } from '@/db/contactTables'
-import { select } from '@/db/records'
-import { database } from '@/db/session'
+import { database } from '@/db/currentDatabase'
+import { select } from '@/db/queries'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { chatOf, chatType, sameChat } from '../chats/chatKind'
+import { chatOf, chatType, isSameChat } from '../chats/chatKind'
 import { readTitle } from '../content/messageTitle'
-import { nextMessageId } from './messageId'
-import { MESSAGE_WITH_FILE } from './messageWithFile'
+import { createLocalMessageId } from './messageId'
+import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
 
-/** 1 for what the user writes on this device */
+/** 1 for messages written on this device */
 export type Outgoing = 0 | 1
 
 interface Draft {
@@ -31,8 +31,8 @@ interface Author {
 
 const NOTICE_AUTHORS: Partial<Record<ChatKind, string>> = { system: '系统', service: '服务', interaction: '互动' }
 
-/** What the user wrote on another device reads as if it had been written here. */
-function asWrittenHere(packet: SocketPacket, me: number): SocketPacket {
+/** Converts messages that the user sent from another device to the form of those sent here. */
+function normaliseOwnMessage(packet: SocketPacket, me: number): SocketPacket {
   if (packet.action === ACTION.ownMessage)
     return { ...packet, action: ACTION.message, receiver: packet.extra!, extra: packet.sender, loading: 0 }
   if (packet.action === ACTION.ownGroupMessage)
@@ -40,7 +40,7 @@ function asWrittenHere(packet: SocketPacket, me: number): SocketPacket {
   return packet
 }
 
-function draft(packet: SocketPacket): Draft {
+function createDraft(packet: SocketPacket): Draft {
   return { packet, type: chatType(packet), title: readTitle(packet.title) }
 }
 
@@ -59,7 +59,7 @@ async function readAuthors(drafts: Draft[], outgoing: Outgoing, db: Database): P
     }
     if (type in NOTICE_AUTHORS)
       return { name: NOTICE_AUTHORS[type]!, alias: '' }
-    // An official account may have the user's own number.
+    // An official account may have the same id as the user.
     if (type === 'official' ? sameId(packet.extra, db.userId) : sender === db.userId)
       return me
     return (type === 'official' ? accounts : people).get(sender) ?? { name: '', alias: '' }
@@ -68,20 +68,20 @@ async function readAuthors(drafts: Draft[], outgoing: Outgoing, db: Database): P
 
 async function readQuoted(drafts: Draft[], db: Database): Promise<Map<number, MessageWithFile>> {
   const ids = drafts.flatMap(({ type, title }) => title.qt && (type === 'chat' || type === 'group') ? [Number(title.qt)] : [])
-  const rows = ids.length ? await db.all<MessageWithFile>(`${MESSAGE_WITH_FILE} WHERE messageId ${IN_LIST}`, [list(ids)]) : []
+  const rows = ids.length ? await db.all<MessageWithFile>(`${SELECT_MESSAGE_WITH_FILE} WHERE messageId ${IN_LIST}`, [toJsonList(ids)]) : []
   return new Map(rows.map(row => [row.messageId, row]))
 }
 
-/** A quote of a quote would grow with every answer. */
-export const quoteOf = (row: object) => JSON.stringify({ ...row, quote: '' })
+/** Removes the inner quote, because nested quotes would grow with every reply. */
+export const serializeQuote = (row: object) => JSON.stringify({ ...row, quote: '' })
 
 const numberOr = (value: Id | null | undefined, missing: number): number =>
   value === '' || value === null || value === undefined || Number.isNaN(Number(value)) ? missing : Number(value)
 
 function toRow({ packet, type, title }: Draft, { name, alias }: Author): NewMessage {
-  const timestamp = timeOf(packet.timestamp || packet.createTime)
+  const timestamp = messageTimeOf(packet.timestamp || packet.createTime)
   return {
-    messageId: numberOr(packet.id, 0) || nextMessageId(),
+    messageId: numberOr(packet.id, 0) || createLocalMessageId(),
     isLocal: packet.isLocal ?? 0,
     uuid: packet.uuid ?? '',
     appendixId: packet.appendixId ?? -1,
@@ -108,44 +108,44 @@ function toRow({ packet, type, title }: Draft, { name, alias }: Author): NewMess
   }
 }
 
-/** Rows for packets of any chats, in their order; the database is asked once for all of them. */
-export async function buildMessages(packets: SocketPacket[], outgoing: Outgoing = 0, db = database()): Promise<NewMessage[]> {
-  const drafts = packets.map(packet => draft(asWrittenHere(packet, db.userId)))
+/** Creates rows for packets of several chats, with one query for all authors and quotes. */
+export async function createMessageRows(packets: SocketPacket[], outgoing: Outgoing = 0, db = database()): Promise<NewMessage[]> {
+  const drafts = packets.map(packet => createDraft(normaliseOwnMessage(packet, db.userId)))
   const [authorOf, quoted] = await Promise.all([readAuthors(drafts, outgoing, db), readQuoted(drafts, db)])
   const built = new Map<number, NewMessage>()
   return drafts.map((one) => {
     const row = toRow(one, authorOf(one))
     const quote = one.title.qt && (quoted.get(Number(one.title.qt)) ?? built.get(Number(one.title.qt)))
-    if (quote && sameChat(chatOf(quote, db.userId), chatOf(row, db.userId)))
-      row.quote = quoteOf(quote)
+    if (quote && isSameChat(chatOf(quote, db.userId), chatOf(row, db.userId)))
+      row.quote = serializeQuote(quote)
     built.set(row.messageId, row)
     return row
   })
 }
 
-/** What the user writes here: nothing about it has to be looked up. */
-export function ownMessage(packet: SocketPacket, quoted?: MessageRow): NewMessage {
-  const one = draft(packet)
+/** Creates the row of a message that the user writes here, without any query. */
+export function createOwnMessage(packet: SocketPacket, quoted?: MessageRow): NewMessage {
+  const one = createDraft(packet)
   const name = useUser().user?.name ?? ''
   const row = toRow(one, { name, alias: one.type === 'group' ? name : '' })
-  return quoted ? { ...row, quote: quoteOf(quoted) } : row
+  return quoted ? { ...row, quote: serializeQuote(quoted) } : row
 }
 
-/** What a message that has just come shows of itself, before the store is asked about its author or what it answers to */
-export function glance(packet: SocketPacket): NewMessage {
-  const one = draft(packet)
+/** Creates a provisional row for a new message, shown before its author and quote are loaded. */
+export function createProvisionalMessage(packet: SocketPacket): NewMessage {
+  const one = createDraft(packet)
   const name = one.title.name ?? ''
   return toRow(one, { name, alias: one.type === 'group' ? name : '' })
 }
 
-/** The row of one packet; it isn't stored yet. */
+/** Creates the row for one packet, without saving it. */
 export async function assembleMessage(packet: SocketPacket, outgoing: Outgoing = 0, db = database()): Promise<NewMessage> {
-  const [row] = await buildMessages([packet], outgoing, db)
+  const [row] = await createMessageRows([packet], outgoing, db)
   return row
 }
 
 export async function getMessageNameAlias(packet: SocketPacket, outgoing: Outgoing = 0, db = database()): Promise<Author & { titleObj: MessageTitle }> {
-  const one = draft(packet)
+  const one = createDraft(packet)
   const authorOf = await readAuthors([one], outgoing, db)
   return { ...authorOf(one), titleObj: one.title }
 }

@@ -2,15 +2,15 @@ import type { ConversationRow } from '../types'
 import type { SocketPacket } from '@/wire/packet'
 import { beforeEach, expect, it } from 'vitest'
 import { GroupTable, MemeberTable, UserTable } from '@/db/contactTables'
-import { insert } from '@/db/records'
-import { onNews } from '@/frame/news'
+import { insert } from '@/db/queries'
+import { onAppEvent } from '@/frame/appEvents'
 import { tabBar } from '@/frame/tabBar/tabBar'
 import { useUser } from '@/store/user'
-import { MUTED } from '@/wire/notification'
-import { storeAccountData } from '../accountData'
+import { MUTE_TYPE } from '@/wire/notification'
 import { handleTabBarBadge } from '../chats/badges'
 import { setReplyRmove, setTop, updateReply } from '../chats/conversations'
 import { setGroupDisturb, setSystemDisturb } from '../chats/muting'
+import { storeAccountData } from '../storeAccountData'
 import { signInForTest } from '../testAccount'
 import { GetMessageList } from './history'
 import { clearaction, clearMessages, updateRecall } from './messages'
@@ -43,9 +43,9 @@ async function chats() {
 const shown = async () => (await chats()).map(({ type, sender, name, badge, content }) => `${type} ${sender} ${name} ${badge} ${content}`)
 const marks = async () => (await chats()).map(({ symbols }) => symbols ? JSON.parse(symbols).map((mark: { extra: number }) => mark.extra) : [])
 
-it('lists a chat for each kind and peer, with the latest message and the count of unread ones', async () => {
+it('lists one chat per kind and peer with its latest message and unread count', async () => {
   const news: unknown[] = []
-  const stop = onNews('updateMessageList', chat => news.push(chat))
+  const stop = onAppEvent('updateMessageList', chat => news.push(chat))
   const late = from(HAN, '更早')
   await storeMessages([from(HAN, '你好'), inGroup(HAN, '打球吗')])
   await storeMessages([from(HAN, '在吗'), from(0, '系统维护', { action: '2' }), from(0, '新服务', { action: '5' })])
@@ -67,7 +67,7 @@ it.each([
   expect(row.timestamp).toBeGreaterThan(Date.now() - 60_000)
 })
 
-it('shows of a quiet group what was said last, though old notices and messages are cleaned up', async () => {
+it('keeps showing a quiet group\'s latest message after cleaning up old ones', async () => {
   const days = (count: number) => ({ timestamp: Date.now() - count * 86_400_000 })
   await storeMessages([inGroup(31, '很久以前', days(70)), inGroup(31, '打球吗', days(50)), inGroup(31, '移出了成员', { ...days(40), action: '312' })])
   expect(await shown()).toEqual([`group ${GROUP} 羽毛球 3 移出了成员`])
@@ -77,7 +77,7 @@ it('shows of a quiet group what was said last, though old notices and messages a
   expect(await shown()).toEqual([`group ${GROUP} 羽毛球 1 打球吗`])
 })
 
-it('takes a second delivery for what it is', async () => {
+it('ignores a message that is delivered twice', async () => {
   const [hello, question] = [from(HAN, '你好'), from(HAN, '你好')]
   await storeMessages([hello, question, question])
   expect(await shown()).toEqual([`chat ${HAN} 韩梅梅 2 你好`])
@@ -91,16 +91,16 @@ it('takes a second delivery for what it is', async () => {
   expect(tabBar.list[0].badge).toBe('')
 })
 
-it('marks who mentioned the user or everybody, once each, wherever it stands in a backlog', async () => {
+it('marks each member who mentions the user or everyone once', async () => {
   await storeMessages([inGroup(31, '@李雷\u00A0来吗'), inGroup(32, '@李明 来吗'), inGroup(33, '所 有 人 注意'), inGroup(31, '@李雷')])
   expect(await marks()).toEqual([[31, 33]])
-  // In this group the user has a name of their own.
+  // The user has a nickname in this group.
   await insert(MemeberTable, [{ uid: me, groupId: GROUP, name: '李雷', alias: '球王' }])
   await storeMessages([inGroup(34, '所有人'), inGroup(35, '好'), inGroup(36, '@球王')])
   expect(await marks()).toEqual([[31, 33, 34, 36]])
 })
 
-it('counts nothing for the open chat and for what the user wrote on another device', async () => {
+it('doesn\'t count messages in the open chat or from the user\'s other devices', async () => {
   useUser().routePath = { id: String(GROUP), action: '3' }
   await storeMessages([
     inGroup(31, '@李雷'),
@@ -116,7 +116,7 @@ it('counts nothing for the open chat and for what the user wrote on another devi
   expect(ownInGroup).toMatchObject({ action: '3', sender: GROUP, extra: me, name: '李雷' })
 })
 
-it('keeps a muted chat\'s own count and leaves it out of the tab\'s', async () => {
+it('counts a muted chat\'s messages, but not in the tab\'s badge', async () => {
   await storeMessages([inGroup(31, '一'), inGroup(31, '二'), inGroup(31, '退出群聊', { action: '302' }), from(HAN, '三')])
   await handleTabBarBadge()
   expect(tabBar.list[0].badge).toBe('3')
@@ -129,7 +129,7 @@ it('keeps a muted chat\'s own count and leaves it out of the tab\'s', async () =
   expect(tabBar.list[0].badge).toBe('3')
 })
 
-it('revives a removed chat only by what came after its end', async () => {
+it('reactivates an ended chat only for later messages', async () => {
   const [first, between, after] = [from(HAN, '一'), from(HAN, '二'), from(HAN, '四')]
   const end = Number(between.timestamp) + 1
   await storeMessages([first])
@@ -140,25 +140,25 @@ it('revives a removed chat only by what came after its end', async () => {
   expect(await chats()).toMatchObject([{ remove: 0, content: '四' }])
 })
 
-it('shows pinned chats first, and a missed call without a count', async () => {
+it('shows pinned chats first, and no badge for a missed call', async () => {
   await storeMessages([from(HAN, '一'), from(13, '', { action: '901', state: 0 })])
   expect(await chats()).toMatchObject([{ sender: 13, badge: 0, content: '{"text":"未接电话","type":"video"}' }, { sender: HAN }])
   await setTop(HAN, 'chat', 1)
   expect(await chats()).toMatchObject([{ sender: HAN }, { sender: 13 }])
 })
 
-it('counts on the tab what the rows count: no missed call that began a chat, no muted notices', async () => {
+it('shows the sum of the chats\' badges on the tab, without muted ones', async () => {
   const counts = async () => [(await chats()).filter(({ disturb }) => disturb !== 1).reduce((sum, { badge }) => sum + badge, 0), tabBar.list[0].badge]
   await setSystemDisturb(0, 1)
   await storeMessages([from(HAN, '一'), from(13, '', { action: '901', state: 0 }), from(0, '系统维护', { action: '2' }), from(0, '新服务', { action: '5' })])
   expect(await counts()).toEqual([2, '2'])
-  await storeAccountData({ silentNotificationList: [MUTED.service, MUTED.interaction].map(type => ({ targetId: 0, type })) })
+  await storeAccountData({ silentNotificationList: [MUTE_TYPE.service, MUTE_TYPE.interaction].map(type => ({ targetId: 0, type })) })
   await storeMessages([from(0, '赞了你', { action: '6' })])
   expect(await counts()).toEqual([2, '2'])
   expect((await chats()).filter(({ disturb }) => disturb === 1).map(({ type }) => type)).toEqual(['interaction', 'service'])
 })
 
-it('quotes only messages of the same chat, without their own quotes', async () => {
+it('quotes only messages of the same chat, without nested quotes', async () => {
   const asked = from(HAN, '几点')
   const secret = from(13, '秘密')
   const answer = from(HAN, '七点', { title: JSON.stringify({ qt: asked.id }) })
@@ -169,7 +169,7 @@ it('quotes only messages of the same chat, without their own quotes', async () =
   expect(quotes).toMatchObject(['', '', { content: '七点', quote: '' }, { content: '几点' }, ''])
 })
 
-it('keeps the chats of each account to itself', async () => {
+it('keeps the chats of different accounts apart', async () => {
   const first = me
   await storeMessages([from(HAN, '给第一个')])
   await signInForTest(++me, '另一个')

@@ -1,15 +1,15 @@
 import type { ChatKey } from '../types'
-import { list } from '@/db/conditions'
-import { database } from '@/db/session'
-import { chatCode } from '../chats/chatKind'
+import { toJsonList } from '@/db/conditions'
+import { database } from '@/db/currentDatabase'
+import { formatChatKey } from '../chats/chatKind'
 import { findChats } from '../chats/conversations'
 import { findGroups } from '../people/groups'
 import { findFriends } from '../people/users'
 
-/** A person or a group that messages can be handed on to */
+/** A user or group to which messages can be forwarded */
 export type Recipient = ChatKey & { name: string, alias: string }
 
-/** Those whom the user talks with, in the order of the conversation list; nobody who has gone, and no notices. */
+/** Users and groups from the chat list, without ended chats and notices */
 export async function recentRecipients(db = database()): Promise<Recipient[]> {
   const chats = await findChats(db)
   return chats.flatMap(({ type, sender: id, name, alias, remove }) => {
@@ -28,9 +28,9 @@ export async function groupRecipients(db = database()): Promise<Recipient[]> {
   return groups.map(({ id, name }) => ({ type: 'group', id, name, alias: '' }))
 }
 
-/** Those that the user can no longer write to: the friendship or the membership has ended. */
-export async function goneAmong<Target extends ChatKey>(targets: Target[], db = database()): Promise<Target[]> {
-  const gone = await db.all<ChatKey>(`SELECT type, sender AS id FROM Replys WHERE remove = 1 AND type || ' ' || sender IN (SELECT value FROM json_each(?))`, [list(targets.map(chatCode))])
-  const codes = new Set(gone.map(chatCode))
-  return targets.filter(target => codes.has(chatCode(target)))
+/** The recipients to whom the user can no longer write, because the friendship or membership has ended */
+export async function findEndedAmong<Target extends ChatKey>(targets: Target[], db = database()): Promise<Target[]> {
+  const gone = await db.all<ChatKey>(`SELECT type, sender AS id FROM Replys WHERE remove = 1 AND type || ' ' || sender IN (SELECT value FROM json_each(?))`, [toJsonList(targets.map(formatChatKey))])
+  const codes = new Set(gone.map(formatChatKey))
+  return targets.filter(target => codes.has(formatChatKey(target)))
 }

@@ -1,13 +1,13 @@
 import { beforeEach, expect, it } from 'vitest'
 import { useUser } from '@/store/user'
-import { refreshOrg, storeAccountData } from '../accountData'
 import { findDisturbs } from '../chats/muting'
 import { getFzList, insertFzList } from '../moments'
+import { refreshOrg, storeAccountData } from '../storeAccountData'
 import { signInForTest } from '../testAccount'
 import { findApply, insertApply } from './friendRequests'
 import { editGroupLeader, findGroup, findGroups, findMembers, insertGroup } from './groups'
 import { findDepartments, findOrgMembers } from './organisation'
-import { deleteFriend, findBoths, findContacts, findFriends, findOnlyFris, findUser, insertFriend, readAliases } from './users'
+import { deleteFriend, findBoths, findContacts, findFriends, findOnlyFris, findUser, insertFriend, loadContactNames } from './users'
 
 let me = 3000
 
@@ -31,7 +31,7 @@ beforeEach(async () => {
 
 const ids = (rows: { id: number }[]) => rows.map(({ id }) => id)
 
-it('knows everybody once, by name and by remark', async () => {
+it('lists each contact once and finds it by name and remark', async () => {
   expect(ids(await findFriends())).toEqual([1, 2, 3, 4])
   expect(ids(await findFriends('梅梅'))).toEqual([1])
   expect(ids(await findFriends('\'n'))).toEqual([2])
@@ -40,11 +40,11 @@ it('knows everybody once, by name and by remark', async () => {
   expect(await findUser(2)).toMatchObject({ disturb: 1, departName: null })
   expect((await findOrgMembers(71))[0]).toMatchObject({ name: '林涛', departName: '夜班', organizationName: '体育馆', title: '值班' })
   expect(ids(await findDepartments(7, 0))).toEqual([70])
-  await readAliases()
+  await loadContactNames()
   expect(useUser().aliasMap).toEqual({ 1: '梅梅' })
 })
 
-it('keeps a colleague who becomes a friend and ceases to be one', async () => {
+it('keeps a colleague who becomes a friend and stops being one', async () => {
   await insertFriend({ id: 4, name: '高经理' })
   await insertFzList([1, 2, 4].map(uid => ({ id: uid, uid, type: 3, text: '只给朋友看', metadata: '{}', createTime: uid })))
   expect([await findContacts(), await findBoths(), await findOnlyFris()].map(ids)).toEqual([[], [3, 4], [1, 2]])
@@ -56,7 +56,7 @@ it('keeps a colleague who becomes a friend and ceases to be one', async () => {
   expect((await Promise.all([1, 2, 4].map(uid => getFzList({ uid })))).map(ids)).toEqual([[], [2], []])
 })
 
-it('builds the contacts anew from what the server sent, and only from that', async () => {
+it('replaces the contacts with the server\'s data', async () => {
   await refreshOrg({ contactList: [{ id: 8, name: '新同事' }], organization })
   expect([await findContacts(), await findBoths(), await findOnlyFris()].map(ids)).toEqual([[8], [3], [1, 2]])
   await refreshOrg({ ...people, friendList: [] })
@@ -64,14 +64,14 @@ it('builds the contacts anew from what the server sent, and only from that', asy
   expect(await findDepartments(7, 0)).toEqual([])
 })
 
-it('keeps one request of each person, unread again when they ask again', async () => {
+it('keeps one friend request per user, which becomes unread again when repeated', async () => {
   await insertApply('6', '小明', 1)
   await insertApply(6, '小明', 2)
   expect(await findApply(1)).toMatchObject([{ id: 6, status: 0, createtime: 2 }])
   expect(await findApply(0)).toEqual([])
 })
 
-it('takes a group\'s members from its record, but not from a part of them', async () => {
+it('replaces a group\'s members only if the server has sent all of them', async () => {
   const group = { id: 5, uid: 31, name: '羽毛球', memberPage: { content: [member(31, 1), member(32, 2), member(33)], totalPages: 1, totalElements: 3 } }
   await insertGroup(group)
   expect((await findMembers(5)).map(({ uid }) => uid)).toEqual([32, 31, 33])
@@ -85,7 +85,7 @@ it('takes a group\'s members from its record, but not from a part of them', asyn
   expect(await findMembers(5, '_')).toEqual([])
 })
 
-it('replaces the list of the muted', async () => {
+it('replaces the list of muted chats', async () => {
   await storeAccountData({ silentNotificationList: [{ targetId: 3, type: 2 }] })
   expect(await findDisturbs()).toMatchObject([{ targetId: 3, type: 2 }])
 })

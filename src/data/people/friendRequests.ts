@@ -1,16 +1,16 @@
 import type { NewRow } from '../types'
 import type { Id } from '@/common/ids'
-import type { Changed } from '@/db/records'
+import type { UpdateValues } from '@/db/queries'
+import { database } from '@/db/currentDatabase'
 import { NewTable } from '@/db/messageTables'
-import { insert, select, update } from '@/db/records'
-import { database } from '@/db/session'
+import { insert, select, update } from '@/db/queries'
 
-/** Friend requests: all, or only those that the user has or hasn't seen */
+/** All friend requests, or only unread or read ones */
 export function findApply(unread?: 0 | 1, db = database()): Promise<NewRow[]> {
   return select(NewTable, unread === undefined ? {} : { unread }, db)
 }
 
-/** A second request of the same person takes the place of the first. */
+/** A repeated request replaces the first one. */
 export async function insertApply(id: Id, name: string, time: Id, db = database()): Promise<void> {
   await insert(NewTable, [{ id, name, unread: 1, status: 0, createtime: time, updatetime: time }], db)
 }
@@ -19,6 +19,6 @@ export async function setApplyUnread(db = database()): Promise<void> {
   await update(NewTable, { unread: 1 }, { unread: 0 }, db)
 }
 
-export async function editApply(id: Id, changed: Changed<typeof NewTable>, db = database()): Promise<void> {
+export async function editApply(id: Id, changed: UpdateValues<typeof NewTable>, db = database()): Promise<void> {
   await update(NewTable, { id }, changed, db)
 }

@@ -1,52 +1,52 @@
 import type { GroupRobotRow, GroupRow, MemberRow } from '../types'
 import type { Id } from '@/common/ids'
-import type { Database } from '@/db/engine'
+import type { Database } from '@/db/database'
 import type { MemberRecord, RobotRecord } from '@/wire/account'
 import type { GroupInfo, MemberPage } from '@/wire/group'
 import { sameId } from '@/common/ids'
-import { containing, CONTAINS } from '@/db/conditions'
+import { CONTAINS, createLikePattern } from '@/db/conditions'
 import { GroupRobotTable, GroupTable, MemeberTable } from '@/db/contactTables'
+import { database } from '@/db/currentDatabase'
 import { ReplyTable } from '@/db/messageTables'
-import { insert, remove, select, selectFirst, update } from '@/db/records'
-import { database } from '@/db/session'
+import { insert, remove, select, selectFirst, update } from '@/db/queries'
 import { ALL_MUTED, MANAGER, OWNER } from '@/wire/group'
 
-/** The user's groups; with a keyword also those that they have left. */
+/** The user's groups. With a keyword, groups that the user has left are found, too. */
 export function findGroups(keyword = '', db = database()): Promise<GroupRow[]> {
-  return keyword ? db.all(`SELECT * FROM Groups WHERE name ${CONTAINS}`, [containing(keyword)]) : select(GroupTable, { remove: 0 }, db)
+  return keyword ? db.all(`SELECT * FROM Groups WHERE name ${CONTAINS}`, [createLikePattern(keyword)]) : select(GroupTable, { remove: 0 }, db)
 }
 
 export function findGroup(id: Id, db = database()): Promise<GroupRow | undefined> {
   return selectFirst(GroupTable, { id }, db)
 }
 
-/** Those of these groups that the user isn't known to be in */
-export async function unknownAmong(ids: number[], db = database()): Promise<number[]> {
-  const known = await select(GroupTable, { id: { in: ids }, remove: 0 }, db)
-  return ids.filter(id => !known.some(group => group.id === id))
+/** The ids of groups that aren't stored as the user's own */
+export async function findUnknownGroups(ids: number[], db = database()): Promise<number[]> {
+  const ownGroups = await select(GroupTable, { id: { in: ids }, remove: 0 }, db)
+  return ids.filter(id => !ownGroups.some(group => group.id === id))
 }
 
 export function findMember(uid: Id, groupId: Id, db = database()): Promise<MemberRow | undefined> {
   return selectFirst(MemeberTable, { uid, groupId }, db)
 }
 
-/** "全员禁言" holds for all but those who lead the group. */
-export async function isMutedIn(groupId: Id, db = database()): Promise<boolean> {
+/** Whether the user can't write because "全员禁言" is on. The owner and managers still can. */
+export async function isMutedInGroup(groupId: Id, db = database()): Promise<boolean> {
   const [group, own] = await Promise.all([findGroup(groupId, db), findMember(db.userId, groupId, db)])
   return group?.state === ALL_MUTED && !sameId(group.uid, db.userId) && own?.type !== MANAGER
 }
 
-/** Not by `id`: a row gets a new one whenever it is stored again. */
+/** Members aren't sorted by `id`, because saving a row again gives it a new one. */
 const BY_ARRIVAL = 'createtime, uid'
 
-/** Managers, then the owner, then everybody else */
+/** Members in the order managers, owner, others */
 export function findMembers(groupId: Id, keyword = '', db = database()): Promise<MemberRow[]> {
   const named = keyword ? ` AND (name ${CONTAINS} OR alias ${CONTAINS})` : ''
-  const pattern = containing(keyword)
+  const pattern = createLikePattern(keyword)
   return db.all(`SELECT * FROM Members WHERE groupId = ?${named} ORDER BY type DESC, ${BY_ARRIVAL}`, [Number(groupId), ...keyword ? [pattern, pattern] : []])
 }
 
-/** Those whom a group's profile shows: the owner, the managers, then everybody else */
+/** Members for the group's profile, in the order owner, managers, others */
 export function findFirstMembers(groupId: Id, limit: number, db = database()): Promise<MemberRow[]> {
   return db.all(`SELECT * FROM Members WHERE groupId = ? ORDER BY type <> 1, type <> 2, ${BY_ARRIVAL} LIMIT ?`, [Number(groupId), limit])
 }
@@ -56,7 +56,7 @@ export async function countMembers(groupId: Id, db = database()): Promise<number
   return count
 }
 
-/** The names that members chose for this group, by user id */
+/** The members' nicknames in the group, by user id */
 export async function findMemberAliases(groupId: Id, db = database()): Promise<Record<string, string>> {
   const rows = await db.all<Pick<MemberRow, 'uid' | 'alias'>>(`SELECT uid, alias FROM Members WHERE groupId = ? AND alias <> ''`, [Number(groupId)])
   return Object.fromEntries(rows.map(({ uid, alias }) => [uid, alias]))
@@ -70,10 +70,10 @@ export function findRobots(groupId: Id, db = database()): Promise<GroupRobotRow[
   return select(GroupRobotTable, { groupId }, db)
 }
 
-/** What the server has just told is there. */
-export const current = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
+/** Marks records from the server as not removed. */
+export const markAsCurrent = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
 
-/** All members of a group, as the server has told them */
+/** Replaces all members of a group. */
 export function setMembers(id: Id, members: MemberRecord[], db = database()): Promise<void> {
   return db.transaction(async (tx) => {
     await remove(MemeberTable, { groupId: id }, tx)
@@ -81,7 +81,7 @@ export function setMembers(id: Id, members: MemberRecord[], db = database()): Pr
   })
 }
 
-/** The first page of a large group says nothing about the members that aren't on it. */
+/** Saves the first page of members, which may lack some, so the other stored ones stay. */
 async function storePage(id: Id, { content, totalElements }: MemberPage, tx: Database): Promise<void> {
   if (totalElements === content.length)
     await setMembers(id, content, tx)
@@ -89,11 +89,11 @@ async function storePage(id: Id, { content, totalElements }: MemberPage, tx: Dat
     await joinGroupMember(content, id, tx)
 }
 
-/** Stores a group as the server tells it. Of a known one the members and robots are new, and it counts as current again. */
+/** Saves a group. If it is stored already, only its members and robots are updated, and it is reactivated. */
 export async function insertGroup(group: GroupInfo, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
-    const known = await update(GroupTable, { id: group.id }, { remove: 0 }, tx)
-    if (!known)
+    const isStored = await update(GroupTable, { id: group.id }, { remove: 0 }, tx)
+    if (!isStored)
       await insert(GroupTable, [{ allowjoin: 0, ...group, remove: 0, disturb: 0 }], tx)
     if (group.memberPage)
       await storePage(group.id, group.memberPage, tx)
@@ -102,13 +102,13 @@ export async function insertGroup(group: GroupInfo, db = database()): Promise<vo
   })
 }
 
-/** The user has left the group, or it has ended. */
+/** Marks a group as left or disbanded. */
 export async function deleteGroup(id: Id, db = database()): Promise<void> {
   await update(GroupTable, { id }, { remove: 1 }, db)
 }
 
-/** Takes over all that the server says of a group; whether it is muted is the user's own business. */
-export function refreshGroup(group: GroupInfo, db = database()): Promise<void> {
+/** Replaces a group's data with the server's. Its mute setting stays. */
+export function updateGroupFromServer(group: GroupInfo, db = database()): Promise<void> {
   const { id, uid, name, notice = '', state = 0, allowjoin = 0 } = group
   return db.transaction(async (tx) => {
     await insertGroup(group, tx)
@@ -124,7 +124,7 @@ export async function editGroupNotice(id: Id, notice: string, db = database()): 
   await update(GroupTable, { id }, { notice }, db)
 }
 
-/** The former owner becomes a plain member. */
+/** Makes a member the owner; the previous owner becomes an ordinary member. */
 export async function editGroupLeader(id: Id, uid: Id, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await update(GroupTable, { id }, { uid }, tx)
@@ -148,20 +148,20 @@ export async function setGroupAllowjoin(id: Id, allowjoin: 0 | 1, db = database(
 }
 
 export async function joinGroupMember(members: MemberRecord[], groupId: Id, db = database()): Promise<void> {
-  await insert(MemeberTable, current(members.map(member => ({ ...member, groupId }))), db)
+  await insert(MemeberTable, markAsCurrent(members.map(member => ({ ...member, groupId }))), db)
 }
 
-/** Without a list all members go. */
+/** Without `uids`, deletes all members. */
 export async function deleteGroupMember(groupId: Id, uids?: Id[], db = database()): Promise<void> {
   await remove(MemeberTable, uids ? { groupId, uid: { in: uids } } : { groupId }, db)
 }
 
-/** The name that a member goes by in the group */
+/** Sets a member's nickname in the group. */
 export async function setMemberAlias(uid: Id, groupId: Id, alias: string, db = database()): Promise<void> {
   await update(MemeberTable, { uid, groupId }, { alias }, db)
 }
 
-/** 0 a member, 1 the owner, 2 a manager */
+/** 0 member, 1 owner, 2 manager */
 export async function setMemberType(uid: Id, groupId: Id, type: 0 | 1 | 2, db = database()): Promise<void> {
   await update(MemeberTable, { uid, groupId }, { type }, db)
 }
@@ -171,13 +171,13 @@ export async function setAllMemberAlias(uid: Id, alias: string, db = database())
 }
 
 export async function insertRobot(robot: RobotRecord, db = database()): Promise<void> {
-  await insert(GroupRobotTable, current([robot]), db)
+  await insert(GroupRobotTable, markAsCurrent([robot]), db)
 }
 
 export async function refreshGroupRobot(groupId: Id, robots: RobotRecord[], db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(GroupRobotTable, { groupId }, tx)
-    await insert(GroupRobotTable, current(robots), tx)
+    await insert(GroupRobotTable, markAsCurrent(robots), tx)
   })
 }
 

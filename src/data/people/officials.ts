@@ -1,14 +1,14 @@
 import type { OfficialRow } from '../types'
 import type { Id } from '@/common/ids'
-import type { Changed } from '@/db/records'
+import type { UpdateValues } from '@/db/queries'
 import type { OfficialRecord } from '@/wire/account'
-import { containing, CONTAINS } from '@/db/conditions'
+import { CONTAINS, createLikePattern } from '@/db/conditions'
 import { OfficialMenuTable, OfficialTable } from '@/db/contactTables'
+import { database } from '@/db/currentDatabase'
 import { DisturbTable } from '@/db/messageTables'
-import { insert, remove, select, selectFirst, update } from '@/db/records'
-import { database } from '@/db/session'
+import { insert, remove, select, selectFirst, update } from '@/db/queries'
 
-/** `type` of a row of `Disturbs` */
+/** The `type` of official accounts in `Disturbs` */
 const MUTED_OFFICIAL = 4
 
 export function findOfficial(id: Id, db = database()): Promise<OfficialRow | undefined> {
@@ -16,10 +16,10 @@ export function findOfficial(id: Id, db = database()): Promise<OfficialRow | und
 }
 
 export function findOfficials(keyword = '', db = database()): Promise<OfficialRow[]> {
-  return keyword ? db.all(`SELECT * FROM Officials WHERE name ${CONTAINS}`, [containing(keyword)]) : select(OfficialTable, { remove: 0 }, db)
+  return keyword ? db.all(`SELECT * FROM Officials WHERE name ${CONTAINS}`, [createLikePattern(keyword)]) : select(OfficialTable, { remove: 0 }, db)
 }
 
-/** Follows an account. Who comes back to a muted one finds it muted. */
+/** Follows an official account. If it was muted before, it stays muted. */
 export async function insertMicro({ menuList = [], ...official }: OfficialRecord, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     const muted = await selectFirst(DisturbTable, { type: MUTED_OFFICIAL, targetId: official.id }, tx)
@@ -28,7 +28,7 @@ export async function insertMicro({ menuList = [], ...official }: OfficialRecord
   })
 }
 
-export async function editMicro(id: Id, changed: Changed<typeof OfficialTable>, db = database()): Promise<void> {
+export async function editMicro(id: Id, changed: UpdateValues<typeof OfficialTable>, db = database()): Promise<void> {
   await update(OfficialTable, { id }, changed, db)
 }
 

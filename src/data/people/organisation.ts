@@ -1,15 +1,15 @@
 import type { DepartmentMemberRow, DepartmentRow, OrganizationRow, UserRow } from '../types'
 import type { Id } from '@/common/ids'
 import { DepartmentMemberTable, DepartmentTable, OrganizationTable } from '@/db/contactTables'
-import { select, selectFirst } from '@/db/records'
-import { database } from '@/db/session'
+import { database } from '@/db/currentDatabase'
+import { select, selectFirst } from '@/db/queries'
 
-/** The user's organisation, if they have one */
+/** The user's organisation, if any */
 export function findOrganization(db = database()): Promise<OrganizationRow | undefined> {
   return selectFirst(OrganizationTable, { remove: 0 }, db)
 }
 
-/** The departments right below another one; 0 for those at the top */
+/** The direct subdepartments of a department; 0 for the top level */
 export function findDepartments(organizationId: Id, parentId: Id, db = database()): Promise<DepartmentRow[]> {
   return select(DepartmentTable, { organizationId, parentId, remove: 0 }, db)
 }
@@ -22,7 +22,7 @@ export function findDepartment(id: Id, db = database()): Promise<DepartmentRow |
   return selectFirst(DepartmentTable, { id }, db)
 }
 
-/** Who works in a department, with what the user knows of them */
+/** A member of a department with the contact's details */
 export type Colleague = DepartmentMemberRow & { [Name in 'name' | 'alias' | 'telephone' | 'email' | 'gender' | 'motto' | 'disturb']: UserRow[Name] | null }
 
 export function findOrgMembers(departmentId: Id, db = database()): Promise<Colleague[]> {

@@ -2,35 +2,34 @@ import type { ColleagueRow, DepartmentMemberRow, FriendRow, MomentPermisionRow, 
 import type { Id } from '@/common/ids'
 import type { UserRecord } from '@/wire/account'
 import { markRaw } from 'vue'
-import { containing, CONTAINS, IN_LIST, list } from '@/db/conditions'
+import { CONTAINS, createLikePattern, IN_LIST, toJsonList } from '@/db/conditions'
 import { BothTable, FriendTable, MomentPermisionTable, OrgRelationTable, UserTable } from '@/db/contactTables'
+import { database } from '@/db/currentDatabase'
 import { MomentTable } from '@/db/messageTables'
-import { insert, remove, select, selectFirst, update } from '@/db/records'
-import { database } from '@/db/session'
+import { insert, remove, select, selectFirst, update } from '@/db/queries'
 import { useUser } from '@/store/user'
 
-/** Somebody whom the user knows; colleagues with a department that they work in */
-export type Person = UserRow & { [Name in 'departmentId' | 'organizationName' | 'departName' | 'title']: DepartmentMemberRow[Name] | null }
+/** A contact; colleagues also have a department. */
+export type Contact = UserRow & { [Name in 'departmentId' | 'organizationName' | 'departName' | 'title']: DepartmentMemberRow[Name] | null }
 
-const PEOPLE = `SELECT Users.*, departmentId, organizationName, departName, title
+const SELECT_CONTACTS = `SELECT Users.*, departmentId, organizationName, departName, title
   FROM Users LEFT JOIN DepartmentMembers ON DepartmentMembers.uid = Users.id`
-const EACH_ONCE = 'GROUP BY Users.id'
+const WITHOUT_DUPLICATES = 'GROUP BY Users.id'
 
-/** Former friends are found too. */
-export async function findUser(id: Id, db = database()): Promise<Person | undefined> {
-  const [person] = await db.all<Person>(`${PEOPLE} WHERE Users.id = ? ${EACH_ONCE}`, [Number(id)])
+/** Finds a contact by id, including former friends. */
+export async function findUser(id: Id, db = database()): Promise<Contact | undefined> {
+  const [person] = await db.all<Contact>(`${SELECT_CONTACTS} WHERE Users.id = ? ${WITHOUT_DUPLICATES}`, [Number(id)])
   return person
 }
 
-/** Friends and colleagues, or those with the given ids; with a keyword only those whose name or remark contains it. */
-export function findFriends(keyword = '', ids?: Id[], db = database()): Promise<Person[]> {
+/** Friends and colleagues, or the users with the given ids. With a keyword, only those whose name or remark contains it. */
+export function findFriends(keyword = '', ids?: Id[], db = database()): Promise<Contact[]> {
   const who = ids ? `Users.id ${IN_LIST}` : 'Users.remove = ?'
   const named = keyword ? ` AND (Users.name ${CONTAINS} OR Users.alias ${CONTAINS})` : ''
-  const pattern = containing(keyword)
-  return db.all(`${PEOPLE} WHERE ${who}${named} ${EACH_ONCE}`, [ids ? list(ids.map(Number)) : 0, ...keyword ? [pattern, pattern] : []])
+  const pattern = createLikePattern(keyword)
+  return db.all(`${SELECT_CONTACTS} WHERE ${who}${named} ${WITHOUT_DUPLICATES}`, [ids ? toJsonList(ids.map(Number)) : 0, ...keyword ? [pattern, pattern] : []])
 }
 
-/** Friends may be colleagues too. */
 export async function isFriend(id: Id, db = database()): Promise<boolean> {
   return !!(await selectFirst(FriendTable, { id }, db) ?? await selectFirst(BothTable, { id }, db))
 }
@@ -39,8 +38,8 @@ export const findOnlyFris = (): Promise<FriendRow[]> => select(FriendTable)
 export const findContacts = (): Promise<ColleagueRow[]> => select(OrgRelationTable)
 export const findBoths = (): Promise<ColleagueRow[]> => select(BothTable)
 
-/** Reads names and remarks into the store, where every name that is shown looks for them. */
-export async function readAliases(db = database()): Promise<void> {
+/** Loads all names and remarks into the store, from which pages read them. */
+export async function loadContactNames(db = database()): Promise<void> {
   const rows = await db.all<Pick<UserRow, 'id' | 'name' | 'alias' | 'remove'>>('SELECT id, name, alias, remove FROM Users')
   if (db.closed)
     return
@@ -60,7 +59,7 @@ export async function editUserNameMotto(id: Id, { name, motto }: Partial<Pick<Us
   })
 }
 
-/** A colleague who becomes a friend stays a colleague. */
+/** Saves a new friend, who may already be a colleague. */
 export async function insertFriend(user: UserRecord, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     const colleague = await selectFirst(OrgRelationTable, { id: user.id }, tx) ?? await selectFirst(BothTable, { id: user.id }, tx)
@@ -71,7 +70,7 @@ export async function insertFriend(user: UserRecord, db = database()): Promise<v
   })
 }
 
-/** Ends a friendship; who is a colleague too stays in the contacts. What was for friends only goes from this device, too. */
+/** Ends a friendship and deletes the friend's moments. A colleague stays in the contacts. */
 export async function deleteFriend(id: Id, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(MomentTable, { uid: id }, tx)

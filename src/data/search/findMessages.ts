@@ -2,46 +2,46 @@ import type { MessagePage, MessageQuery } from '../messages/history'
 import type { ChatKey, ChatKind } from '../types'
 import type { Id } from '@/common/ids'
 import type { Clause } from '@/db/conditions'
-import { containing, CONTAINS } from '@/db/conditions'
-import { database } from '@/db/session'
+import { CONTAINS, createLikePattern } from '@/db/conditions'
+import { database } from '@/db/currentDatabase'
 import { FORMAT } from '@/wire/formats'
-import { chatKey } from '../chats/chatKind'
+import { createChatKey } from '../chats/chatKind'
 import { GetMessageList } from '../messages/history'
-import { askIndex, LAST_INDEXED, PEER, SEARCHED } from './textIndex'
-import { isCertain } from './words'
+import { isExactInIndex } from './indexWords'
+import { createIndexQuery, IS_SEARCHABLE, LAST_INDEXED, PEER_OF_MESSAGE } from './textIndex'
 
-export interface ChatHits extends ChatKey {
+export interface ChatResults extends ChatKey {
   count: number
 }
 
-/** The kinds of chats that hold texts */
+/** The kinds of chats that can be searched */
 const KINDS: ChatKind[] = ['chat', 'group', 'official', 'system', 'service']
 
-/** The chat of each hit, as one number made of peer and kind. Recalled messages have none. */
-const chatsOf = (peer: string) =>
+/** Combines peer and kind of each match into one number. */
+const collectChatCodes = (peer: string) =>
   `group_concat(${KINDS.length} * ${peer} + CASE type ${KINDS.map((kind, place) => `WHEN '${kind}' THEN ${place}`).join(' ')} END)`
 
 /**
- * The chats in which the keyword was written, and how often. The commonest letters stand in a third of all messages:
- * counted here, their chats take less than half the time that the database needs to sort them.
+ * Finds the chats that contain the keyword, with the number of matches. Counts in JavaScript, because grouping in
+ * SQLite takes twice as long for common characters.
  */
-export async function findChatsWith(keyword: string, db = database()): Promise<ChatHits[]> {
-  const words = await askIndex(keyword, db)
-  const looked: Clause = {
-    sql: `SELECT ${chatsOf(PEER)} FROM Messages NOT INDEXED
-      WHERE ${words === undefined ? '' : `id > ${LAST_INDEXED} AND `}${SEARCHED} AND content ${CONTAINS}`,
-    values: [db.userId, containing(keyword)],
+export async function searchChats(keyword: string, db = database()): Promise<ChatResults[]> {
+  const words = await createIndexQuery(keyword, db)
+  const scanned: Clause = {
+    sql: `SELECT ${collectChatCodes(PEER_OF_MESSAGE)} FROM Messages NOT INDEXED
+      WHERE ${words === undefined ? '' : `id > ${LAST_INDEXED} AND `}${IS_SEARCHABLE} AND content ${CONTAINS}`,
+    values: [db.userId, createLikePattern(keyword)],
   }
-  const certain = isCertain(keyword)
-  // Makes SQLite begin with the index of words, never with the messages.
+  const certain = isExactInIndex(keyword)
+  // `CROSS JOIN` makes SQLite start with the word index instead of scanning the messages.
   const indexed: Clause = words === undefined
     ? { sql: 'NULL', values: [] }
     : {
-        sql: `SELECT ${chatsOf('peer')} FROM MessageWords CROSS JOIN SearchedMessages ON SearchedMessages.id = MessageWords.rowid
+        sql: `SELECT ${collectChatCodes('peer')} FROM MessageWords CROSS JOIN SearchedMessages ON SearchedMessages.id = MessageWords.rowid
           WHERE MessageWords MATCH ?${certain ? '' : ` AND (SELECT content FROM Messages WHERE id = MessageWords.rowid) ${CONTAINS}`}`,
-        values: [words, ...certain ? [] : [containing(keyword)]],
+        values: [words, ...certain ? [] : [createLikePattern(keyword)]],
       }
-  const [hits] = await db.all<Record<string, string | null>>(`SELECT (${looked.sql}) AS looked, (${indexed.sql}) AS indexed`, [...looked.values, ...indexed.values])
+  const [hits] = await db.all<Record<string, string | null>>(`SELECT (${scanned.sql}) AS looked, (${indexed.sql}) AS indexed`, [...scanned.values, ...indexed.values])
 
   const counts = new Map<number, number>()
   for (const chat of JSON.parse(`[${Object.values(hits).filter(Boolean).join()}]`) as number[])
@@ -49,20 +49,20 @@ export async function findChatsWith(keyword: string, db = database()): Promise<C
   return Array.from(counts, ([chat, count]) => ({ type: KINDS[chat % KINDS.length], id: Math.floor(chat / KINDS.length), count }))
 }
 
-/** So many rows are read and sorted at once; where there are more, the newest stand near the end of the chat. */
-const FEW = 500
+/** Up to this many matches are sorted at once. With more, the chat is scanned from its end, where the newest are. */
+const MAX_SORTED_MATCHES = 500
 
-/** The texts of one chat that contain the keyword, newest first */
-export async function findInChat(peer: Id, action: Id, keyword: string, query: Pick<MessageQuery, 'before' | 'limit' | 'written'> = {}, db = database()): Promise<MessagePage> {
-  const words = await askIndex(keyword, db)
-  const { type, id } = chatKey(peer, action)
+/** The text messages of a chat that contain the keyword, newest first */
+export async function searchInChat(peer: Id, action: Id, keyword: string, query: Pick<MessageQuery, 'before' | 'limit' | 'onlyText'> = {}, db = database()): Promise<MessagePage> {
+  const words = await createIndexQuery(keyword, db)
+  const { type, id } = createChatKey(peer, action)
   const candidates: Clause = {
     sql: `SELECT SearchedMessages.id FROM MessageWords CROSS JOIN SearchedMessages ON SearchedMessages.id = MessageWords.rowid
       WHERE MessageWords MATCH ? AND type = ? AND peer = ? UNION ALL SELECT id FROM Messages NOT INDEXED WHERE id > ${LAST_INDEXED}`,
     values: [words ?? '', type, id],
   }
-  const few = words !== undefined
-    && (await db.all(`${candidates.sql} LIMIT ?`, [...candidates.values, FEW + 1])).length <= FEW
-  const among = few ? { sql: `${SEARCHED} AND Messages.id IN (${candidates.sql})`, values: candidates.values } : { sql: SEARCHED, values: [] }
-  return GetMessageList(peer, action, { ...query, keyword, format: FORMAT.text, among, few }, db)
+  const isSelective = words !== undefined
+    && (await db.all(`${candidates.sql} LIMIT ?`, [...candidates.values, MAX_SORTED_MATCHES + 1])).length <= MAX_SORTED_MATCHES
+  const condition = isSelective ? { sql: `${IS_SEARCHABLE} AND Messages.id IN (${candidates.sql})`, values: candidates.values } : { sql: IS_SEARCHABLE, values: [] }
+  return GetMessageList(peer, action, { ...query, keyword, format: FORMAT.text, condition, isSelective }, db)
 }

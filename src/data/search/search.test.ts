@@ -1,12 +1,12 @@
 import type { MessageRow } from '../types'
-import type { Database } from '@/db/engine'
+import type { Database } from '@/db/database'
 import { beforeEach, expect, it } from 'vitest'
 import { MessageTable } from '@/db/messageTables'
-import { insert } from '@/db/records'
+import { insert } from '@/db/queries'
 import { deleteMessageId, updateRecall } from '../messages/messages'
 import { signInForTest } from '../testAccount'
-import { findChatsWith, findInChat } from './findMessages'
-import { indexPortion } from './textIndex'
+import { searchChats, searchInChat } from './findMessages'
+import { indexNextBatch } from './textIndex'
 
 const PEER = 9
 let me = 6000
@@ -22,12 +22,12 @@ const message = (content: string, more: Partial<MessageRow> = {}): Partial<Messa
 const store = (...messages: Partial<MessageRow>[]) => insert(MessageTable, messages, db)
 
 async function indexAll() {
-  while (await indexPortion(db));
+  while (await indexNextBatch(db));
 }
 
-const found = async (keyword: string) => (await findInChat(PEER, 0, keyword)).data.map(({ content }) => content)
+const found = async (keyword: string) => (await searchInChat(PEER, 0, keyword)).data.map(({ content }) => content)
 
-/** Some of the messages are in the index, others have come since: both are found alike. */
+/** Checks the search with half of the messages indexed and half not. */
 async function inHalves(texts: string[], check: () => Promise<void>) {
   const half = texts.length >> 1
   await store(...texts.slice(0, half).map(text => message(text)))
@@ -52,36 +52,36 @@ it.each([
   ['个 字', ['两个 字']],
   ['😀', ['😀笑']],
   ['没有', []],
-])('finds %s, in the index and beside it', async (keyword, expected) => {
+])('finds %s, indexed or not', async (keyword, expected) => {
   await inHalves(TEXTS, async () => {
     expect((await found(keyword)).sort()).toEqual([...expected].sort())
-    expect(await findChatsWith(keyword)).toEqual(expected.length ? [{ type: 'chat', id: PEER, count: expected.length }] : [])
+    expect(await searchChats(keyword)).toEqual(expected.length ? [{ type: 'chat', id: PEER, count: expected.length }] : [])
   })
 })
 
-it('counts by chat, in both directions and by kind, and only what people can still read', async () => {
+it('counts matches per chat without recalled messages', async () => {
   const group = { type: 'group', action: '3', sender: PEER, extra: 3 }
   await store(message('晚饭吃什么'), message('晚饭', { sender: me, receiver: PEER }), message('晚饭', group), message('晚饭', { format: 4 }), message('晚饭', { action: '905' }), message('{"name":"晚饭"}', { type: 'interaction', action: '6' }))
   await store(message('晚饭取消'), message('晚饭推迟'))
   await indexAll()
   const all = [{ type: 'chat', id: PEER, count: 4 }, { type: 'group', id: PEER, count: 1 }]
-  expect(await findChatsWith('晚饭')).toEqual(all)
+  expect(await searchChats('晚饭')).toEqual(all)
   await updateRecall(lastId, '101', PEER)
-  const [{ id }] = (await findInChat(PEER, 0, '取消')).data
+  const [{ id }] = (await searchInChat(PEER, 0, '取消')).data
   await deleteMessageId(id)
-  expect(await findChatsWith('晚饭')).toEqual([{ ...all[0], count: 2 }, all[1]])
+  expect(await searchChats('晚饭')).toEqual([{ ...all[0], count: 2 }, all[1]])
   await indexAll()
-  expect((await findChatsWith('晚饭'))[0].count).toBe(2)
-  expect([await findChatsWith('撤回'), await found('撤回')]).toEqual([[], []])
+  expect((await searchChats('晚饭'))[0].count).toBe(2)
+  expect([await searchChats('撤回'), await found('撤回')]).toEqual([[], []])
 })
 
-it('pages on after the last row, whatever comes meanwhile and however alike the times are', async () => {
+it('continues after the last row even if times are equal or messages arrive meanwhile', async () => {
   await store(...Array.from({ length: 23 }, (_, index) => message(`第${index}顿晚饭`, { timestamp: index >> 2 })))
   await indexAll()
   const seen: string[] = []
   let before: MessageRow | undefined
   for (const expected of [10, 10, 3]) {
-    const page = await findInChat(PEER, 0, '晚饭', { before, limit: 10 })
+    const page = await searchInChat(PEER, 0, '晚饭', { before, limit: 10 })
     expect(page.data).toHaveLength(expected)
     seen.push(...page.data.map(({ content }) => content))
     before = page.data.at(-1)

@@ -1,71 +1,74 @@
-import type { Changes, Database } from '../engine'
-import type { Answer, Question, Work } from './worker'
-import { nextTry } from '@/platform/missingParts'
+import type { Changes, Database } from '../database'
+import type { WorkerFunctions, WorkerRequest, WorkerResponse } from './worker'
+import { waitToRetryWorker } from '@/platform/missingScripts'
 import { openDatabase } from '../connection'
-import { DatabaseBusy, EngineMissing, fileOf } from '../engine'
-import { takeWorker } from './engineWorker'
+import { DatabaseBusy, EngineMissing, fileNameOf } from '../database'
+import { getWorker } from './engineWorker'
 
 const ERRORS = { DatabaseBusy, EngineMissing }
 
-/** Asks the worker by the names of its work; answers may come in any order. */
-function talkTo(worker: Worker) {
-  const waiting = new Map<number, { resolve: (result: never) => void, reject: (error: Error) => void, rows: unknown[] }>()
+/** Calls the worker's functions by name. Responses may arrive in any order. */
+function createWorkerClient(worker: Worker) {
+  const pendingCalls = new Map<number, { resolve: (result: never) => void, reject: (error: Error) => void, rows: unknown[] }>()
   let last = 0
 
-  worker.onmessage = ({ data: { id, rows, result, error } }: MessageEvent<Answer>) => {
-    const { resolve, reject, rows: ahead } = waiting.get(id)!
+  worker.onmessage = ({ data: { id, rows, result, error } }: MessageEvent<WorkerResponse>) => {
+    const { resolve, reject, rows: earlierRows } = pendingCalls.get(id)!
     if (rows)
-      return void ahead.push(...rows)
-    waiting.delete(id)
+      return void earlierRows.push(...rows)
+    pendingCalls.delete(id)
     if (error)
       reject(new (ERRORS[error.name as keyof typeof ERRORS] ?? Error)(error.message))
     else
-      resolve((ahead.length ? [...ahead, ...result as unknown[]] : result) as never)
+      resolve((earlierRows.length ? [...earlierRows, ...result as unknown[]] : result) as never)
   }
   worker.onerror = ({ message }) => {
-    // Only a script that has arrived can say what is wrong with it.
-    waiting.forEach(({ reject }) => reject(message ? new Error(message) : new EngineMissing('The worker could not be loaded')))
-    waiting.clear()
+    // Without a message, the script itself couldn't be loaded.
+    pendingCalls.forEach(({ reject }) => reject(message ? new Error(message) : new EngineMissing('The worker could not be loaded')))
+    pendingCalls.clear()
   }
 
-  return <Result>(name: keyof Work, ...given: unknown[]) => new Promise<Result>((resolve, reject) => {
+  return <Result>(name: keyof WorkerFunctions, ...args: unknown[]) => new Promise<Result>((resolve, reject) => {
     const id = ++last
-    waiting.set(id, { resolve, reject, rows: [] })
-    worker.postMessage({ id, name, given } satisfies Question)
+    pendingCalls.set(id, { resolve, reject, rows: [] })
+    worker.postMessage({ id, name, args } satisfies WorkerRequest)
   })
 }
 
-/** Removes a closed database for good. */
-export async function erase(userId: number, aside = 0): Promise<void> {
+/** Deletes a closed database. */
+export async function deleteUserDatabase(userId: number, fileIndex = 0): Promise<void> {
   const databases = await (await navigator.storage.getDirectory()).getDirectoryHandle('databases')
-  await databases.removeEntry(fileOf(userId, aside), { recursive: true })
+  await databases.removeEntry(fileNameOf(userId, fileIndex), { recursive: true })
 }
 
-/** SQLite in a worker, on the browser's private file system. A file that lacks a sound first page is read through the given one. */
-export async function open(userId: number, aside = 0, firstPage?: string): Promise<Database> {
-  // What is acknowledged stands only here: the browser mustn't clear it when space gets short.
+/**
+ * Opens a user's database with SQLite in a worker, stored in the browser's private file system. With `firstPage`, reads
+ * a damaged file by replacing its beginning.
+ */
+export async function open(userId: number, fileIndex = 0, firstPage?: string): Promise<Database> {
+  // Confirmed messages exist only here, so the browser mustn't delete them when space runs low.
   navigator.storage?.persist?.().catch(() => {})
-  const worker = takeWorker()
-  const ask = talkTo(worker)
+  const worker = getWorker()
+  const callWorker = createWorkerClient(worker)
   try {
-    await ask('open', fileOf(userId, aside), firstPage)
+    await callWorker('open', fileNameOf(userId, fileIndex), firstPage)
   }
   catch (error) {
     worker.terminate()
     if (!(error instanceof EngineMissing))
       throw error
-    await nextTry()
-    return open(userId, aside, firstPage)
+    await waitToRetryWorker()
+    return open(userId, fileIndex, firstPage)
   }
-  const control = (sql: string) => () => ask<Changes>('batch', [{ sql }], false)
+  const control = (sql: string) => () => callWorker<Changes>('batch', [{ sql }], false)
   return openDatabase(userId, {
-    all: (sql, values) => ask('all', sql, values),
-    batch: (statements, alone) => ask('batch', statements, alone),
+    all: (sql, values) => callWorker('all', sql, values),
+    batch: (statements, alone) => callWorker('batch', statements, alone),
     begin: control('BEGIN IMMEDIATE'),
     commit: control('COMMIT'),
     rollback: control('ROLLBACK'),
     async close() {
-      await ask('close')
+      await callWorker('close')
       worker.terminate()
     },
   })

@@ -1,11 +1,11 @@
-import { onPhone } from '@/platform/shell'
+import { isNativeApp } from '@/platform/platform'
 import { getItem } from '@/store/cache'
 
 let started: Worker | undefined
 
 function start(): Worker {
   const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
-  // Nobody listens yet when the script doesn't arrive: whoever takes the worker starts another one.
+  // The script may fail to load before the worker is used; the next user then starts another one.
   worker.onerror = () => {
     if (started === worker)
       started = undefined
@@ -13,14 +13,14 @@ function start(): Worker {
   return worker
 }
 
-/** The engine takes the longest of all: for a signed-in user it starts beside everything else. */
-export function startEngine(): void {
-  if (!onPhone && getItem('user'))
+/** Starts the database worker early if a user is signed in, because loading SQLite takes longest. */
+export function preloadEngine(): void {
+  if (!isNativeApp && getItem('user'))
     started ??= start()
 }
 
-/** A worker that holds no database yet */
-export function takeWorker(): Worker {
+/** Returns a worker without an open database. */
+export function getWorker(): Worker {
   const worker = started ?? start()
   started = undefined
   return worker

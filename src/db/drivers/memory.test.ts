@@ -1,5 +1,5 @@
 import { it } from 'vitest'
-import { contract } from './contract'
+import { driverTests } from './driverTests'
 import { open } from './memory'
 
-it.each(Object.entries(contract))('%s', (_, holds) => holds(open))
+it.each(Object.entries(driverTests))('%s', (_, holds) => holds(open))

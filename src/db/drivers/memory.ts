@@ -1,15 +1,15 @@
-import type { Database } from '../engine'
+import type { Database } from '../database'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { openDatabase } from '../connection'
-import { fileOf } from '../engine'
-import { openSqlite } from './sqlite'
+import { fileNameOf } from '../database'
+import { createSqliteConnection } from './sqlite'
 
 const engine = sqlite3InitModule()
 
-/** For tests: files live as long as the process. */
-export async function open(userId: number, aside = 0): Promise<Database> {
+/** Opens an in-memory database for tests. It is kept until the process ends. */
+export async function open(userId: number, fileIndex = 0): Promise<Database> {
   const sqlite3 = await engine
-  const file = openSqlite(sqlite3, new sqlite3.oo1.DB(`/xxx_${fileOf(userId, aside)}.db`, 'c'))
+  const file = createSqliteConnection(sqlite3, new sqlite3.oo1.DB(`/xxx_${fileNameOf(userId, fileIndex)}.db`, 'c'))
   const control = (sql: string) => async () => file.batch([{ sql }], false)
   return openDatabase(userId, {
     all: async <Row>(sql: string, values: (string | number | null)[]) => file.all(sql, values) as Row[],

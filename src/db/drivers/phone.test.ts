@@ -1,10 +1,10 @@
-import type { SqlValue } from '../engine'
+import type { SqlValue } from '../database'
 import type { SqliteFile } from './sqlite'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { expect, it, vi } from 'vitest'
-import { contract } from './contract'
-import { erase, open } from './phone'
-import { openSqlite } from './sqlite'
+import { driverTests } from './driverTests'
+import { deleteUserDatabase, open } from './phone'
+import { createSqliteConnection } from './sqlite'
 
 interface Call {
   database: string
@@ -14,16 +14,16 @@ interface Call {
   transaction: boolean
 }
 
-/** What the phone refuses once */
+/** Operations that the fake phone rejects once */
 const refused = vi.hoisted(() => new Set<'open' | 'delete'>())
 
-/** The shell's side of the plug-in, with its own strictness: one connection of a name, one transaction at a time. */
+/** Simulates the native side of the plug-in: one connection per name, one transaction at a time. */
 vi.mock('@capacitor-community/sqlite', async original => ({
   ...await original<object>(),
-  CapacitorSQLite: await shellSide(),
+  CapacitorSQLite: await createFakePlugin(),
 }))
 
-async function shellSide() {
+async function createFakePlugin() {
   const sqlite3 = await sqlite3InitModule()
   const files = new Map<string, SqliteFile | undefined>()
   const run = ({ database, set, transaction }: Pick<Call, 'database' | 'set' | 'transaction'>) =>
@@ -40,7 +40,7 @@ async function shellSide() {
     async open({ database }: Call) {
       if (refused.delete('open'))
         throw new Error('Error in creating the database')
-      files.set(database, openSqlite(sqlite3, new sqlite3.oo1.DB(`/${database}SQLite.db`, 'c')))
+      files.set(database, createSqliteConnection(sqlite3, new sqlite3.oo1.DB(`/${database}SQLite.db`, 'c')))
     },
     async closeConnection({ database }: Call) {
       files.get(database)?.close()
@@ -61,17 +61,17 @@ async function shellSide() {
   }
 }
 
-it.each(Object.entries(contract))('%s', (_, holds) => holds(open))
+it.each(Object.entries(driverTests))('%s', (_, holds) => holds(open))
 
-it('opens and erases after a try that has failed', async () => {
+it('opens and deletes a database after a failed attempt', async () => {
   refused.add('open')
   await expect(open(910)).rejects.toThrow('creating')
   const database = await open(910)
   await database.run('CREATE TABLE Kept (id INTEGER)')
   await database.close()
   refused.add('delete')
-  await expect(erase(910)).rejects.toThrow('deleteDB')
-  await erase(910)
+  await expect(deleteUserDatabase(910)).rejects.toThrow('deleteDB')
+  await deleteUserDatabase(910)
   const again = await open(910)
   expect(await again.all('SELECT name FROM sqlite_master')).toEqual([])
   await again.close()

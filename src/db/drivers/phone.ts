@@ -1,20 +1,20 @@
-import type { Database, Statement } from '../engine'
+import type { Database, Statement } from '../database'
 import { CapacitorSQLite, SQLiteConnection } from '@capacitor-community/sqlite'
 import { openDatabase } from '../connection'
-import { fileOf } from '../engine'
+import { fileNameOf } from '../database'
 
 const connections = new SQLiteConnection(CapacitorSQLite)
 
-/** The plug-in writes rows given together into the statement's text; one by one it binds them. */
-const oneByOne = ({ sql, values = [], rows = [values] }: Statement) => rows.map(row => ({ statement: sql, values: row }))
+/** Passes each row separately, because the plug-in would write grouped rows into the SQL text instead of binding them. */
+const toSingleStatements = ({ sql, values = [], rows = [values] }: Statement) => rows.map(row => ({ statement: sql, values: row }))
 
-const nameOf = (userId: number, aside: number) => `xxx_${fileOf(userId, aside)}`
+const nameOf = (userId: number, fileIndex: number) => `xxx_${fileNameOf(userId, fileIndex)}`
 
-/** A connection left behind would keep its database from being opened until the app restarts. */
+/** Closes the connection. Otherwise the database couldn't be opened again until the app restarts. */
 const close = (name: string) => connections.closeConnection(name, false)
 
 async function connect(name: string) {
-  // A page that reloads has lost the connections that the shell still holds.
+  // After a reload, the native side still holds the old connections.
   await connections.checkConnectionsConsistency().catch(() => {})
   const file = await connections.createConnection(name, false, 'no-encryption', 1, false)
   try {
@@ -27,16 +27,16 @@ async function connect(name: string) {
   }
 }
 
-/** Removes a closed database for good; the plug-in wants it open for that. */
-export async function erase(userId: number, aside = 0): Promise<void> {
-  const name = nameOf(userId, aside)
+/** Deletes a closed database. The plug-in requires opening it first. */
+export async function deleteUserDatabase(userId: number, fileIndex = 0): Promise<void> {
+  const name = nameOf(userId, fileIndex)
   const file = await connect(name)
   await file.delete().finally(() => close(name))
 }
 
-/** SQLite of the phone's own, through the plug-in. */
-export async function open(userId: number, aside = 0): Promise<Database> {
-  const name = nameOf(userId, aside)
+/** Opens a user's database with the phone's SQLite. */
+export async function open(userId: number, fileIndex = 0): Promise<Database> {
+  const name = nameOf(userId, fileIndex)
   const file = await connect(name)
 
   return openDatabase(userId, {
@@ -44,7 +44,7 @@ export async function open(userId: number, aside = 0): Promise<Database> {
       return (await file.query(sql, values)).values as Row[] ?? []
     },
     async batch(statements, alone) {
-      const set = statements.flatMap(oneByOne)
+      const set = statements.flatMap(toSingleStatements)
       if (!set.length)
         return { changes: 0, lastId: 0 }
       const { changes } = set.length > 1

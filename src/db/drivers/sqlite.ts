@@ -1,41 +1,41 @@
 import type { Database as File, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
-import type { Changes, SqlValue, Statement } from '../engine'
+import type { Changes, SqlValue, Statement } from '../database'
 
-const KEPT_STATEMENTS = 200
-const FIRST_BUFFER = 64 * 1024
-/** The bytes of a bound text stay where they are until the statement has run. */
-const UNTIL_RESET = 0
+const MAX_CACHED_STATEMENTS = 200
+const INITIAL_BUFFER_SIZE = 64 * 1024
+/** Tells SQLite not to copy or free bound texts, because the buffer stays valid until the statement is reset. */
+const STATIC_BUFFER = 0
 
-export type SqliteFile = ReturnType<typeof openSqlite>
+export type SqliteFile = ReturnType<typeof createSqliteConnection>
 
 /**
- * Runs statements on an open file. Values go in and out through the engine's plain functions:
- * its comfortable ones take five to ten times as long, which is the difference when thousands of messages arrive.
+ * Creates functions that run statements on an open database. Uses SQLite's low-level functions, which are five to ten
+ * times faster than the high-level ones.
  */
-export function openSqlite({ capi, wasm }: Sqlite3Static, file: File) {
+export function createSqliteConnection({ capi, wasm }: Sqlite3Static, file: File) {
   const engine = wasm.exports
-  const kept = new Map<string, PreparedStatement>()
+  const cachedStatements = new Map<string, PreparedStatement>()
   const encoder = new TextEncoder()
   const decoder = new TextDecoder()
-  let buffer = wasm.alloc(FIRST_BUFFER)
-  let size = FIRST_BUFFER
+  let buffer = wasm.alloc(INITIAL_BUFFER_SIZE)
+  let size = INITIAL_BUFFER_SIZE
 
   function prepare(sql: string): PreparedStatement {
-    const known = kept.get(sql)
-    if (known)
-      return known
-    if (kept.size >= KEPT_STATEMENTS) {
-      const [oldest, statement] = kept.entries().next().value!
+    const cached = cachedStatements.get(sql)
+    if (cached)
+      return cached
+    if (cachedStatements.size >= MAX_CACHED_STATEMENTS) {
+      const [oldest, statement] = cachedStatements.entries().next().value!
       statement.finalize()
-      kept.delete(oldest)
+      cachedStatements.delete(oldest)
     }
     const statement = file.prepare(sql)
-    kept.set(sql, statement)
+    cachedStatements.set(sql, statement)
     return statement
   }
 
-  function makeRoom(values: SqlValue[]): void {
-    // A letter takes at most three bytes.
+  function growBuffer(values: SqlValue[]): void {
+    // A UTF-16 code unit takes at most three bytes in UTF-8.
     const needed = values.reduce<number>((sum, value) => sum + (typeof value === 'string' ? value.length * 3 : 0), 0)
     if (needed <= size)
       return
@@ -45,24 +45,24 @@ export function openSqlite({ capi, wasm }: Sqlite3Static, file: File) {
   }
 
   function bind(statement: number, values: SqlValue[]): void {
-    makeRoom(values)
-    const room = wasm.heap8u().subarray(buffer, buffer + size)
+    growBuffer(values)
+    const bytes = wasm.heap8u().subarray(buffer, buffer + size)
     let used = 0
     values.forEach((value, index) => {
-      const place = index + 1
+      const parameterIndex = index + 1
       if (value === null) {
-        engine.sqlite3_bind_null(statement, place)
+        engine.sqlite3_bind_null(statement, parameterIndex)
       }
       else if (typeof value === 'string') {
-        const { written } = encoder.encodeInto(value, room.subarray(used))
-        engine.sqlite3_bind_text(statement, place, buffer + used, written, UNTIL_RESET)
+        const { written } = encoder.encodeInto(value, bytes.subarray(used))
+        engine.sqlite3_bind_text(statement, parameterIndex, buffer + used, written, STATIC_BUFFER)
         used += written
       }
       else if (Number.isSafeInteger(value)) {
-        engine.sqlite3_bind_int64(statement, place, BigInt(value))
+        engine.sqlite3_bind_int64(statement, parameterIndex, BigInt(value))
       }
       else {
-        engine.sqlite3_bind_double(statement, place, value)
+        engine.sqlite3_bind_double(statement, parameterIndex, value)
       }
     })
   }
@@ -80,7 +80,7 @@ export function openSqlite({ capi, wasm }: Sqlite3Static, file: File) {
     }
   }
 
-  /** Calls `onRow` for each row that the statement gives. */
+  /** Runs a statement and calls `onRow` for each row. */
   function step(sql: string, statement: number, onRow?: () => void): void {
     let result = engine.sqlite3_step(statement)
     while (result === capi.SQLITE_ROW) {
@@ -91,8 +91,8 @@ export function openSqlite({ capi, wasm }: Sqlite3Static, file: File) {
       throw new Error(`${capi.sqlite3_errmsg(file.pointer!)}: ${sql}`)
   }
 
-  /** Values that aren't bound anew would be those of the last run. */
-  function expect(prepared: PreparedStatement, sql: string, values: SqlValue[]): number {
+  /** Checks the number of values, because unbound parameters would keep those of the last run. */
+  function checkValueCount(prepared: PreparedStatement, sql: string, values: SqlValue[]): number {
     if (prepared.parameterCount !== values.length)
       throw new Error(`${values.length} values for ${prepared.parameterCount} places: ${sql}`)
     return prepared.pointer as unknown as number
@@ -101,7 +101,7 @@ export function openSqlite({ capi, wasm }: Sqlite3Static, file: File) {
   function run({ sql, values = [], rows = [values] }: Statement): void {
     if (!rows.length)
       return
-    const statement = expect(prepare(sql), sql, rows[0])
+    const statement = checkValueCount(prepare(sql), sql, rows[0])
     try {
       for (const row of rows) {
         bind(statement, row)
@@ -116,7 +116,7 @@ export function openSqlite({ capi, wasm }: Sqlite3Static, file: File) {
 
   function all(sql: string, values: SqlValue[]): Record<string, SqlValue>[] {
     const prepared = prepare(sql)
-    const statement = expect(prepared, sql, values)
+    const statement = checkValueCount(prepared, sql, values)
     const columns = prepared.columnCount ? prepared.getColumnNames() : []
     const rows: Record<string, SqlValue>[] = []
     try {
@@ -133,7 +133,7 @@ export function openSqlite({ capi, wasm }: Sqlite3Static, file: File) {
     return rows
   }
 
-  /** Several statements or rows outside of a transaction make up one of their own. */
+  /** Runs several statements or rows in a transaction of their own, unless one is open already. */
   function batch(statements: Statement[], alone: boolean): Changes {
     const wrapped = alone && (statements.length > 1 || !!statements[0]?.rows)
     const before = file.changes(true)
@@ -153,8 +153,8 @@ export function openSqlite({ capi, wasm }: Sqlite3Static, file: File) {
   }
 
   function close(): void {
-    kept.forEach(statement => statement.finalize())
-    kept.clear()
+    cachedStatements.forEach(statement => statement.finalize())
+    cachedStatements.clear()
     wasm.dealloc(buffer)
     file.close()
   }

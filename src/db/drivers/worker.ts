@@ -1,15 +1,15 @@
 import type { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
-import type { Statement } from '../engine'
+import type { Statement } from '../database'
 import type { SqliteFile } from './sqlite'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
-import { DatabaseBusy, EngineMissing } from '../engine'
-import { openSqlite } from './sqlite'
+import { DatabaseBusy, EngineMissing } from '../database'
+import { createSqliteConnection } from './sqlite'
 
-/** A page that reloads waits for its former self to let go; another tab won't within this time. */
-const LONGEST_WAIT_MS = 2000
-const NEXT_TRY_MS = 50
+/** Longest wait for the file. A reloaded page needs a moment to release it; another tab keeps it. */
+const LOCK_TIMEOUT_MS = 2000
+const RETRY_DELAY_MS = 50
 
-/** Nobody else opens the file, so what was read stays valid; and each commit is on the disk before it is reported. */
+/** Exclusive locking is fastest, and full syncing ensures that reported commits are on the disk. */
 const SETTINGS = [
   'locking_mode = exclusive',
   'journal_mode = wal',
@@ -18,18 +18,18 @@ const SETTINGS = [
   'cache_size = -16000',
 ]
 
-/** Beyond its room a browser answers another length than it was given, or refuses; the engine calls either an error of the disk. */
-let outOfRoom = false
+/** Whether the last error was caused by a full disk, which SQLite reports as a general disk error */
+let isDiskFull = false
 const handles = (globalThis as unknown as { FileSystemSyncAccessHandle: { prototype: { write: (bytes: Uint8Array, options: object) => number } } }).FileSystemSyncAccessHandle.prototype
 const { write } = handles
 handles.write = function (bytes, options) {
   try {
     const written = write.call(this, bytes, options)
-    outOfRoom ||= written !== bytes.byteLength
+    isDiskFull ||= written !== bytes.byteLength
     return written
   }
   catch (error) {
-    outOfRoom ||= (error as Error).name === 'QuotaExceededError'
+    isDiskFull ||= (error as Error).name === 'QuotaExceededError'
     throw error
   }
 }
@@ -41,15 +41,15 @@ let file: SqliteFile
 let release: () => void
 
 const takeLock = (name: string) => new Promise<void>((resolve, reject) => {
-  navigator.locks.request(name, { signal: AbortSignal.timeout(LONGEST_WAIT_MS) }, () => {
+  navigator.locks.request(name, { signal: AbortSignal.timeout(LOCK_TIMEOUT_MS) }, () => {
     resolve()
     return new Promise<void>(letGo => release = letGo)
   }).catch(reject)
 })
 
-/** Held until this worker closes the file or ends. */
-async function lock(place: string): Promise<void> {
-  const name = `database of ${place}`
+/** Locks the file until this worker closes it or ends. */
+async function lock(fileName: string): Promise<void> {
+  const name = `database of ${fileName}`
   for (;;) {
     try {
       return await takeLock(name)
@@ -58,63 +58,63 @@ async function lock(place: string): Promise<void> {
       const { held = [] } = await navigator.locks.query()
       if (held.some(lock => lock.name === name))
         throw new DatabaseBusy()
-      // A slow machine only took its time.
+      // The lock is free: the machine was just slow.
     }
   }
 }
 
-async function openPool(place: string) {
+async function openPool(fileName: string) {
   const sqlite3 = await engine
   const options = {
-    name: `user-${place}`,
-    directory: `/databases/${place}`,
-    // Without this a file that can't be opened is deleted.
+    name: `user-${fileName}`,
+    directory: `/databases/${fileName}`,
+    // Otherwise a file that can't be opened is deleted.
     preserveOnInitFailure: true,
     forceReinitIfPreviouslyFailed: true,
   }
-  const lastTry = Date.now() + LONGEST_WAIT_MS
+  const deadline = Date.now() + LOCK_TIMEOUT_MS
   for (;;) {
     try {
       return { sqlite3, pool: await sqlite3.installOpfsSAHPoolVfs(options) }
     }
     catch (error) {
-      // The handles of a page that has just gone are freed a moment after its lock.
-      if (Date.now() > lastTry)
+      // The file handles of a closed page are released a moment after its lock.
+      if (Date.now() > deadline)
         throw error
-      await new Promise(resolve => setTimeout(resolve, NEXT_TRY_MS))
+      await new Promise(resolve => setTimeout(resolve, RETRY_DELAY_MS))
     }
   }
 }
 
-const LOOK_EVERY_MS = 4 * 60_000
+const KEEP_ALIVE_INTERVAL_MS = 4 * 60_000
 
 /**
- * Private windows of Chromium keep files in memory, and forget a folder that nobody has listed for ten minutes, together
- * with the database that is open in it.
+ * Lists the storage folder regularly. Chromium's private windows delete folders that weren't accessed for ten minutes,
+ * even with an open database.
  */
-async function listFolder(): Promise<void> {
+async function keepFolderAlive(): Promise<void> {
   const folder = await navigator.storage.getDirectory()
   await folder.keys().next()
 }
-setInterval(listFolder, LOOK_EVERY_MS)
+setInterval(keepFolderAlive, KEEP_ALIVE_INTERVAL_MS)
 
-const MENDED = '/mended.db'
-/** The first bytes make a file a database; the rest of its first page knows the tables. */
-const HEADER = 100
-const PAGES_AT = 28
-const FREE_PAGES_AT = 32
+const REPAIRED_FILE = '/mended.db'
+/** Length of the file header, which is followed by the table definitions on the same page */
+const HEADER_LENGTH = 100
+const PAGE_COUNT_OFFSET = 28
+const FREE_PAGES_OFFSET = 32
 
-/** Reads a copy of a file that has lost its beginning, with that of a sound one in its place. */
-async function openMended(sqlite3: Sqlite3Static, pool: SAHPoolUtil, name: string, firstPage: string): Promise<SqliteFile> {
+/** Opens a copy of a damaged file whose first page is replaced by that of an intact one. */
+async function openRepaired(sqlite3: Sqlite3Static, pool: SAHPoolUtil, name: string, firstPage: string): Promise<SqliteFile> {
   const bytes = pool.exportFile(name)
-  const sound = Uint8Array.from(firstPage.match(/../g)!, byte => Number.parseInt(byte, 16))
-  const header = new DataView(sound.buffer)
-  header.setUint32(PAGES_AT, Math.floor(bytes.length / sound.length))
-  header.setBigUint64(FREE_PAGES_AT, 0n)
-  for (const part of [sound.subarray(0, HEADER), sound]) {
-    bytes.set(part)
-    await pool.importDb(MENDED, bytes)
-    const sqlite = openSqlite(sqlite3, new pool.OpfsSAHPoolDb(MENDED))
+  const intactPage = Uint8Array.from(firstPage.match(/../g)!, byte => Number.parseInt(byte, 16))
+  const header = new DataView(intactPage.buffer)
+  header.setUint32(PAGE_COUNT_OFFSET, Math.floor(bytes.length / intactPage.length))
+  header.setBigUint64(FREE_PAGES_OFFSET, 0n)
+  for (const replacement of [intactPage.subarray(0, HEADER_LENGTH), intactPage]) {
+    bytes.set(replacement)
+    await pool.importDb(REPAIRED_FILE, bytes)
+    const sqlite = createSqliteConnection(sqlite3, new pool.OpfsSAHPoolDb(REPAIRED_FILE))
     try {
       sqlite.all('SELECT id FROM Messages LIMIT 1', [])
       return sqlite
@@ -126,18 +126,18 @@ async function openMended(sqlite3: Sqlite3Static, pool: SAHPoolUtil, name: strin
   throw new Error('Nothing of the file can be read')
 }
 
-const work = {
-  async open(place: string, firstPage?: string) {
-    await lock(place)
-    const { sqlite3, pool } = await openPool(place)
-    const name = `/xxx_${place}.db`
-    const sqlite = firstPage ? await openMended(sqlite3, pool, name, firstPage) : openSqlite(sqlite3, new pool.OpfsSAHPoolDb(name))
+const workerFunctions = {
+  async open(fileName: string, firstPage?: string) {
+    await lock(fileName)
+    const { sqlite3, pool } = await openPool(fileName)
+    const name = `/xxx_${fileName}.db`
+    const sqlite = firstPage ? await openRepaired(sqlite3, pool, name, firstPage) : createSqliteConnection(sqlite3, new pool.OpfsSAHPoolDb(name))
     sqlite.batch(SETTINGS.map(setting => ({ sql: `PRAGMA ${setting}` })), false)
     file = {
       ...sqlite,
       close() {
         sqlite.close()
-        pool.unlink(MENDED)
+        pool.unlink(REPAIRED_FILE)
         pool.pauseVfs()
         release()
       },
@@ -148,43 +148,43 @@ const work = {
   close: () => file.close(),
 }
 
-export type Work = typeof work
+export type WorkerFunctions = typeof workerFunctions
 
-export interface Question {
+export interface WorkerRequest {
   id: number
-  name: keyof Work
-  given: unknown[]
+  name: keyof WorkerFunctions
+  args: unknown[]
 }
 
-export interface Answer {
+export interface WorkerResponse {
   id: number
   result?: unknown
-  /** A part of a long result, sent ahead of the rest */
+  /** A part of a long result, sent before the rest */
   rows?: unknown[]
   error?: { name: string, message: string }
 }
 
-/** Thousands of rows at once would hold up the page that reads them. */
-const PORTION = 500
+/** Long results are sent in parts, so that the page doesn't freeze while receiving them. */
+const BATCH_SIZE = 500
 
-function sendAhead(id: number, result: unknown): unknown {
+function sendFirstRows(id: number, result: unknown): unknown {
   if (!Array.isArray(result))
     return result
   let sent = 0
-  for (; result.length - sent > PORTION; sent += PORTION)
-    postMessage({ id, rows: result.slice(sent, sent + PORTION) } satisfies Answer)
+  for (; result.length - sent > BATCH_SIZE; sent += BATCH_SIZE)
+    postMessage({ id, rows: result.slice(sent, sent + BATCH_SIZE) } satisfies WorkerResponse)
   return sent ? result.slice(sent) : result
 }
 
-globalThis.onmessage = async ({ data: { id, name, given } }: MessageEvent<Question>) => {
-  const answer: Answer = { id }
-  outOfRoom = false
+globalThis.onmessage = async ({ data: { id, name, args } }: MessageEvent<WorkerRequest>) => {
+  const answer: WorkerResponse = { id }
+  isDiskFull = false
   try {
-    answer.result = sendAhead(id, await (work[name] as (...given: unknown[]) => unknown)(...given))
+    answer.result = sendFirstRows(id, await (workerFunctions[name] as (...given: unknown[]) => unknown)(...args))
   }
   catch (error) {
     const { name, message } = error as Error
-    answer.error = { name, message: outOfRoom || name === 'QuotaExceededError' ? `The disk is full: ${message}` : message }
+    answer.error = { name, message: isDiskFull || name === 'QuotaExceededError' ? `The disk is full: ${message}` : message }
   }
   postMessage(answer)
 }

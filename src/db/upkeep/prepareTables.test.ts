@@ -1,13 +1,13 @@
-import type { Database } from '../engine'
+import type { Database } from '../database'
 import { expect, it } from 'vitest'
 import { open } from '../drivers/memory'
 import { prepareTables } from './prepareTables'
-import { firstFile } from './testing'
+import { createFirstVersionFile } from './testing'
 
 const ROWS = ['Groups', 'Members', 'Replys', 'Messages', 'Chatappendixs', 'Disturbs', 'Users', 'Friends', 'Inbox']
 const rowsOf = (db: Database) => Promise.all(ROWS.map(table => db.all<Record<string, unknown>>(`SELECT * FROM ${table}`)))
 
-/** What stands in a file, whatever the order of the columns */
+/** The table definitions of a file, regardless of the column order */
 async function tablesOf(db: Database) {
   const made = await db.all<{ name: string, type: string, sql: string }>(`SELECT name, type, sql FROM sqlite_master WHERE sql <> '' ORDER BY name`)
   return Promise.all(made.map(async ({ name, type, sql }) => type === 'index'
@@ -15,19 +15,19 @@ async function tablesOf(db: Database) {
     : { name, columns: (await db.all<object>(`SELECT name, type, "notnull", dflt_value, pk FROM pragma_table_info(?) ORDER BY name`, [name])) }))
 }
 
-it('brings the files that users have to the tables of today, with all that stands in them', async () => {
-  const [db, fresh] = [await firstFile(951), await open(952)]
+it('migrates existing files to the current tables without losing data', async () => {
+  const [db, fresh] = [await createFirstVersionFile(951), await open(952)]
   const before = await rowsOf(db)
   expect(await prepareTables(db)).toBe(false)
   expect(await prepareTables(fresh)).toBe(true)
-  // Whoever changes a table and forgets the step for it reads so here.
+  // This fails when a table was changed without a migration.
   expect(await tablesOf(db)).toEqual(await tablesOf(fresh))
   const after = await rowsOf(db)
   before.forEach((rows, table) => expect(after[table]).toMatchObject(rows))
 })
 
-it('takes each step once, in its order, and together with the others or not at all', async () => {
-  const db = await firstFile(953)
+it('applies each migration once, in order, in one transaction', async () => {
+  const db = await createFirstVersionFile(953)
   const steps = [
     ['ALTER TABLE Messages ADD COLUMN edited INTEGER NOT NULL DEFAULT 0', 'UPDATE Messages SET edited = 1 WHERE messageId = 1'],
     ['ALTER TABLE Messages RENAME COLUMN edited TO changed'],
@@ -38,12 +38,12 @@ it('takes each step once, in its order, and together with the others or not at a
   await prepareTables(db, steps.slice(0, 1))
   await prepareTables(db, steps)
   await prepareTables(db, steps)
-  // An older app finds a newer file, and leaves it as it is.
+  // An older app leaves a newer file as it is.
   await prepareTables(db, [])
   await prepareTables(db, steps)
   expect(await db.all('SELECT messageId FROM Messages WHERE changed = 1')).toEqual([{ messageId: 1 }])
 
-  // A new file begins with the tables of today.
+  // A new file starts with the current tables.
   const fresh = await open(954)
   await prepareTables(fresh, steps)
   await prepareTables(fresh, steps)

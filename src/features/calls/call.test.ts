@@ -3,18 +3,18 @@ import { expect, it, vi } from 'vitest'
 import { ApiError } from '@/api/client'
 import * as api from '@/api/webrtc'
 import { ACTION } from '@/wire/packets'
-import { GroupCall } from './group'
-import { PairCall } from './pair'
+import { GroupCall } from './groupCall'
+import { PairCall } from './pairCall'
 
 vi.mock('@/platform/storage', () => ({ getStorage() {}, setStorage() {}, removeStorage() {} }))
 const sound = { kind: 'audio', enabled: true, stop() {} }
-vi.mock('@/platform/capture', () => ({ capture: async () => [sound] }))
-vi.mock('@/platform/inBack', () => ({ goOnInBack: () => () => {} }))
+vi.mock('@/platform/captureMedia', () => ({ captureMedia: async () => [sound] }))
+vi.mock('@/platform/background', () => ({ keepRunningInBackground: () => () => {} }))
 vi.mock('@/api/webrtc', () => ({ callVoice: vi.fn(async () => {}), cancelCall: vi.fn(), voiceSwitch: vi.fn(async () => {}) }))
 
 it.each([
-  ['says again that it is over, while somebody else is called', 3, 2],
-  ['never takes back the next call of the same two', 2, 1],
+  ['keeps retrying to report the end of a call while the user calls somebody else', 3, 2],
+  ['stops retrying to report the end once the same person is called again', 2, 1],
 ])('%s', async (_, next, times) => {
   vi.spyOn(console, 'debug').mockImplementation(() => {})
   vi.useFakeTimers()
@@ -22,7 +22,7 @@ it.each([
   const cancel = vi.mocked(api.cancelCall).mockReset()
   cancel.mockRejectedValueOnce(new ApiError('', 0)).mockResolvedValue(undefined)
   const call = new PairCall('voice', true, 1, 2)
-  await call.place()
+  await call.dial()
   call.leave()
   await vi.advanceTimersByTimeAsync(100)
   const other = new PairCall('voice', true, 1, next)
@@ -32,28 +32,28 @@ it.each([
   vi.useRealTimers()
 })
 
-it('takes back an invitation that was never answered: it may ring all the same', async () => {
+it('cancels an invitation without a response, because the other phone may ring all the same', async () => {
   vi.spyOn(console, 'debug').mockImplementation(() => {})
   vi.useFakeTimers()
   setActivePinia(createPinia())
   const cancel = vi.mocked(api.cancelCall).mockReset()
   vi.mocked(api.callVoice).mockImplementationOnce(() => new Promise((_, reject) => setTimeout(reject, 65_000, new ApiError('', 0))))
   const call = new PairCall('voice', true, 1, 2)
-  await call.place()
+  await call.dial()
   await vi.advanceTimersByTimeAsync(66_000)
   expect([call.state.step, cancel.mock.calls]).toEqual([undefined, [[2, false]]])
   vi.useRealTimers()
 })
 
 it.each([
-  ['opens a microphone again when the host lifts his mute', ACTION.groupCallUnmuted, true],
-  ['leaves it closed when the host has gone: its owner opens it', ACTION.groupCallLeft, false],
+  ['turns the microphone on again when the host unmutes everybody', ACTION.groupCallUnmuted, true],
+  ['leaves the microphone off when the host has left, until the user turns it on', ACTION.groupCallLeft, false],
 ])('%s', async (_, action, isHeard) => {
   setActivePinia(createPinia())
   const call = new GroupCall({ kind: 'voice', isCaller: false, me: { id: 1, name: '安娜' }, tag: 'tag', host: 2, people: { 1: '安娜', 2: '博文', 3: '晨曦' } })
   const { devices } = call
   await devices.open({ microphone: true, camera: false })
-  const hear = (action: string) => call.hear({ action, sender: 2, receiver: 1, content: '2', extra: 'tag', title: 'tag' } as never)
+  const hear = (action: string) => call.receive({ action, sender: 2, receiver: 1, content: '2', extra: 'tag', title: 'tag' } as never)
   expect([hear(ACTION.groupCallMuted), sound.enabled]).toEqual([true, false])
   hear(action)
   expect([sound.enabled, devices.media.isMicrophoneOn, devices.media.isSilenced]).toEqual([isHeard, isHeard, false])

@@ -1,5 +1,5 @@
-import type { CallEvent, End, Machine, Step } from './machine'
-import type { CallRecord } from './records'
+import type { CallRecord } from './callRecords'
+import type { CallEvent, CallOutcome, CallStateMachine, CallStep } from './stateMachine'
 import type { PictureSize } from '@/features/media/ownMedia'
 import type { SocketPacket } from '@/wire/packet'
 import type { Signal } from '@/wire/signal'
@@ -8,187 +8,189 @@ import { isRefusal } from '@/api/client'
 import { FindUserById } from '@/api/friend'
 import { readJson } from '@/common/json'
 import { findUser } from '@/data/people/users'
-import { database } from '@/db/session'
+import { database } from '@/db/currentDatabase'
 import { OwnDevices } from '@/features/media/ownMedia'
-import { PARTING_MS, Peer } from '@/features/media/peer'
-import { nextChance } from '@/frame/nextChance'
+import { CLOSE_DELAY_MS, Peer } from '@/features/media/peer'
 import { toast } from '@/frame/overlays'
-import { grantOf } from '@/platform/permissions'
+import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
+import { getPermissionState } from '@/platform/permissions'
 import { useUser } from '@/store/user'
-import { clockText } from './clock'
-import { ENDS, NO_DEVICE, startMachine } from './machine'
-import { keepCall, noteCall } from './records'
+import { saveCallRecord, storePendingRecord } from './callRecords'
+import { formatCallDuration } from './formatCallDuration'
+import { NO_DEVICE, OUTCOMES, startCallStateMachine } from './stateMachine'
 
 export type CallKind = 'voice' | 'video'
 
-/** Somebody else in the call */
+/** Another participant of the call */
 export interface CallMember {
   readonly id: number
   name: string
-  standing: 'rings' | 'in' | 'busy' | 'refused' | 'left' | 'silent'
-  /** Sound and picture, once both are in */
+  status: 'rings' | 'in' | 'busy' | 'refused' | 'left' | 'silent'
+  /** The connection to this member, once both have joined */
   peer?: Peer
 }
 
 export interface CallState {
-  /** Missing once the call has ended */
-  step?: Step
-  /** How long they have talked */
+  /** Undefined once the call has ended */
+  step?: CallStep
+  /** How long the participants have been talking */
   seconds: number
-  /** How it ended */
-  end?: End
+  /** The outcome, once the call has ended */
+  end?: CallOutcome
 }
 
-/** As long as the others would ring */
-const FAREWELL_MS = 60_000
-/** So long a call waits for a network to begin on. */
-const PATIENCE_MS = 10_000
-const AGAIN_MS = 2000
+/** How long the end of a call is sent again: as long as the other phones could ring */
+const END_TIMEOUT_MS = 60_000
+/** How long starting or answering a call waits for the network */
+const START_TIMEOUT_MS = 10_000
+const RETRY_DELAY_MS = 2000
 
-/** The last call of each name: a word that belongs to one before it would end this one. */
-const newest = new Map<string, Call>()
+/** The latest call for each `serverKey`. A late hang-up for an earlier call must not end this one. */
+const latestCalls = new Map<string, Call>()
 
-/** What the server carries of a candidate */
-const iceText = ({ candidate, sdpMLineIndex, sdpMid }: RTCIceCandidateInit) => JSON.stringify({ candidate, sdpMLineIndex, sdpMid })
+/** Only these fields of an ICE candidate are sent to the server. */
+const serializeCandidate = ({ candidate, sdpMLineIndex, sdpMid }: RTCIceCandidateInit) => JSON.stringify({ candidate, sdpMLineIndex, sdpMid })
 
-export function signalText(signal: Signal): string {
-  return signal.kind === 'ice' ? iceText(signal.candidate) : signal.sdp
+export function serializeSignal(signal: Signal): string {
+  return signal.kind === 'ice' ? serializeCandidate(signal.candidate) : signal.sdp
 }
 
-export function readSignal(kind: Signal['kind'], content: unknown): Signal | undefined {
+export function parseSignal(kind: Signal['kind'], content: unknown): Signal | undefined {
   if (kind !== 'ice')
     return { kind, sdp: String(content ?? '') }
   const candidate = readJson<RTCIceCandidateInit>(content)
   return candidate && { kind, candidate }
 }
 
-/** Customer service may call those who don't know it, and be called by them. */
-async function nameOf(id: number): Promise<string> {
+/** Asks the server for names that aren't stored here: customer service also talks to people without being their contact. */
+async function fetchName(id: number): Promise<string> {
   const name = (await findUser(id))?.name
   return name || ((await FindUserById(id)).data?.name ?? '')
 }
 
 /**
- * One call of this device, from the first ring to its end: the machine says how far it has come, everything else
- * follows from that. What travels to the server and what is kept is up to the two kinds of calls.
+ * One call on this device, from the first ring to its end. A state machine decides its steps; everything else follows
+ * them. Subclasses define the requests to the server and the record that is saved.
  */
 export abstract class Call {
   readonly state = shallowReactive<CallState>({ seconds: 0 })
   readonly members = shallowReactive(new Map<number, CallMember>())
   readonly devices: OwnDevices
 
-  /** What is followed until the call ends */
+  /** Effects that run until the call ends */
   protected readonly scope = effectScope(true)
-  private readonly machine: Machine
+  private readonly machine: CallStateMachine
   private clock?: ReturnType<typeof setInterval>
-  /** What called this device */
+  /** The packet that announced the call, if it came in */
   invitation?: SocketPacket
-  /** Resolves when what the call leaves behind is written down. */
-  isKept: Promise<void> = Promise.resolve()
-  /** Closed as long as the user hasn't asked for a picture of himself */
+  /** Resolves when the call's record has been saved. */
+  recordSaved: Promise<void> = Promise.resolve()
+  /** Whether the user wants to send video */
   protected hasCamera: boolean
-  /** The invitation or the answer on its way: what is said afterwards must not overtake it. */
-  protected underWay: Promise<unknown> = Promise.resolve()
+  /** The invitation or acceptance being sent; later messages wait for it, so that they can't overtake it. */
+  protected pendingRequest: Promise<unknown> = Promise.resolve()
 
-  /** `name`: what the server knows the call by, the other one or its tag */
-  constructor(readonly kind: CallKind, readonly isCaller: boolean, protected readonly me: number, private readonly name: string, size: PictureSize) {
+  /** `serverKey`: how the server identifies the call, by the other user's id or by the group call's tag */
+  constructor(readonly kind: CallKind, readonly isCaller: boolean, protected readonly me: number, private readonly serverKey: string, size: PictureSize) {
     this.devices = new OwnDevices(size)
     this.hasCamera = kind === 'video'
-    newest.set(name, this)
-    this.machine = startMachine(isCaller ? 'opening' : 'ringing', step => this.enter(step), ending => this.end(ENDS[ending]))
+    latestCalls.set(serverKey, this)
+    this.machine = startCallStateMachine(isCaller ? 'opening' : 'ringing', step => this.onStep(step), ending => this.onOutcome(OUTCOMES[ending]))
   }
 
-  /** Takes a packet of this call; answers whether it was one. */
-  abstract hear(packet: SocketPacket): boolean
+  /** Handles a packet from the message channel; returns whether it belongs to this call. */
+  abstract receive(packet: SocketPacket): boolean
 
   protected abstract invite(): Promise<unknown>
   protected abstract accept(): Promise<unknown>
   protected abstract send(uid: number, signal: Signal): Promise<unknown>
-  protected abstract part(how: NonNullable<End['tell']>): Promise<unknown>
-  protected abstract record(result: NonNullable<End['result']>, by: 0 | 1, callTime: string): CallRecord
+  protected abstract sendEnd(how: NonNullable<CallOutcome['notify']>): Promise<unknown>
+  protected abstract createRecord(result: NonNullable<CallOutcome['result']>, by: 0 | 1, callTime: string): CallRecord
 
   get isVideo(): boolean {
     return this.kind === 'video'
   }
 
-  /** Opens the caller's devices and rings the others. */
-  async place(): Promise<void> {
+  /** Opens the caller's devices and invites the others. */
+  async dial(): Promise<void> {
     if (!await this.openDevices())
       return
-    this.happen('opened')
-    this.underWay = this.sayUntilHeard(() => this.invite(), PATIENCE_MS, () => this.state.step === 'inviting')
-    this.underWay.then(() => this.happen('placed'), error => this.happen(isRefusal(error) ? 'notPlaced' : 'unheard'))
+    this.dispatch('opened')
+    this.pendingRequest = this.retryUntilAcknowledged(() => this.invite(), START_TIMEOUT_MS, () => this.state.step === 'inviting')
+    this.pendingRequest.then(() => this.dispatch('placed'), error => this.dispatch(isRefusal(error) ? 'notPlaced' : 'unheard'))
   }
 
   async answer(hasCamera = this.isVideo): Promise<void> {
     if (this.state.step !== 'ringing')
       return
     this.hasCamera = hasCamera && this.isVideo
-    this.happen('answer')
-    // Who still has to allow the microphone may say no: only then is the other one told.
+    this.dispatch('answer')
+    // If the microphone was never allowed, the user may still refuse it: accepts the call only once it is open.
     const opening = this.openDevices()
-    if (await grantOf('microphone') !== 'granted' && !await opening)
+    if (await getPermissionState('microphone') !== 'granted' && !await opening)
       return
-    this.underWay = this.sayUntilHeard(() => this.accept(), PATIENCE_MS, () => this.state.step === 'answering')
-    this.underWay.catch(error => this.happen(isRefusal(error) ? 'notPlaced' : 'unheard'))
+    this.pendingRequest = this.retryUntilAcknowledged(() => this.accept(), START_TIMEOUT_MS, () => this.state.step === 'answering')
+    this.pendingRequest.catch(error => this.dispatch(isRefusal(error) ? 'notPlaced' : 'unheard'))
   }
 
   leave(): void {
-    this.happen('leave')
+    this.dispatch('leave')
   }
 
-  protected happen(event: CallEvent): void {
-    this.machine.happen(event)
+  protected dispatch(event: CallEvent): void {
+    this.machine.dispatch(event)
   }
 
-  /** The line to a member, of whom it is known that he is in the call */
   protected connect(member: CallMember): Peer {
     const peer = new Peer({
       own: this.devices.media,
       hasPicture: this.isVideo,
-      polite: this.gives(member.id),
+      polite: this.isPolite(member.id),
       send: signal => this.send(member.id, signal),
     })
     this.disconnect(member)
-    this.change(member, { peer, standing: 'in' })
-    this.scope.run(() => watch(() => peer.state.link, () => this.followLinks(), { flush: 'sync' }))
+    this.update(member, { peer, status: 'in' })
+    this.scope.run(() => watch(() => peer.state.link, () => this.updateFromConnections(), { flush: 'sync' }))
     return peer
   }
 
   protected disconnect(member: CallMember): void {
     member.peer?.close()
     if (member.peer)
-      this.change(member, { peer: undefined })
+      this.update(member, { peer: undefined })
   }
 
-  /** Whether the other one's offer counts when both offer at once */
-  protected gives(uid: number): boolean {
+  /**
+   * Whether this side accepts the other's offer when both send one at the same time ("polite peer" in WebRTC's perfect
+   * negotiation)
+   */
+  protected isPolite(uid: number): boolean {
     return this.me > uid
   }
 
-  protected change(member: CallMember, changes: Partial<CallMember>): void {
+  protected update(member: CallMember, changes: Partial<CallMember>): void {
     Object.assign(member, changes)
   }
 
-  /** Under the name that the user knows; `name` is what the others say. */
+  /** Prefers the user's own alias for the member; `name` is what the other devices have sent. */
   protected addMember(id: number, name = ''): CallMember {
-    const member = shallowReactive<CallMember>({ id, name: useUser().aliasMap[id] || name, standing: 'rings' })
+    const member = shallowReactive<CallMember>({ id, name: useUser().aliasMap[id] || name, status: 'rings' })
     this.members.set(id, member)
     if (!member.name)
-      nameOf(id).then(name => member.name = name).catch(error => console.debug('name', error))
+      fetchName(id).then(name => member.name = name).catch(error => console.debug('name', error))
     return member
   }
 
-  protected followLinks(): void {
+  protected updateFromConnections(): void {
     const links = [...this.members.values()].flatMap(({ peer }) => peer ? [peer.state.link] : [])
     if (links.length && links.every(link => link === 'gone'))
-      this.happen('hungUp')
+      this.dispatch('hungUp')
     else if (links.includes('connected'))
-      this.happen('connected')
+      this.dispatch('connected')
     else if (links.includes('broken'))
-      this.happen('broken')
+      this.dispatch('broken')
     else if (!links.length)
-      this.happen('alone')
+      this.dispatch('alone')
   }
 
   private async openDevices(): Promise<boolean> {
@@ -198,15 +200,15 @@ export abstract class Call {
     }
     catch (error) {
       console.debug('devices', error)
-      this.happen('noDevice')
-      // A line may stand sooner than a device answers: who isn't heard has to know it.
+      this.dispatch('noDevice')
+      // The call may be connected before the devices fail: the user must learn that nobody can hear them.
       if (this.state.step)
         toast(NO_DEVICE)
       return false
     }
   }
 
-  /** Without a camera the user can still talk. */
+  /** Continues a video call without video if the camera can't be opened. */
   private async openWithoutCamera(error: unknown): Promise<void> {
     if (!this.hasCamera || !this.state.step)
       throw error
@@ -214,7 +216,7 @@ export abstract class Call {
     toast('无法打开摄像头')
   }
 
-  private enter(step: Step): void {
+  private onStep(step: CallStep): void {
     this.state.step = step
     if (step !== 'talking' || this.clock)
       return
@@ -222,8 +224,8 @@ export abstract class Call {
     this.clock = setInterval(() => this.state.seconds = Math.round((performance.now() - start) / 1000), 1000)
   }
 
-  private end(end: End): void {
-    const { tell, result, by, say } = end
+  private onOutcome(end: CallOutcome): void {
+    const { notify, result, by, message: say } = end
     clearInterval(this.clock)
     this.state.end = end
     this.state.step = undefined
@@ -233,45 +235,51 @@ export abstract class Call {
     if (say)
       toast(say)
     const failed = (what: string) => (error: unknown) => console.debug(what, error)
-    if (tell)
-      this.underWay.catch(() => {}).then(() => this.sayUntilHeard(() => this.part(tell), FAREWELL_MS, () => newest.get(this.name) === this)).catch(failed('farewell'))
+    if (notify)
+      this.pendingRequest.catch(() => {}).then(() => this.retryUntilAcknowledged(() => this.sendEnd(notify), END_TIMEOUT_MS, () => latestCalls.get(this.serverKey) === this)).catch(failed('farewell'))
     if (result)
-      this.isKept = this.remember(result, by!).catch(failed('call record'))
+      this.recordSaved = this.saveRecord(result, by!).catch(failed('call record'))
   }
 
-  /** The others ring, or wait, until they hear it: a word whose answer got lost is said again for as long as it counts. */
-  private async sayUntilHeard(say: () => Promise<unknown>, patience: number, counts: () => boolean): Promise<void> {
-    const until = performance.now() + patience
+  /**
+   * Retries a request whose response got lost, as long as `isRelevant` returns true: the other phones ring or wait
+   * until they receive it.
+   */
+  private async retryUntilAcknowledged(send: () => Promise<unknown>, timeoutMs: number, isRelevant: () => boolean): Promise<void> {
+    const until = performance.now() + timeoutMs
     for (;;) {
       try {
-        return void await say()
+        return void await send()
       }
       catch (error) {
         if (isRefusal(error) || performance.now() > until)
           throw error
       }
-      await nextChance(AGAIN_MS)
-      if (!counts())
+      await waitForNetworkOrTimeout(RETRY_DELAY_MS)
+      if (!isRelevant())
         return
     }
   }
 
-  /** Two who talked keep one length, that of the one who hung up: each begins to count when it hears the other. */
-  private async remember(result: NonNullable<End['result']>, by: 0 | 1): Promise<void> {
+  /**
+   * Saves the call's record. Each side measures the duration from its own connection, so both use the value of the side
+   * that hung up.
+   */
+  private async saveRecord(result: NonNullable<CallOutcome['result']>, by: 0 | 1): Promise<void> {
     const db = database()
     let { seconds } = this.state
-    const write = (length: number) => this.record(result, by, length ? clockText(length) : '')
-    // An app that ends with the call writes it at its next start.
-    const { note, forget } = noteCall(write(seconds), db.userId, this.invitation)
+    const write = (length: number) => this.createRecord(result, by, length ? formatCallDuration(length) : '')
+    // Stored at once, in case the app is closed together with the call; the next start completes the record.
+    const { note, forget } = storePendingRecord(write(seconds), db.userId, this.invitation)
     if (seconds && by === 1) {
-      await new Promise(resolve => setTimeout(resolve, PARTING_MS))
-      const [said] = [...this.members.values()].map(({ peer }) => peer?.state.seconds)
-      if (said && Math.abs(said - seconds) <= 2)
-        seconds = said
+      await new Promise(resolve => setTimeout(resolve, CLOSE_DELAY_MS))
+      const [theirSeconds] = [...this.members.values()].map(({ peer }) => peer?.state.seconds)
+      if (theirSeconds && Math.abs(theirSeconds - seconds) <= 2)
+        seconds = theirSeconds
     }
     if (db.closed)
       return
-    await keepCall({ ...note, record: write(seconds) }, db)
+    await saveCallRecord({ ...note, record: write(seconds) }, db)
     forget()
   }
 }

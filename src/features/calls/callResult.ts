@@ -2,7 +2,7 @@ import type { Id } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
 import { ACTION } from '@/wire/packets'
 
-/** How a one-to-one call ended, and what the chat says of it to the one who ended it and to the other. */
+/** Outcomes of a one-to-one call, with the chat's text for the side that caused it and for the other side */
 const RESULTS = {
   hangup: { action: ACTION.callHungUp, texts: ['通话结束', '通话结束'] },
   rejectCall: { action: ACTION.callRefused, texts: ['已拒绝', '对方已拒绝'] },
@@ -13,17 +13,17 @@ const RESULTS = {
 
 export interface CallEnd {
   event: keyof typeof RESULTS
-  /** 0: the outcome came from the user's side, 1: from the other's */
+  /** 0: caused by the user, 1: by the other person */
   direction: 0 | 1
-  /** "voice" or "video" for the caller, "voiced" or "videod" for the one who was called */
+  /** "voice" or "video" for the caller, "voiced" or "videod" for the person called */
   type: string
-  /** How long they talked, as the call page tells it */
+  /** Duration of the conversation, as displayed on the call page */
   callTime?: string
   userId: Id
   peerId: Id
 }
 
-/** The message that records the end of a call in the chat of the two. */
+/** Creates the chat message that records the end of a one-to-one call. */
 export function handleRtcMessage({ event, direction, type, callTime = '', userId, peerId }: CallEnd, now = serverNow()) {
   const { action, texts } = RESULTS[event]
   return {

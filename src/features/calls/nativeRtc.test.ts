@@ -4,11 +4,11 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import * as api from '@/api/webrtc'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
-import { takeLine } from '../media/line'
-import { joinMeeting, startQuickMeeting } from '../meetings/start'
+import { acquireCallSlot } from '../media/callSlot'
+import { joinMeeting, startQuickMeeting } from '../meetings/startMeeting'
+import * as records from './callRecords'
 import { checkNativeCall, formatSeconds, handleListenNative } from './nativeRtc'
-import * as records from './records'
-import { callFriends } from './start'
+import { pickFriendsToCall } from './startCall'
 
 vi.mock('@/platform/storage', () => ({ getStorage() {}, setStorage() {}, removeStorage() {} }))
 vi.mock('@/platform/callPlugin', () => {
@@ -16,8 +16,8 @@ vi.mock('@/platform/callPlugin', () => {
   return { callPlugin: { onWebrtcEventMessage: work(), onSingleIncomingCall: work(), onRoomIncomingCall: work(), callRoomVoice: work(), onCreateMeeting: work(), onJoinMeeting: work() } }
 })
 vi.mock('@/api/webrtc', () => ({ busyCall: vi.fn(async () => {}), busyCalls: vi.fn(async () => {}) }))
-vi.mock('./present', () => ({}))
-vi.mock('./records', async importOriginal => ({ ...await importOriginal<typeof records>(), keepInChat: vi.fn(), keepRecord: vi.fn(), keepMissed: vi.fn() }))
+vi.mock('./currentCall', () => ({}))
+vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveGroupCallRecord: vi.fn(), saveMissedCall: vi.fn() }))
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -27,7 +27,7 @@ beforeEach(() => {
 
 const packet = (action: number, more: Partial<SocketPacket> = {}) => ({ action: String(action), sender: 2, receiver: 1, ...more }) as SocketPacket
 
-it('hands calls to the plug-in, and tells who calls meanwhile that the line is taken', () => {
+it('passes calls to the plug-in, and reports busy to further callers', () => {
   const user = useUser()
   checkNativeCall(packet(901))
   expect(callPlugin!.onSingleIncomingCall).toHaveBeenCalledWith(expect.objectContaining({ sender: 2, action: '901' }))
@@ -38,7 +38,7 @@ it('hands calls to the plug-in, and tells who calls meanwhile that the line is t
   expect(api.busyCalls).toHaveBeenCalledWith('tag')
   checkNativeCall(packet(906, { sender: 3 }))
   expect(user.onLine).toBe(true)
-  // The same person again: that app has started anew.
+  // The same person calls again after restarting the app.
   checkNativeCall(packet(900))
   expect(callPlugin!.onSingleIncomingCall).toHaveBeenCalledTimes(2)
   checkNativeCall(packet(906))
@@ -49,9 +49,9 @@ it('hands calls to the plug-in, and tells who calls meanwhile that the line is t
   expect(callPlugin!.onRoomIncomingCall).toHaveBeenCalledWith(expect.objectContaining({ 'message.extra': 'tag', 'member.logo': { 2: expect.stringMatching(/2$/) } }))
 })
 
-it('lets nobody on a live seat begin a call or a meeting beside it: the room would hear it', async () => {
-  const seat = takeLine()!
-  callFriends('voice')
+it('refuses to start a call or a meeting while the user is on a live seat, because the room would hear it', async () => {
+  const seat = acquireCallSlot()!
+  pickFriendsToCall('voice')
   await startQuickMeeting()
   expect(await joinMeeting('123456789')).toBe(false)
   for (const work of [callPlugin!.callRoomVoice, callPlugin!.onCreateMeeting, callPlugin!.onJoinMeeting])
@@ -61,9 +61,9 @@ it('lets nobody on a live seat begin a call or a meeting beside it: the room wou
   expect(callPlugin!.onCreateMeeting).toHaveBeenCalledOnce()
 })
 
-it('leaves the line free after a call that was missed or that the plug-in can\'t begin', async () => {
+it('releases the call slot after a missed call, or one that the plug-in failed to start', async () => {
   checkNativeCall(packet(910, { state: 0, extra: 'tag' }))
-  expect(records.keepMissed).toHaveBeenCalled()
+  expect(records.saveMissedCall).toHaveBeenCalled()
   expect(callPlugin!.onRoomIncomingCall).not.toHaveBeenCalled()
   vi.mocked(callPlugin!.onSingleIncomingCall).mockRejectedValueOnce(new Error('no microphone'))
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
@@ -75,9 +75,9 @@ it.each([
   [0, 0, { event: 'hangup', direction: 0, type: 'video', callTime: '01:02:05' }],
   [2, 1, { event: 'rejectCall', direction: 1 }],
   [5, 1, { event: 'noAnswer', direction: 1 }],
-])('keeps what the plug-in reports of a call: state %d, role %d', async (state, role, end) => {
+])('saves the call reported by the plug-in: state %d, role %d', async (state, role, end) => {
   await handleListenNative({ key: 'ACTION_CALL_FINISHED', data: { state, role, type: 1, uid: 2, duration: 3_725_000 } })
-  expect(records.keepInChat).toHaveBeenCalledWith(expect.objectContaining({ ...end, peerId: 2 }))
+  expect(records.saveCallInChat).toHaveBeenCalledWith(expect.objectContaining({ ...end, peerId: 2 }))
   expect(useUser().onLine).toBe(false)
 })
 
@@ -88,4 +88,4 @@ it.each([
   [62, '01分02秒'],
   [3605, '1小时05秒'],
   [90_061, '1天1小时01分01秒'],
-])('writes %d seconds as %s', (whole, text) => expect(formatSeconds(whole)).toBe(text))
+])('formats %d seconds as %s', (whole, text) => expect(formatSeconds(whole)).toBe(text))

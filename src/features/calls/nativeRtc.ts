@@ -1,4 +1,4 @@
-import type { Line } from '../media/line'
+import type { CallSlot } from '../media/callSlot'
 import type { CallKind } from './call'
 import type { CallEnd } from './callResult'
 import type { PluginEvent } from '@/platform/callPlugin'
@@ -9,20 +9,23 @@ import { busyCall, busyCalls } from '@/api/webrtc'
 import { sameId } from '@/common/ids'
 import { formatTime, twoDigits } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
+import { watchQuery } from '@/data/liveQuery'
 import { findFriends } from '@/data/people/users'
-import { followStored } from '@/data/stored'
 import { jump_url } from '@/frame/navigation'
-import { sendBufferTag } from '@/messaging/line/connection'
+import { sendBufferTag } from '@/messaging/connection/connection'
 import { callPlugin } from '@/platform/callPlugin'
-import { state } from '@/session/state'
+import { sessionState } from '@/session/sessionState'
 import { useUser } from '@/store/user'
-import { ACTION, kindOf } from '@/wire/packets'
-import { takeLine } from '../media/line'
-import { createLivekitMessage } from '../meetings/records'
-import { clockText } from './clock'
-import { isMissed, keepInChat, keepMissed, keepRecord, readNames } from './records'
+import { ACTION, packetKindOf } from '@/wire/packets'
+import { acquireCallSlot } from '../media/callSlot'
+import { createLivekitMessage } from '../meetings/meetingRecords'
+import { isMissedInvitation, parseMemberNames, saveCallInChat, saveGroupCallRecord, saveMissedCall } from './callRecords'
+import { formatCallDuration } from './formatCallDuration'
 
-/** On phones that have the plug-in, calls and meetings run in it; the app tells it who calls, and keeps what became of it. */
+/**
+ * On phones with the call plug-in, it displays calls and meetings; the app reports incoming calls to it and saves their
+ * records.
+ */
 export const isUIKitEnable = (): boolean => !!callPlugin
 
 interface Contact {
@@ -31,39 +34,39 @@ interface Contact {
   logo: string
 }
 
-/** The most people that the plug-in lets pick */
-const MOST = 9
-const pictureOf = (uid: number | string) => `${siteinfo.baseUrl}${siteinfo.avatarConst}${uid}`
-const contact = (id: number, name: string): Contact => ({ id, name, logo: pictureOf(id) })
+/** Number of people that can be picked in the plug-in's list, at most */
+const MAX_PICKED = 9
+const avatarUrlOf = (uid: number | string) => `${siteinfo.baseUrl}${siteinfo.avatarConst}${uid}`
+const toContact = (id: number, name: string): Contact => ({ id, name, logo: avatarUrlOf(id) })
 
-async function contacts(): Promise<Contact[]> {
+async function fetchContacts(): Promise<Contact[]> {
   const me = useUser().user?.id
-  return (await findFriends()).filter(({ id }) => id !== me).map(({ id, alias, name }) => contact(id, alias || name))
+  return (await findFriends()).filter(({ id }) => id !== me).map(({ id, alias, name }) => toContact(id, alias || name))
 }
 
-const tell = (work: Promise<unknown>) => void work.catch(error => console.error('call plug-in', error))
+const logFailure = (work: Promise<unknown>) => void work.catch(error => console.error('call plug-in', error))
 
-/** What the plug-in does on the line */
-let line: Line | undefined
-function free(): void {
-  line?.release()
-  line = undefined
+/** The call slot held for the plug-in's current call or meeting */
+let callSlot: CallSlot | undefined
+function releaseCallSlot(): void {
+  callSlot?.release()
+  callSlot = undefined
 }
 
-/** A call or a meeting that the plug-in doesn't begin leaves the line free. */
-export async function take(from: number, begin: () => Promise<unknown>): Promise<void> {
-  line = takeLine(from)
+/** Acquires the call slot and starts a call or meeting in the plug-in; releases the slot if that fails. */
+export async function startPluginCall(from: number, start: () => Promise<unknown>): Promise<void> {
+  callSlot = acquireCallSlot(from)
   try {
-    await begin()
+    await start()
   }
   catch (error) {
-    free()
+    releaseCallSlot()
     sendBufferTag('')
     throw error
   }
 }
 
-/** Tells the plug-in who is signed in. */
+/** Passes the signed-in user and the server's settings to the plug-in. */
 async function setup(): Promise<void> {
   const { token, user } = useUser()
   await callPlugin!.setupAppConfig({
@@ -74,76 +77,79 @@ async function setup(): Promise<void> {
     'api.token': token,
     'ice.servers': siteinfo.iceServers,
     'livekit.uri': siteinfo.livekit_host,
-    'logo.uri': pictureOf('{uid}'),
+    'logo.uri': avatarUrlOf('{uid}'),
   })
 }
 
-/** From the start of the app on: the plug-in knows each user who signs in, and the friends as they are. */
-export function followUser(): void {
-  callPlugin!.addListener('LivekitMeetingEvent', event => tell(handleListenNative(event)))
-  watch(() => state.phase, phase => phase === 'ready' && tell(setup()), { immediate: true })
-  followStored(['Users'], async () => callPlugin!.setupContactList({ friends: await contacts() }))
+/**
+ * Starts the connection to the call plug-in when the app starts: listens to its events, and passes on each user who
+ * signs in and changes of the friend list.
+ */
+export function connectCallPlugin(): void {
+  callPlugin!.addListener('LivekitMeetingEvent', event => logFailure(handleListenNative(event)))
+  watch(() => sessionState.phase, phase => phase === 'ready' && logFailure(setup()), { immediate: true })
+  watchQuery(['Users'], async () => callPlugin!.setupContactList({ friends: await fetchContacts() }))
 }
 
-export const callSingle = (id: number, kind: CallKind): Promise<void> =>
-  take(id, () => (kind === 'voice' ? callPlugin!.callSingleVoice : callPlugin!.callSingleVideo)({ id }))
+export const callPersonByPlugin = (id: number, kind: CallKind): Promise<void> =>
+  startPluginCall(id, () => (kind === 'voice' ? callPlugin!.callSingleVoice : callPlugin!.callSingleVideo)({ id }))
 
-/** Lets the user pick among the friends, in the plug-in's own list. */
-export async function callMulti(kind: CallKind): Promise<void> {
-  await (kind === 'voice' ? callPlugin!.callRoomVoice : callPlugin!.callRoomVideo)({ maximumNumber: MOST, members: await contacts() })
+/** Opens the plug-in's own list, in which the user picks friends to call. */
+export async function pickFriendsInPlugin(kind: CallKind): Promise<void> {
+  await (kind === 'voice' ? callPlugin!.callRoomVoice : callPlugin!.callRoomVideo)({ maximumNumber: MAX_PICKED, members: await fetchContacts() })
 }
 
-/** Calls the same people again, friends or not. */
-export async function recallRoom(people: CallMemberMap, kind: CallKind): Promise<void> {
-  const others = Object.entries(people).map(([id, name]) => contact(Number(id), name)).filter(({ id }) => id !== useUser().user?.id)
-  const known = await contacts()
+/** Calls the people of an earlier call again, whether they are friends or not. */
+export async function callGroupByPlugin(people: CallMemberMap, kind: CallKind): Promise<void> {
+  const others = Object.entries(people).map(([id, name]) => toContact(Number(id), name)).filter(({ id }) => id !== useUser().user?.id)
+  const known = await fetchContacts()
   const members = [...known, ...others.filter(({ id }) => !known.some(friend => friend.id === id))]
-  await (kind === 'voice' ? callPlugin!.recallRoomVoice : callPlugin!.recallRoomVideo)({ maximumNumber: MOST, idList: others.map(({ id }) => id), members })
+  await (kind === 'voice' ? callPlugin!.recallRoomVoice : callPlugin!.recallRoomVideo)({ maximumNumber: MAX_PICKED, idList: others.map(({ id }) => id), members })
 }
 
-/** A group's call is a meeting of its members. */
+/** Starts a group call, which the plug-in runs as a meeting of the group's members. */
 export async function handleGroupMetting(members: { id: number, name: string }[]): Promise<void> {
   await callPlugin!.setupGroupMemberList({ members })
   await callPlugin!.onCreateMeeting({ fromGroupMode: true })
 }
 
-/** Takes the packets of calls in place of the app's own call pages. */
+/** Handles the call packets of the message channel on phones with the plug-in, instead of `checkCall`. */
 export function checkNativeCall(packet: SocketPacket): void {
   const user = useUser()
   const { sender, action, content, extra, timestamp } = packet
   const signal = { sender, action, content, extra, timestamp }
-  const { to, later } = kindOf(packet) ?? {}
-  const ofOne = later === 'missedCall'
-  if (!ofOne && later !== 'missedGroupCall') {
+  const { to, later } = packetKindOf(packet) ?? {}
+  const isPairCall = later === 'missedCall'
+  if (!isPairCall && later !== 'missedGroupCall') {
     if (to === 'calls')
-      tell(callPlugin!.onWebrtcEventMessage(signal))
+      logFailure(callPlugin!.onWebrtcEventMessage(signal))
     if (action === ACTION.callCancelled && sameId(user.callId, sender))
-      free()
+      releaseCallSlot()
     return
   }
-  if (isMissed(packet))
-    return void keepMissed(packet)
-  // The same person calls again: that app has started anew.
-  if (ofOne && sameId(user.callId, sender))
-    free()
+  if (isMissedInvitation(packet))
+    return void saveMissedCall(packet)
+  // The same person calls again after restarting the app.
+  if (isPairCall && sameId(user.callId, sender))
+    releaseCallSlot()
   if (user.onLine) {
-    (ofOne ? busyCall(sender) : busyCalls(String(extra))).catch(error => console.debug('busy', error))
+    (isPairCall ? busyCall(sender) : busyCalls(String(extra))).catch(error => console.debug('busy', error))
     return
   }
-  if (ofOne)
-    return tell(take(Number(sender), () => callPlugin!.onSingleIncomingCall(signal)))
+  if (isPairCall)
+    return logFailure(startPluginCall(Number(sender), () => callPlugin!.onSingleIncomingCall(signal)))
   sendBufferTag(String(extra))
-  const logos = Object.fromEntries(Object.keys(readNames(content)).map(id => [id, pictureOf(id)]))
+  const logos = Object.fromEntries(Object.keys(parseMemberNames(content)).map(id => [id, avatarUrlOf(id)]))
   const message = Object.fromEntries(Object.entries(signal).map(([name, value]) => [`message.${name}`, value]))
-  tell(take(Number(sender), () => callPlugin!.onRoomIncomingCall({ 'member.logo': logos, ...message })))
+  logFailure(startPluginCall(Number(sender), () => callPlugin!.onRoomIncomingCall({ 'member.logo': logos, ...message })))
 }
 
-const seconds = (duration: number) => Math.floor(duration / 1000)
+const toSeconds = (duration: number) => Math.floor(duration / 1000)
 
-const EVENTS: CallEnd['event'][] = ['hangup', 'cancelCall', 'rejectCall', 'busyCall', 'noAnswer', 'noAnswer']
-const RESULTS = ['hangup', 'cancelCall', 'rejectCall', undefined, 'timedOut', 'unanswered'] as const
+const PAIR_CALL_EVENTS: CallEnd['event'][] = ['hangup', 'cancelCall', 'rejectCall', 'busyCall', 'noAnswer', 'noAnswer']
+const GROUP_CALL_RESULTS = ['hangup', 'cancelCall', 'rejectCall', undefined, 'timedOut', 'unanswered'] as const
 
-/** A duration as the plug-in's meetings are kept: parts that are zero are left out. */
+/** Formats a meeting's duration as the plug-in does, leaving out parts that are zero: "1小时05分". */
 export function formatSeconds(whole: number): string {
   if (whole < 60)
     return `${whole}秒`
@@ -158,7 +164,7 @@ export function formatSeconds(whole: number): string {
 
 const now = () => formatTime(undefined, 'yyyy-mm-dd hh:MM:ss')
 
-/** What the plug-in reports of calls and meetings; anything else is its own affair. */
+/** Handles the plug-in's events: saves records of calls and meetings, and opens pages. Other events are ignored. */
 export async function handleListenNative({ key, data }: PluginEvent): Promise<void> {
   const user = useUser()
   const me = user.user?.id
@@ -166,22 +172,22 @@ export async function handleListenNative({ key, data }: PluginEvent): Promise<vo
     sendBufferTag(String(data))
   }
   else if (key === 'ACTION_START_ROOM_CALLING') {
-    line ??= takeLine()
+    callSlot ??= acquireCallSlot()
   }
   else if (key === 'ACTION_CALL_FINISHED') {
-    free()
-    const event = EVENTS[data.state]
+    releaseCallSlot()
+    const event = PAIR_CALL_EVENTS[data.state]
     if (event && me)
-      await keepInChat({ event, direction: data.role === 0 ? 0 : 1, type: data.type === 0 ? 'voice' : 'video', callTime: clockText(seconds(data.duration)), userId: me, peerId: data.uid })
+      await saveCallInChat({ event, direction: data.role === 0 ? 0 : 1, type: data.type === 0 ? 'voice' : 'video', callTime: formatCallDuration(toSeconds(data.duration)), userId: me, peerId: data.uid })
   }
   else if (key === 'ACTION_ROOM_CALL_FINISHED') {
-    free()
+    releaseCallSlot()
     sendBufferTag('')
-    const result = RESULTS[data.state]
-    await keepRecord({ tag: data.tag, host: data.uid, people: readNames(data.member), isVideo: data.type === 11 }, result, result === 'hangup' ? clockText(seconds(data.duration)) : '')
+    const result = GROUP_CALL_RESULTS[data.state]
+    await saveGroupCallRecord({ tag: data.tag, host: data.uid, people: parseMemberNames(data.member), isVideo: data.type === 11 }, result, result === 'hangup' ? formatCallDuration(toSeconds(data.duration)) : '')
   }
   else if (key === 'ACTION_MEETING_FINISHED' || key === 'ACTION_MEETING_RING') {
-    free()
+    releaseCallSlot()
     const isOver = key === 'ACTION_MEETING_FINISHED'
     const { tag, uid, name, members, title, description, dueTime, duration } = data
     await createLivekitMessage({

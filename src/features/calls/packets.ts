@@ -3,120 +3,126 @@ import type { SocketPacket } from '@/wire/packet'
 import { watch } from 'vue'
 import { busyCall, busyCalls } from '@/api/webrtc'
 import { serverNow } from '@/common/time/serverTime'
-import { takeIn } from '@/messaging/intake'
-import { acknowledge } from '@/messaging/line/acknowledge'
+import { acknowledge } from '@/messaging/connection/acknowledge'
+import { enqueuePacket } from '@/messaging/receiveQueue'
 import { useUser } from '@/store/user'
-import { ACTION, kindOf, packetIs } from '@/wire/packets'
-import { GroupCall } from './group'
-import { PairCall } from './pair'
-import { begin, openCallPage, present } from './present'
-import { isMissed, keepMissed, readNames, tagOf } from './records'
+import { ACTION, createPacketCheck, packetKindOf } from '@/wire/packets'
+import { callTagOf, isMissedInvitation, parseMemberNames, saveMissedCall } from './callRecords'
+import { currentCall, openCallPage, setCurrentCall } from './currentCall'
+import { GroupCall } from './groupCall'
+import { PairCall } from './pairCall'
 
-const INVITATIONS: Record<string, { kind: 'voice' | 'video', ofSeveral: boolean }> = {
-  [ACTION.voiceCall]: { kind: 'voice', ofSeveral: false },
-  [ACTION.videoCall]: { kind: 'video', ofSeveral: false },
-  [ACTION.groupVoiceCall]: { kind: 'voice', ofSeveral: true },
-  [ACTION.groupVideoCall]: { kind: 'video', ofSeveral: true },
+const INVITATIONS: Record<string, { kind: 'voice' | 'video', isGroupCall: boolean }> = {
+  [ACTION.voiceCall]: { kind: 'voice', isGroupCall: false },
+  [ACTION.videoCall]: { kind: 'video', isGroupCall: false },
+  [ACTION.groupVoiceCall]: { kind: 'voice', isGroupCall: true },
+  [ACTION.groupVideoCall]: { kind: 'video', isGroupCall: true },
 }
 
-/** Invitations that have been heard: a packet may come twice. */
-const heard = new Set<string>()
+/** Ids of invitations received: a packet may arrive twice. */
+const receivedInvitations = new Set<string>()
 
 function isNew({ id }: SocketPacket): boolean {
   const name = String(id ?? '')
-  const known = name !== '' && heard.has(name)
-  heard.add(name)
+  const known = name !== '' && receivedInvitations.has(name)
+  receivedInvitations.add(name)
   return !known
 }
 
-/** Calls whose end came before their invitation, by who placed them; in the server's time */
-const ended = new Map<string, number>()
-const LATE_MS = 60_000
-const callerOf = (packet: SocketPacket) => `${packet.sender} ${kindOf(packet)?.later === 'missedGroupCall' || kindOf(packet)?.name.startsWith('groupCall') ? tagOf(packet) : ''}`
-const ENDINGS = packetIs('callCancelled', 'callHungUp', 'groupCallCancelled', 'groupCallFinished')
-/** Nothing rings any more when the last word of the one who placed it is the end. */
-const isOver = (packet: SocketPacket) => {
-  const at = ended.get(callerOf(packet)) ?? 0
-  return at >= Number(packet.timestamp) && serverNow() - at < LATE_MS
+/** Server times of ended calls by caller: the end of a call may arrive before its invitation. */
+const endedCalls = new Map<string, number>()
+const MAX_DELAY_MS = 60_000
+const callerKeyOf = (packet: SocketPacket) => `${packet.sender} ${packetKindOf(packet)?.later === 'missedGroupCall' || packetKindOf(packet)?.name.startsWith('groupCall') ? callTagOf(packet) : ''}`
+const endsCall = createPacketCheck('callCancelled', 'callHungUp', 'groupCallCancelled', 'groupCallFinished')
+/** Whether the caller has ended the call before its invitation arrived, so that it mustn't ring. */
+const hasAlreadyEnded = (packet: SocketPacket) => {
+  const at = endedCalls.get(callerKeyOf(packet)) ?? 0
+  return at >= Number(packet.timestamp) && serverNow() - at < MAX_DELAY_MS
 }
 
-const confirm = (packet: SocketPacket) => void acknowledge(packet).catch(error => console.debug('invitation', error))
+const confirmReceipt = (packet: SocketPacket) => void acknowledge(packet).catch(error => console.debug('invitation', error))
 
-/** The server keeps an invitation for as long as it rings. */
-function confirmAfter(packet: SocketPacket, call: Call): void {
+/**
+ * Confirms an invitation to the server only when it no longer rings: until then, the user's other devices and a
+ * restarted app must receive it.
+ */
+function confirmAfterRinging(packet: SocketPacket, call: Call): void {
   call.invitation = packet
   const stop = watch(() => call.state.step, (step) => {
     if (step === 'ringing')
       return
     queueMicrotask(() => stop())
-    queueMicrotask(() => call.isKept.then(() => confirm(packet)))
+    queueMicrotask(() => call.recordSaved.then(() => confirmReceipt(packet)))
   }, { immediate: true, flush: 'sync' })
 }
 
-const refuse = (answer: Promise<unknown>) => void answer.catch(error => console.debug('busy', error))
+const ignoreFailure = (answer: Promise<unknown>) => void answer.catch(error => console.debug('busy', error))
 
-/** Answers the call that rings now, if any. */
-function invitedByOne(packet: SocketPacket, kind: Call['kind'], me: number): Call | void {
+/** Handles an invitation from one person. Returns the new call if this device now rings. */
+function onPairInvitation(packet: SocketPacket, kind: Call['kind'], me: number): Call | void {
   const from = Number(packet.sender)
-  const call = present.value
+  const call = currentCall.value
   const isPartner = call instanceof PairCall && call.peer.id === from
-  // Both call each other: one call is enough, and the one with the smaller id places it.
-  const areMeeting = isPartner && call.awaitsOther
-  if (isPartner && (call.isCrossedBy(packet) || (areMeeting && me < from)))
+  // If two people call each other at the same time, only the call from the smaller user id continues.
+  const isSimultaneous = isPartner && call.isUnanswered
+  if (isPartner && (call.isObsoleteInvitation(packet) || (isSimultaneous && me < from)))
     return
-  if (areMeeting)
-    call.giveWay()
+  if (isSimultaneous)
+    call.yieldToOtherCall()
   else if (isPartner)
-    call.replace()
+    call.endForNewCall()
   if (useUser().onLine)
-    return refuse(busyCall(from))
+    return ignoreFailure(busyCall(from))
   const next = new PairCall(kind, false, me, from)
-  begin(next)
-  // The camera opens only for who has asked for it.
-  if (areMeeting)
+  setCurrentCall(next)
+  // The camera opens only if the user had started a video call.
+  if (isSimultaneous)
     next.answer(call.isVideo)
   return next
 }
 
-function invitedToSeveral(packet: SocketPacket, kind: Call['kind'], me: { id: number, name: string }): Call | void {
-  const tag = tagOf(packet)
-  const call = present.value
+function onGroupInvitation(packet: SocketPacket, kind: Call['kind'], me: { id: number, name: string }): Call | void {
+  const tag = callTagOf(packet)
+  const call = currentCall.value
   if (!tag || (call instanceof GroupCall && call.tag === tag))
     return
   if (useUser().onLine)
-    return refuse(busyCalls(tag))
-  const next = new GroupCall({ kind, isCaller: false, me, tag, host: Number(packet.sender), people: readNames(packet.content) })
-  begin(next)
+    return ignoreFailure(busyCalls(tag))
+  const next = new GroupCall({ kind, isCaller: false, me, tag, host: Number(packet.sender), people: parseMemberNames(packet.content) })
+  setCurrentCall(next)
   openCallPage(next)
   return next
 }
 
-/** Takes the packets of calls. Only an invitation can begin something; all others must belong to the call that is under way. */
+/**
+ * Handles the call packets of the message channel. Only an invitation can start a call; other packets are passed to the
+ * current call.
+ */
 export async function checkCall(packet: SocketPacket): Promise<void> {
   const { user } = useUser()
   if (!user)
     return
   const invitation = INVITATIONS[packet.action]
   if (!invitation) {
-    if (ENDINGS(packet))
-      ended.set(callerOf(packet), Number(packet.timestamp))
-    present.value?.hear(packet)
+    if (endsCall(packet))
+      endedCalls.set(callerKeyOf(packet), Number(packet.timestamp))
+    currentCall.value?.receive(packet)
     return
   }
   if (!isNew(packet) || !(Number(packet.sender) > 0))
     return
-  // Of one person's call the chat tells.
-  if (!isMissed(packet) && isOver(packet) && !invitation.ofSeveral)
-    return takeIn({ ...packet, state: 0 })
-  if (isMissed(packet) || isOver(packet)) {
-    await keepMissed(packet)
-    return confirm(packet)
+  // A missed one-to-one call is recorded as a message in the chat.
+  if (!isMissedInvitation(packet) && hasAlreadyEnded(packet) && !invitation.isGroupCall)
+    return enqueuePacket({ ...packet, state: 0 })
+  if (isMissedInvitation(packet) || hasAlreadyEnded(packet)) {
+    await saveMissedCall(packet)
+    return confirmReceipt(packet)
   }
-  const call = invitation.ofSeveral
-    ? invitedToSeveral(packet, invitation.kind, user)
-    : invitedByOne(packet, invitation.kind, user.id)
+  const call = invitation.isGroupCall
+    ? onGroupInvitation(packet, invitation.kind, user)
+    : onPairInvitation(packet, invitation.kind, user.id)
   if (call)
-    confirmAfter(packet, call)
+    confirmAfterRinging(packet, call)
   else
-    confirm(packet)
+    confirmReceipt(packet)
 }

@@ -1,21 +1,21 @@
-import type { ListedChat } from '@/data/chats/conversations'
+import type { ChatListRow } from '@/data/chats/conversations'
 import { deleteReply, setTop } from '@/data/chats/conversations'
 import { deleteMessage } from '@/data/messages/messages'
 import { updateUnReads } from '@/data/messages/readReceipts'
-import { database } from '@/db/session'
+import { database } from '@/db/currentDatabase'
 import { confirm } from '@/frame/overlays'
 
-async function togglePin({ sender, type, top }: ListedChat): Promise<void> {
+async function togglePin({ sender, type, top }: ChatListRow): Promise<void> {
   await setTop(sender, type, top === 1 ? 0 : 1)
 }
 
-/** Only on this device: no read receipts leave, and a mention stays marked. */
-async function markRead({ sender, action }: ListedChat): Promise<void> {
+/** Marks the chat as read on this device only: sends no read receipts and keeps mentions. */
+async function markRead({ sender, action }: ChatListRow): Promise<void> {
   await updateUnReads(sender, action)
 }
 
-/** The friendship, the group or the subscription stays, and the next message brings the chat back. */
-async function deleteChat({ sender, action }: ListedChat): Promise<void> {
+/** Deletes the messages but not the contact or group; the next message shows the chat again. */
+async function deleteChat({ sender, action }: ChatListRow): Promise<void> {
   if (!await confirm('您确定要删除该消息记录吗?', { title: '提示', confirmText: '删除', danger: true }))
     return
   await database().transaction(async (tx) => {
@@ -24,7 +24,7 @@ async function deleteChat({ sender, action }: ListedChat): Promise<void> {
   })
 }
 
-/** In the order of the menu */
+/** In the same order as the menu items */
 const ACTIONS = [togglePin, markRead, deleteChat]
 
-export const runChatAction = (item: { id: number }, row: ListedChat): Promise<void> => ACTIONS[item.id](row)
+export const runChatAction = (item: { id: number }, row: ChatListRow): Promise<void> => ACTIONS[item.id](row)

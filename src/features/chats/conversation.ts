@@ -1,5 +1,5 @@
-import type { ListedChat } from '@/data/chats/conversations'
-import type { PageParams } from '@/frame/stack/address'
+import type { ChatListRow } from '@/data/chats/conversations'
+import type { PageParams } from '@/frame/stack/urls'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { readTitle } from '@/data/content/messageTitle'
@@ -7,17 +7,17 @@ import { isOwn } from '@/data/people/authors'
 import { getAvatar, getGroupAvatar } from '@/store/avatars'
 import { ACTION } from '@/wire/packets'
 import { isCustomerService } from './customerService'
-import { isUnderWay } from './underWay'
+import { isBeingSent } from './sendingMessages'
 
 const CUSTOMER_SERVICE = 1
 const ORDINARY_USER = '3'
 
-const titleOf = (row: ListedChat) => readTitle(row.title)
+const titleOf = (row: ChatListRow) => readTitle(row.title)
 
-/** A user and a group may have one id: the kind belongs to the chat. */
-export const rowKey = (row: ListedChat): string => `${row.type}-${row.sender}`
+/** Includes the type, because a user and a group may have the same id. */
+export const chatRowKey = (row: ChatListRow): string => `${row.type}-${row.sender}`
 
-export function nameOf(row: ListedChat): string {
+export function chatNameOf(row: ChatListRow): string {
   if (row.type !== 'chat')
     return row.name
   return row.alias || row.name || titleOf(row).name || ''
@@ -29,7 +29,7 @@ const NOTICE_PICTURES: Record<string, string> = {
   interaction: '/static/interaction.svg',
 }
 
-export function pictureOf(row: ListedChat): string {
+export function chatPictureOf(row: ChatListRow): string {
   if (row.type === 'group')
     return getGroupAvatar(row.sender)
   if (row.type === 'official')
@@ -37,13 +37,13 @@ export function pictureOf(row: ListedChat): string {
   return NOTICE_PICTURES[row.type] ?? getAvatar(row.sender)
 }
 
-export interface Tag {
+export interface ChatTag {
   text: string
   icon: string
   color: string
 }
 
-export function tagOf(row: ListedChat): Tag | undefined {
+export function chatTagOf(row: ChatListRow): ChatTag | undefined {
   if (row.type === 'group')
     return { text: '群聊', icon: '/static/group_icon2.svg', color: '#0063c4' }
   if (row.type in NOTICE_PICTURES)
@@ -52,21 +52,21 @@ export function tagOf(row: ListedChat): Tag | undefined {
     return { text: '客服', icon: '/static/customer_service_icon.svg', color: '#057a56' }
 }
 
-export function isMentioned(row: ListedChat): boolean {
+export function hasMention(row: ChatListRow): boolean {
   const marks = readJson<unknown[]>(row.symbols)
   return Array.isArray(marks) && marks.length > 0
 }
 
-/** The user's latest message didn't arrive; or the app ended while it was on its way. */
-export function hasFailed(row: ListedChat): boolean {
+/** Whether sending the user's latest message failed, or was interrupted because the app was closed. */
+export function hasUnsentMessage(row: ChatListRow): boolean {
   const { type, Messagesaction, Messagessender, extra, uuid, loading, fail } = row
   if (!uuid || !isOwn({ type, action: Messagesaction ?? '', sender: Messagessender ?? 0, extra: extra ?? 0 }))
     return false
-  return fail ? true : loading === 1 && !isUnderWay({ uuid })
+  return fail ? true : loading === 1 && !isBeingSent({ uuid })
 }
 
-/** Where a tap on the row leads */
-export function addressOf(row: ListedChat): [url: string, params: PageParams] {
+/** Returns the page that a tap on the chat opens. */
+export function chatPageOf(row: ChatListRow): [url: string, params: PageParams] {
   const id = row.sender
   const action = row.action
   if (action === ACTION.interaction)

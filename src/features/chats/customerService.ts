@@ -1,25 +1,28 @@
 import { shallowReactive } from 'vue'
 import { userCustomerInfo } from '@/api/login'
 
-/** By user id: what the server's own record says */
+/** Whether a user is customer service, by user id, as confirmed by the server */
 const confirmed = shallowReactive(new Map<number, boolean>())
-const asked = new Set<number>()
+const requested = new Set<number>()
 
-async function ask(id: number): Promise<void> {
+async function checkWithServer(id: number): Promise<void> {
   try {
     const { data } = await userCustomerInfo(id, true)
     confirmed.set(id, data.isCustomer === true)
   }
   catch {
-    asked.delete(id)
+    requested.delete(id)
   }
 }
 
-/** Anybody can write into a message that customer service has sent it: only the server's record of the person counts. */
+/**
+ * Returns whether the server confirms that this user is customer service. Messages can't prove it: anybody could claim
+ * it in a message.
+ */
 export function isCustomerService(id: number): boolean {
-  if (!asked.has(id)) {
-    asked.add(id)
-    ask(id)
+  if (!requested.has(id)) {
+    requested.add(id)
+    checkWithServer(id)
   }
   return confirmed.get(id) ?? false
 }

@@ -1,10 +1,10 @@
-/** Why one of the user's own messages didn't arrive, as its row keeps it in `fail` */
-export const FAILED_BY = {
+/** Values of a message's `fail` column: why one of the user's own messages wasn't delivered */
+export const FAILURE = {
   nothing: 0,
-  /** No answer came, or the server refused. */
+  /** No response, or refused by the server */
   sending: 1,
-  /** The other side has blocked the user. */
+  /** The other person has blocked the user. */
   blocked: 2,
-  /** The other side doesn't have the user among its friends. */
+  /** The other person doesn't have the user as a friend. */
   noFriend: 3,
 } as const

@@ -2,14 +2,14 @@ import type { Download } from '../files/downloads'
 import type { FileContent } from './media'
 import { toast } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
-import { downloadOf } from '../files/downloads'
-import { addressOfFile } from './media'
+import { getDownload } from '../files/downloads'
+import { chatFileUrl } from './media'
 
-/** The file that a download page was opened for */
+/** The file for which a download page was opened, with its download state */
 export function useFileDownload(): { file: Pick<FileContent, 'name' | 'size'>, download: Download, open: () => Promise<void> } {
   const { file = '', name = '', size = '' } = usePage().query
   const bytes = Number(size) || 0
-  const download = downloadOf(file, `${addressOfFile(file)}?name=${encodeURIComponent(name)}`, bytes)
+  const download = getDownload(file, `${chatFileUrl(file)}?name=${encodeURIComponent(name)}`, bytes)
   return {
     file: { name, size: bytes },
     download,

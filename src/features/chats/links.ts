@@ -1,20 +1,20 @@
 import { siteinfo } from '@/config/siteinfo'
 import { copy } from '@/frame/core'
 import { make_phone_call } from '@/frame/outside/phoneCall'
-import { chooseAction } from '@/frame/overlays'
-import { get_url_obj } from '@/frame/stack/address'
-import { openOutside } from '@/platform/browser'
+import { showActionSheet } from '@/frame/overlays'
+import { get_url_obj } from '@/frame/stack/urls'
+import { openExternalBrowser } from '@/platform/browser'
 import { get_applyGroup } from '@/session/links/links'
 
-/** What the app shares opens here, every other page in the browser. */
+/** Opens links created by this app in the app, and all others in the browser. */
 export async function openLink(address: string): Promise<void> {
   const shared = address.startsWith(siteinfo.html_url) && await get_applyGroup(get_url_obj(address))
   if (!shared && /^https?:\/\//i.test(address))
-    openOutside(address)
+    openExternalBrowser(address)
 }
 
-export async function callNumber(number: string): Promise<void> {
-  const chosen = await chooseAction(['呼叫', '复制号码'], `${number}可能是一个电话号码, 你可以`)
+export async function showPhoneNumberMenu(number: string): Promise<void> {
+  const chosen = await showActionSheet(['呼叫', '复制号码'], `${number}可能是一个电话号码, 你可以`)
   if (chosen === 0)
     make_phone_call(number)
   else if (chosen === 1)

@@ -1,12 +1,12 @@
 import type { PictureSize } from '@/platform/pictureSize'
-import { wholeText } from '@/common/foreign'
-import { readFields } from '@/common/read'
+import { readFields } from '@/common/schema'
+import { removeLoneSurrogates } from '@/common/untrusted'
 import { siteinfo } from '@/config/siteinfo'
 import { FORMAT } from '@/wire/formats'
 
-/** The server's space for what chats carry */
-export const [BUCKET] = siteinfo.chatImage.split('/').slice(-2)
-export const addressOfFile = (name: string): string => siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(wholeText(name))
+/** The server's storage folder for chat files */
+export const [CHAT_BUCKET] = siteinfo.chatImage.split('/').slice(-2)
+export const chatFileUrl = (name: string): string => siteinfo.baseUrl + siteinfo.chatImage + encodeURIComponent(removeLoneSurrogates(name))
 
 export interface PictureContent {
   bucket: string
@@ -15,7 +15,7 @@ export interface PictureContent {
   ow: number
   th: number
   tw: number
-  /** The small copy */
+  /** The thumbnail */
   thumb: string
 }
 
@@ -25,7 +25,7 @@ export interface VideoContent {
   size: number
   /** In seconds */
   duration: number
-  /** 0: wider than high */
+  /** 0: landscape */
   mode: 0 | 1
   video: string
   /** The poster */
@@ -36,64 +36,64 @@ export interface VideoContent {
 
 export interface FileContent {
   bucket: string
-  /** What the server calls it */
+  /** File name on the server */
   file: string
-  /** What people call it */
+  /** Original file name, as displayed */
   name: string
   size: number
 }
 
-/** What the file picker hands back: a file of an earlier message, which the server has, or one of this device */
+/** Result of the file picker: a file from an earlier message, which the server has already, or a new one from this device */
 export type ChosenFile = { type: 'fileHis' } & FileContent | { type: 'fileSend', file: File }
 
 interface Content {
   content: string
 }
 
-const LONGEST_NAME = 200
-const MISSING = 480
+const MAX_NAME_LENGTH = 200
+const DEFAULT_SIZE = 480
 
-const SHAPE = { bucket: 'text', image: 'text', thumb: 'text', video: 'text', file: 'text', name: 'name', ow: 'number', oh: 'number', width: 'number', height: 'number', duration: 'number', size: 'number' } as const
+const CONTENT_FIELDS = { bucket: 'text', image: 'text', thumb: 'text', video: 'text', file: 'text', name: 'name', ow: 'number', oh: 'number', width: 'number', height: 'number', duration: 'number', size: 'number' } as const
 
-/** What others sent is taken for what it should be, not for what it says. */
-function read({ content }: Content) {
-  const fields = readFields(content, SHAPE) ?? {}
-  const text = (name: 'bucket' | 'image' | 'thumb' | 'video' | 'file' | 'name') => fields[name]?.slice(0, LONGEST_NAME) ?? ''
+/** Checks the content of a message, which other people's apps may have written in any form. */
+function parseContent({ content }: Content) {
+  const fields = readFields(content, CONTENT_FIELDS) ?? {}
+  const text = (name: 'bucket' | 'image' | 'thumb' | 'video' | 'file' | 'name') => fields[name]?.slice(0, MAX_NAME_LENGTH) ?? ''
   const size = (name: 'ow' | 'oh' | 'width' | 'height' | 'duration' | 'size') => Math.max(0, fields[name] ?? 0)
-  const sizes = (width: 'ow' | 'width', height: 'oh' | 'height'): PictureSize => ({ width: size(width) || MISSING, height: size(height) || MISSING })
+  const sizes = (width: 'ow' | 'width', height: 'oh' | 'height'): PictureSize => ({ width: size(width) || DEFAULT_SIZE, height: size(height) || DEFAULT_SIZE })
   return { text, size, sizes }
 }
 
-export function readPicture(message: Content): { image: string, thumb: string } & PictureSize | undefined {
-  const { text, sizes } = read(message)
+export function parsePictureMessage(message: Content): { image: string, thumb: string } & PictureSize | undefined {
+  const { text, sizes } = parseContent(message)
   const full = text('image') || text('thumb')
   return full ? { image: full, thumb: text('thumb') || full, ...sizes('ow', 'oh') } : undefined
 }
 
-export function readVideoMessage(message: Content): { video: string, poster: string, duration: number } & PictureSize | undefined {
-  const { text, size, sizes } = read(message)
+export function parseVideoMessage(message: Content): { video: string, poster: string, duration: number } & PictureSize | undefined {
+  const { text, size, sizes } = parseContent(message)
   return text('video') ? { video: text('video'), poster: text('image'), duration: Math.round(size('duration')), ...sizes('width', 'height') } : undefined
 }
 
-export function readFile(message: Content): FileContent | undefined {
-  const { text, size } = read(message)
+export function parseFileMessage(message: Content): FileContent | undefined {
+  const { text, size } = parseContent(message)
   return text('file') ? { bucket: text('bucket'), file: text('file'), name: text('name') || text('file'), size: size('size') } : undefined
 }
 
-/** The files that a message speaks of: they arrive before it. */
-export function filesOf(message: Content & { format: number }): string[] {
+/** The files that must be uploaded before a message is sent */
+export function filesOfMessage(message: Content & { format: number }): string[] {
   switch (message.format) {
     case FORMAT.picture: {
-      const picture = readPicture(message)
+      const picture = parsePictureMessage(message)
       return picture ? [picture.thumb, picture.image] : []
     }
     case FORMAT.video: {
-      const video = readVideoMessage(message)
+      const video = parseVideoMessage(message)
       return video ? [video.poster, video.video] : []
     }
     case FORMAT.voice:
     case FORMAT.file: {
-      const file = readFile(message)
+      const file = parseFileMessage(message)
       return file ? [file.file] : []
     }
     default:

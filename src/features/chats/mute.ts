@@ -1,19 +1,19 @@
 import type { Id } from '@/common/ids'
 import { deleteUserDisturb, setUserDisturb } from '@/api/notification'
 import * as muting from '@/data/chats/muting'
-import { database } from '@/db/session'
-import { MUTED } from '@/wire/notification'
+import { database } from '@/db/currentDatabase'
+import { MUTE_TYPE } from '@/wire/notification'
 
-const KEEP = {
+const SAVE_MUTE_STATE = {
   chat: muting.setUserDisturb,
   group: muting.setGroupDisturb,
   system: muting.setSystemDisturb,
   official: muting.setMicroDisturb,
 } as const
 
-/** Mutes a chat, or lets it sound again: at the server, which sends the notices, then here. */
-export async function muteChat(kind: keyof typeof KEEP, id: Id, muted: boolean): Promise<void> {
+/** Mutes or unmutes a chat, first on the server, which sends the notifications. */
+export async function muteChat(kind: keyof typeof SAVE_MUTE_STATE, id: Id, muted: boolean): Promise<void> {
   const db = database()
-  await (muted ? setUserDisturb : deleteUserDisturb)(id, MUTED[kind])
-  await KEEP[kind](id, muted ? 1 : 0, db)
+  await (muted ? setUserDisturb : deleteUserDisturb)(id, MUTE_TYPE[kind])
+  await SAVE_MUTE_STATE[kind](id, muted ? 1 : 0, db)
 }

@@ -1,13 +1,13 @@
 import type { Id } from '@/common/ids'
-import { chatKey } from '@/data/chats/chatKind'
+import { createChatKey } from '@/data/chats/chatKind'
 import { setReplySymbols } from '@/data/chats/conversations'
 import { updateUnReads } from '@/data/messages/readReceipts'
-import { tellAuthors } from './receipts'
+import { sendReadReceipts } from './receipts'
 
-/** The user has a chat before his eyes: what others wrote there counts as read, and they are told. */
-export async function readChat(peer: Id, action: Id): Promise<void> {
+/** Marks a chat's messages as read when it's on screen, and sends read receipts. */
+export async function markChatAsRead(peer: Id, action: Id): Promise<void> {
   const rows = await updateUnReads(peer, action)
   if (rows.length)
-    tellAuthors(peer, action, rows)
-  await setReplySymbols(chatKey(peer, action))
+    sendReadReceipts(peer, action, rows)
+  await setReplySymbols(createChatKey(peer, action))
 }

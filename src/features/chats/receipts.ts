@@ -2,25 +2,28 @@ import type { Id } from '@/common/ids'
 import { isRefusal } from '@/api/client'
 import { readeds, readedsGroup } from '@/api/message'
 import { uniqueName } from '@/common/ids'
-import { chatKey } from '@/data/chats/chatKind'
+import { createChatKey } from '@/data/chats/chatKind'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
 type Receipt = { key: string } & ({ uid: number, idList: number[] } | { groupId: number, content: Record<string, number[]> })
 
 declare module '@/store/cache' {
-  interface Stored {
-    /** Receipts that the server hasn't taken yet: without them what vanishes once it is read would stay with its author. */
+  interface StoredValues {
+    /**
+     * Read receipts that the server hasn't confirmed. Without them, messages that disappear once read would stay on the
+     * sender's device.
+     */
     [receipts: `${Id}_RECEIPTS`]: Receipt[]
   }
 }
 
-const MOST_KEPT = 200
-const FIRST_PAUSE_MS = 2000
-const LONGEST_PAUSE_MS = 300_000
+const MAX_STORED = 200
+const INITIAL_RETRY_DELAY_MS = 2000
+const MAX_RETRY_DELAY_MS = 300_000
 
-const placeOf = (me: number) => `${me}_RECEIPTS` as const
-const change = (me: number, work: (receipts: Receipt[]) => Receipt[]) => setItem(placeOf(me), work(getItem(placeOf(me)) ?? []).slice(-MOST_KEPT))
+const storageKeyOf = (me: number) => `${me}_RECEIPTS` as const
+const updateReceipts = (me: number, work: (receipts: Receipt[]) => Receipt[]) => setItem(storageKeyOf(me), work(getItem(storageKeyOf(me)) ?? []).slice(-MAX_STORED))
 
 async function send(me: number, { key, ...receipt }: Receipt): Promise<void> {
   try {
@@ -30,11 +33,11 @@ async function send(me: number, { key, ...receipt }: Receipt): Promise<void> {
     if (!isRefusal(error))
       throw error
   }
-  change(me, receipts => receipts.filter(one => one.key !== key))
+  updateReceipts(me, receipts => receipts.filter(one => one.key !== key))
 }
 
-function receiptFor(peer: Id, action: Id, rows: { messageId: number, extra: number }[]): Receipt | undefined {
-  const { type, id } = chatKey(peer, action)
+function createReceipt(peer: Id, action: Id, rows: { messageId: number, extra: number }[]): Receipt | undefined {
+  const { type, id } = createChatKey(peer, action)
   if (type === 'chat')
     return { key: uniqueName(), uid: id, idList: rows.map(({ messageId }) => messageId) }
   if (type !== 'group')
@@ -45,39 +48,39 @@ function receiptFor(peer: Id, action: Id, rows: { messageId: number, extra: numb
   return { key: uniqueName(), groupId: id, content }
 }
 
-/** Tells authors that the user has read what they wrote; nobody waits for that, but it isn't lost with the line either. */
-export function tellAuthors(peer: Id, action: Id, rows: { messageId: number, extra: number }[]): void {
+/** Tells the senders that the user has read their messages. Runs in the background and is retried if the connection fails. */
+export function sendReadReceipts(peer: Id, action: Id, rows: { messageId: number, extra: number }[]): void {
   const me = useUser().user?.id
-  const receipt = receiptFor(peer, action, rows)
+  const receipt = createReceipt(peer, action, rows)
   if (!me || !receipt)
     return
-  change(me, receipts => [...receipts, receipt])
-  send(me, receipt).catch(retryLater)
+  updateReceipts(me, receipts => [...receipts, receipt])
+  send(me, receipt).catch(scheduleRetry)
 }
 
 let retry: ReturnType<typeof setTimeout> | undefined
-let pause = FIRST_PAUSE_MS
+let retryDelay = INITIAL_RETRY_DELAY_MS
 
-function retryLater(): void {
+function scheduleRetry(): void {
   clearTimeout(retry)
-  retry = setTimeout(tellAuthorsAgain, pause)
-  pause = Math.min(pause * 2, LONGEST_PAUSE_MS)
+  retry = setTimeout(retryReadReceipts, retryDelay)
+  retryDelay = Math.min(retryDelay * 2, MAX_RETRY_DELAY_MS)
 }
 
-/** Sends the receipts that got no answer, and retries until the server has answered each of them. */
-export async function tellAuthorsAgain(): Promise<void> {
+/** Sends stored receipts again until the server has answered each of them. */
+export async function retryReadReceipts(): Promise<void> {
   clearTimeout(retry)
   const me = useUser().user?.id
   try {
-    for (const receipt of me ? getItem(placeOf(me)) ?? [] : []) {
-      // The next user can't speak for this one.
+    for (const receipt of me ? getItem(storageKeyOf(me)) ?? [] : []) {
+      // After an account change receipts must not be sent in the new user's name.
       if (useUser().user?.id !== me)
         return
       await send(me!, receipt)
     }
-    pause = FIRST_PAUSE_MS
+    retryDelay = INITIAL_RETRY_DELAY_MS
   }
   catch {
-    retryLater()
+    scheduleRetry()
   }
 }

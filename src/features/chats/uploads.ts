@@ -1,27 +1,30 @@
 import { shallowReactive } from 'vue'
 import { findUnsent } from '@/data/messages/history'
-import { packParcels, sendParcels, tidyOutbox } from '../files/outbox'
-import { BUCKET, filesOf } from './media'
+import { cleanUpOutbox, prepareOutgoingFiles, uploadOutgoingFiles } from '../files/outbox'
+import { CHAT_BUCKET, filesOfMessage } from './media'
 
-/** How much of a message's files has left, from 0 to 1, by the message's name */
-export const uploading = shallowReactive(new Map<string, number>())
+/** Upload progress of messages with files, from 0 to 1, by the message's `uuid` */
+export const uploadProgress = shallowReactive(new Map<string, number>())
 
-/** Makes a message's files ready to leave, also while others travel. Answers what brings those to the server that it doesn't have yet. */
+/**
+ * Prepares a message's files at once, while others are still uploading. Returns the function that uploads the files
+ * that the server doesn't have.
+ */
 export function prepareUpload(uuid: string, files: string[]): (signal: AbortSignal) => Promise<void> {
-  uploading.set(uuid, 0)
-  let packed: ReturnType<typeof packParcels> | undefined = packParcels(files)
-  packed.catch(() => {})
+  uploadProgress.set(uuid, 0)
+  let prepared: ReturnType<typeof prepareOutgoingFiles> | undefined = prepareOutgoingFiles(files)
+  prepared.catch(() => {})
   return async (signal) => {
     try {
-      await sendParcels(BUCKET, await (packed ?? packParcels(files)), share => uploading.set(uuid, share), signal)
+      await uploadOutgoingFiles(CHAT_BUCKET, await (prepared ?? prepareOutgoingFiles(files)), share => uploadProgress.set(uuid, share), signal)
     }
     finally {
-      // Some may have arrived: another try begins with what is left.
-      packed = undefined
-      uploading.delete(uuid)
+      // Some files may have been uploaded: a retry prepares only the rest.
+      prepared = undefined
+      uploadProgress.delete(uuid)
     }
   }
 }
 
-/** Files of messages that were deleted before they left aren't wanted any more. */
-export const tidyFiles = (): Promise<void> => tidyOutbox(async () => new Set((await findUnsent()).flatMap(filesOf)))
+/** Deletes prepared files whose messages were deleted before sending. */
+export const deleteUnusedUploads = (): Promise<void> => cleanUpOutbox(async () => new Set((await findUnsent()).flatMap(filesOfMessage)))

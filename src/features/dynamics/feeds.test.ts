@@ -1,16 +1,16 @@
-import type { FeedPage, FeedPlace } from '@/api/dynamics'
+import type { FeedCursor, FeedPage } from '@/api/dynamics'
 import type { DynamicPost } from '@/wire/dynamics'
 import { expect, it } from 'vitest'
 import { effectScope } from 'vue'
-import { useFeed } from './feeds'
+import { usePostFeed } from './feeds'
 
 const posts = (page: number, count = 20) => Array.from({ length: count }, (_, at) => ({ id: page * 100 + at }) as DynamicPost)
 
-/** A server whose answers come when the test says so */
+/** A server whose responses arrive when the test calls them */
 function slowFeed() {
   const asked: number[] = []
   const answers: (() => void)[] = []
-  const load = ({ currentPage }: FeedPlace) => new Promise<FeedPage>((resolve) => {
+  const load = ({ currentPage }: FeedCursor) => new Promise<FeedPage>((resolve) => {
     asked.push(currentPage)
     answers.push(() => resolve({ posts: posts(currentPage, currentPage === 2 ? 0 : 20), last: false, currentPage: currentPage + 1, total: 100 }))
   })
@@ -18,38 +18,38 @@ function slowFeed() {
     answers[at]()
     await new Promise(resolve => setTimeout(resolve))
   }
-  return { feed: effectScope().run(() => useFeed(load))!, asked, answer }
+  return { feed: effectScope().run(() => usePostFeed(load))!, asked, answer }
 }
 
-it('goes on behind a part that holds nothing, and where the newest request has led', async () => {
+it('continues after an empty page, and only from the latest request\'s position', async () => {
   const { feed, asked, answer } = slowFeed()
-  feed.begin()
+  feed.loadOnce()
   await answer(0)
-  feed.more()
+  feed.loadMore()
   await answer(1)
   await answer(2)
   expect(asked).toEqual([1, 2, 3])
   expect(feed.items.value).toHaveLength(40)
-  // The fourth page is on its way when the feed is begun anew, and comes after all that was asked since.
-  feed.more()
+  // The fourth page is requested, then the feed is refreshed, and the response arrives last.
+  feed.loadMore()
   feed.refresh()
   for (const at of [4, 5, 6, 3])
     await answer(at)
-  feed.more()
+  feed.loadMore()
   expect(asked).toEqual([1, 2, 3, 4, 1, 2, 3, 4])
 })
 
-it('ends where a server begins anew behind the last post', async () => {
+it('ends when the server starts again with the first posts', async () => {
   let asked = 0
-  const feed = effectScope().run(() => useFeed(async ({ currentPage }) => {
+  const feed = effectScope().run(() => usePostFeed(async ({ currentPage }) => {
     asked++
     return { posts: posts(currentPage % 2), last: false, currentPage: currentPage + 1, total: 40 }
   }))!
   await feed.refresh()
-  await feed.more()
-  await feed.more()
-  expect([feed.items.value.length, feed.ended.value]).toEqual([40, true])
+  await feed.loadMore()
+  await feed.loadMore()
+  expect([feed.items.value.length, feed.isComplete.value]).toEqual([40, true])
   const before = asked
-  await feed.more()
+  await feed.loadMore()
   expect(asked).toBe(before)
 })

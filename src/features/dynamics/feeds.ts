@@ -1,53 +1,53 @@
 import type { Ref, ShallowRef } from 'vue'
-import type { FeedPage, FeedPlace } from '@/api/dynamics'
+import type { FeedCursor, FeedPage } from '@/api/dynamics'
 import type { Pager } from '@/frame/pager'
 import type { DynamicPost } from '@/wire/dynamics'
 import { ref } from 'vue'
-import { followAuthors, followPosts } from '@/features/dynamics/posts'
+import { keepFollowStateUpdated, keepPostsUpdated } from '@/features/dynamics/posts'
 import { usePager } from '@/frame/pager'
 
-export interface Feed extends Pager<DynamicPost> {
+export interface PostFeed extends Pager<DynamicPost> {
   items: ShallowRef<DynamicPost[]>
-  /** The post on show */
+  /** Index of the post on screen */
   index: Ref<number>
-  /** Loads it for the first time, when it is first wanted. */
-  begin: () => void
-  /** From the newest post on */
+  /** Loads the feed when it's displayed for the first time. */
+  loadOnce: () => void
+  /** Reloads the feed from the newest post. */
   refresh: () => Promise<void>
-  /** The same, if anybody has wanted it yet */
-  renew: () => void
+  /** Reloads the feed if it was loaded before. */
+  refreshIfLoaded: () => void
 }
 
-const FURTHER = 5
+const MAX_EMPTY_PAGES = 5
 
-/** Posts that the server hands out in its own order; each reply says how to ask for the next part. */
-export function useFeed(load: (place: FeedPlace) => Promise<FeedPage>): Feed {
-  const start: FeedPlace = { currentPage: 1, total: 0 }
+/** A feed in the server's own order; each response contains the position of the next page. */
+export function usePostFeed(load: (place: FeedCursor) => Promise<FeedPage>): PostFeed {
+  const start: FeedCursor = { currentPage: 1, total: 0 }
   let place = start
   const index = ref(0)
-  let newest = 0
+  let requestCount = 0
   const pager: Pager<DynamicPost> = usePager<DynamicPost>(async () => {
-    const own = ++newest
-    const known = new Set(place === start ? [] : pager.items.value.map(({ id }) => id))
-    const bringsNothing = ({ posts }: FeedPage) => posts.every(({ id }) => known.has(id))
+    const requestId = ++requestCount
+    const existingIds = new Set(place === start ? [] : pager.items.value.map(({ id }) => id))
+    const hasNothingNew = ({ posts }: FeedPage) => posts.every(({ id }) => existingIds.has(id))
     let page = await load(place)
-    // A part may hold nothing of what is wanted, and some servers begin anew behind the last one.
-    for (let further = 0; bringsNothing(page) && !page.last && further < FURTHER; further++)
+    // A page may contain no matching posts, and some servers start again after the last one.
+    for (let further = 0; hasNothingNew(page) && !page.last && further < MAX_EMPTY_PAGES; further++)
       page = await load(page)
-    // A feed that was begun anew doesn't go on where an older request has led.
-    if (own === newest)
+    // After a refresh, an older response must not change the position.
+    if (requestId === requestCount)
       place = page
-    return { content: page.posts, totalElements: page.last || bringsNothing(page) ? 0 : Infinity }
+    return { content: page.posts, totalElements: page.last || hasNothingNew(page) ? 0 : Infinity }
   })
-  followPosts(pager.items)
-  followAuthors(pager.items)
+  keepPostsUpdated(pager.items)
+  keepFollowStateUpdated(pager.items)
 
-  let begun = false
+  let isLoaded = false
   async function refresh() {
-    begun = true
+    isLoaded = true
     place = start
     await pager.restart()
     index.value = 0
   }
-  return { ...pager, index, refresh, restart: refresh, begin: () => !begun && refresh(), renew: () => begun && refresh() }
+  return { ...pager, index, refresh, restart: refresh, loadOnce: () => !isLoaded && refresh(), refreshIfLoaded: () => isLoaded && refresh() }
 }

@@ -1,15 +1,15 @@
 import type { Id } from '@/common/ids'
 import { userAnchorRelationAddUserAnchor, userAnchorRelationDelUserAnchor } from '@/api/dynamics'
-import { raise } from '@/frame/news'
+import { emitAppEvent } from '@/frame/appEvents'
 
-declare module '@/frame/news' {
-  interface News {
-    /** The signed-in user has begun to follow this one, or ceased to. */
+declare module '@/frame/appEvents' {
+  interface AppEvents {
+    /** The user has followed or unfollowed this user. */
     eachOther: number
   }
 }
 
 export async function setFollowed(uid: Id, followed: boolean): Promise<void> {
   await (followed ? userAnchorRelationAddUserAnchor : userAnchorRelationDelUserAnchor)(uid)
-  raise('eachOther', Number(uid))
+  emitAppEvent('eachOther', Number(uid))
 }

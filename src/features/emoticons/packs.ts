@@ -1,25 +1,25 @@
 import type { Id } from '@/common/ids'
 import type { EmoticonPackage } from '@/wire/account'
 import { emoticon, emoticonAdd } from '@/api/emoticon'
-import { emptyPacks, insertEmoticonItem, subscribeToemoticon } from '@/data/emoticons'
-import { database } from '@/db/session'
+import { findEmptyPacks, insertEmoticonItem, subscribeToemoticon } from '@/data/emoticons'
+import { database } from '@/db/currentDatabase'
 
-async function fetchPictures(id: Id, db = database()): Promise<void> {
+async function loadPictures(id: Id, db = database()): Promise<void> {
   await insertEmoticonItem((await emoticon(id)).data, db)
 }
 
-/** Packs that came without their pictures get them, as soon as the server can be asked. */
-export async function completePacks(): Promise<void> {
+/** Loads the pictures of emoticon packs that have none, because an earlier attempt failed. */
+export async function loadMissingEmoticons(): Promise<void> {
   const db = database()
-  for (const id of await emptyPacks(db))
-    await fetchPictures(id, db)
+  for (const id of await findEmptyPacks(db))
+    await loadPictures(id, db)
 }
 
-/** Adds a pack of the shop to those that the chats offer. */
-export async function subscribe(pack: EmoticonPackage): Promise<void> {
+/** Adds an emoticon pack to the user's collection, which chats offer. */
+export async function addEmoticonPack(pack: EmoticonPackage): Promise<void> {
   const db = database()
   await emoticonAdd(pack.id)
   await subscribeToemoticon(pack, db)
-  // The pack is the user's now; pictures that don't come are fetched when the chats want them.
-  await fetchPictures(pack.id, db).catch(error => console.debug('emoticons', error))
+  // The pack is already added; missing pictures are loaded later.
+  await loadPictures(pack.id, db).catch(error => console.debug('emoticons', error))
 }

@@ -1,46 +1,45 @@
 import { reactive } from 'vue'
-import { localName } from '@/api/download'
-import { clearFiles, fetchFile, FileMissing } from '@/platform/files'
-import { shelf } from '@/platform/shelf'
+import { createLocalName } from '@/api/download'
+import { deleteDownloads, downloadFile, FileMissing } from '@/platform/downloads'
+import { getFileCache } from '@/platform/fileCache'
 
-/** One file on its way to this device. It goes on when the page that began it has been left. */
+/** The download of one file. It continues when the user leaves the page that started it. */
 export interface Download {
   state: 'looking' | 'absent' | 'running' | 'paused' | 'failed' | 'missing' | 'here'
-  /** In whole percents */
   percent: number
-  /** Where the copy stands */
-  place: string
-  /** Begins, or goes on where it was stopped. */
+  /** URL of the downloaded copy */
+  url: string
+  /** Starts the download, or resumes it. */
   start: () => Promise<void>
   pause: () => void
-  /** Fetches the file anew. */
-  again: () => Promise<void>
-  /** Hands the copy to the program for it; rejects when that can't be done. */
+  /** Downloads the file again from the beginning. */
+  restart: () => Promise<void>
+  /** Opens the copy in the app for this kind of file; rejects if there is none. */
   open: (title: string) => Promise<void>
 }
 
-const known = new Map<string, Download>()
+const downloads = new Map<string, Download>()
 
-function begin(key: string, address: string, size: number): Download {
+function createDownload(key: string, address: string, size: number): Download {
   let request: AbortController | undefined
-  /** One that was stopped still writes down what has come. */
-  let last: Promise<unknown> = Promise.resolve()
-  const name = localName(key)
+  /** The previous run, which may still be writing after it was paused */
+  let previousRun: Promise<unknown> = Promise.resolve()
+  const name = createLocalName(key)
 
   const download: Download = reactive({
     state: 'looking',
     percent: 0,
-    place: '',
+    url: '',
 
     async start() {
       const own = request = new AbortController()
       download.state = 'running'
       try {
-        await last
-        const coming = fetchFile(await name, address, { progress: share => download.percent = Math.floor(share * 100), signal: own.signal })
-        last = coming.catch(() => {})
-        await coming
-        await arrive()
+        await previousRun
+        const transfer = downloadFile(await name, address, { progress: share => download.percent = Math.floor(share * 100), signal: own.signal })
+        previousRun = transfer.catch(() => {})
+        await transfer
+        await markAsDownloaded()
       }
       catch (error) {
         if (own.signal.aborted)
@@ -55,49 +54,49 @@ function begin(key: string, address: string, size: number): Download {
       request?.abort()
     },
 
-    async again() {
-      await (await shelf()).remove(await name)
+    async restart() {
+      await (await getFileCache()).remove(await name)
       download.percent = 0
       await download.start()
     },
 
     async open(title: string) {
-      await (await shelf()).open(await name, title)
+      await (await getFileCache()).open(await name, title)
     },
   })
 
-  async function arrive() {
-    download.place = await (await shelf()).placeOf(await name)
+  async function markAsDownloaded() {
+    download.url = await (await getFileCache()).pathOf(await name)
     download.state = 'here'
   }
 
-  async function look() {
-    const files = await shelf()
+  async function checkStored() {
+    const files = await getFileCache()
     if (await files.find(await name))
-      return arrive()
-    const arrived = await files.arrived(await name)
+      return markAsDownloaded()
+    const arrived = await files.downloadedSize(await name)
     if (size)
       download.percent = Math.min(100, Math.floor(arrived / size * 100))
     download.state = arrived ? 'paused' : 'absent'
   }
-  look().catch((error) => {
+  checkStored().catch((error) => {
     console.error('downloads', error)
     download.state = 'absent'
   })
   return download
 }
 
-/** The download of a file, as it stands. Its size tells how far an earlier start of the app has come. */
-export function downloadOf(key: string, address: string, size: number): Download {
-  if (!known.has(key))
-    known.set(key, begin(key, address, size))
-  return known.get(key)!
+/** Returns the download of a file, with its current state. `size` is needed for the progress of a partial download. */
+export function getDownload(key: string, address: string, size: number): Download {
+  if (!downloads.has(key))
+    downloads.set(key, createDownload(key, address, size))
+  return downloads.get(key)!
 }
 
-export const downloadsSize = async (): Promise<number> => (await shelf()).size()
+export const totalDownloadSize = async (): Promise<number> => (await getFileCache()).size()
 
-/** Gives the room of all copies back: whoever wants one again fetches it again. */
+/** Deletes all downloaded copies to free storage. */
 export async function clearDownloads(): Promise<void> {
-  await clearFiles()
-  known.clear()
+  await deleteDownloads()
+  downloads.clear()
 }

@@ -1,88 +1,91 @@
 import type { PictureSize } from '@/platform/pictureSize'
 import { shallowReactive } from 'vue'
 import { uploadFile } from '@/api/file'
-import { database } from '@/db/session'
-import { indexedFiles, outboxOf } from '@/platform/indexed'
-import { getCompressImage, resizePicture } from '@/platform/shrink'
+import { database } from '@/db/currentDatabase'
+import { getCompressImage, resizePicture } from '@/platform/compressPicture'
+import { createIndexedDb, outboxNameOf } from '@/platform/indexedDb'
 
-/** A file that is to leave under a name of its own. It stays on this device until the server has it. */
-export interface Parcel {
+/** A file to be uploaded under the given name. This device stores it until the server has it. */
+export interface OutgoingFile {
   name: string
   file: Blob
-  /** A picture: it leaves lighter than it was picked. */
+  /** Whether it's a picture, which is compressed before uploading */
   picture?: boolean
-  /** A small picture that is made of this one, and leaves with it */
+  /** Size and name of the thumbnail, which is created from this picture and uploaded with it */
   copy?: PictureSize & { name: string }
-  /** Shown more often than the rest: it stays here when the server has it. */
+  /** Keep it on this device after uploading, because it's displayed often */
   stays?: boolean
 }
 
-interface Kept extends Parcel {
+interface StoredFile extends OutgoingFile {
   since: number
-  /** The server has it. */
+  /** Whether the server has the file */
   sent?: boolean
 }
 
 const FILES = 'files'
-const { read, write } = indexedFiles(() => outboxOf(database().userId), { [FILES]: 'name' })
-const find = (name: string): Promise<Kept | undefined> => read(FILES, store => store.get(name))
-const put = (files: Kept[]) => write(store => files.forEach(file => store(FILES).put(file)))
+const { read, write } = createIndexedDb(() => outboxNameOf(database().userId), { [FILES]: 'name' })
+const find = (name: string): Promise<StoredFile | undefined> => read(FILES, store => store.get(name))
+const put = (files: StoredFile[]) => write(store => files.forEach(file => store(FILES).put(file)))
 const drop = (names: string[]) => write(store => names.forEach(name => store(FILES).delete(name)))
 
-/** What this device can show without asking the server; an empty text for what it doesn't have */
-const addresses = shallowReactive(new Map<string, string>())
+/** URLs of files that this device can display without the server; empty for files that it doesn't have */
+const localUrls = shallowReactive(new Map<string, string>())
 
-function show({ name, file }: Parcel): void {
-  if (!addresses.get(name))
-    addresses.set(name, URL.createObjectURL(file))
+function createUrl({ name, file }: OutgoingFile): void {
+  if (!localUrls.get(name))
+    localUrls.set(name, URL.createObjectURL(file))
 }
 
-const making = new Map<string, Promise<Kept>>()
+const runningCopies = new Map<string, Promise<StoredFile>>()
 
-/** One that can't be drawn here travels as it is. */
-function makeCopy({ file, copy }: Parcel): Promise<Kept> {
+/** Creates a picture's thumbnail; uses the original if the picture can't be decoded. */
+function createThumbnail({ file, copy }: OutgoingFile): Promise<StoredFile> {
   const { name, width, height } = copy!
-  if (!making.has(name)) {
-    making.set(name, (async () => {
-      const made: Kept = { name, file: await resizePicture(file, width, height).catch(() => file), since: Date.now(), stays: true }
-      show(made)
+  if (!runningCopies.has(name)) {
+    runningCopies.set(name, (async () => {
+      const made: StoredFile = { name, file: await resizePicture(file, width, height).catch(() => file), since: Date.now(), stays: true }
+      createUrl(made)
       await put([made])
       return made
-    })().finally(() => making.delete(name)))
+    })().finally(() => runningCopies.delete(name)))
   }
-  return making.get(name)!
+  return runningCopies.get(name)!
 }
 
-/** Writes files down before anything speaks of them; their copies follow. Rejects when there is no room for them. */
-export async function keepParcels(parcels: Parcel[]): Promise<void> {
+/** Stores files before the message that refers to them; their thumbnails follow. Rejects if the storage is full. */
+export async function storeOutgoingFiles(parcels: OutgoingFile[]): Promise<void> {
   await put(parcels.map(parcel => ({ ...parcel, since: Date.now() })))
-  parcels.forEach(show)
-  parcels.filter(({ copy }) => copy).forEach(parcel => makeCopy(parcel).catch(error => console.debug('copy', error)))
+  parcels.forEach(createUrl)
+  parcels.filter(({ copy }) => copy).forEach(parcel => createThumbnail(parcel).catch(error => console.debug('copy', error)))
 }
 
-/** Looks on the disk for a file that it has sent or will send. */
-export async function findLocalAddress(name: string): Promise<string> {
-  const kept = addresses.get(name) ? undefined : await find(name).catch(error => console.debug('outbox', error))
+/** Searches the storage for a file that was or will be uploaded, and returns its URL; empty if there is none. */
+export async function findLocalUrl(name: string): Promise<string> {
+  const kept = localUrls.get(name) ? undefined : await find(name).catch(error => console.debug('outbox', error))
   if (kept)
-    show(kept)
-  else if (!addresses.has(name) && !making.has(name))
-    addresses.set(name, '')
-  return addresses.get(name) ?? ''
+    createUrl(kept)
+  else if (!localUrls.has(name) && !runningCopies.has(name))
+    localUrls.set(name, '')
+  return localUrls.get(name) ?? ''
 }
 
-/** Where this device shows a file that it has sent or will send. Empty when it has none, nothing while it looks. */
-export function localAddress(name: string): string | undefined {
-  if (!addresses.has(name))
-    findLocalAddress(name)
-  return addresses.get(name)
+/**
+ * Returns the URL of a file that this device has uploaded or will upload: empty if it doesn't have the file, undefined
+ * while searching.
+ */
+export function localUrlOf(name: string): string | undefined {
+  if (!localUrls.has(name))
+    findLocalUrl(name)
+  return localUrls.get(name)
 }
 
-/** Those of the named files that the server doesn't have yet, as they are to leave, and the copies that belong to them */
-export async function packParcels(names: string[]): Promise<Kept[]> {
-  const packed = new Map<string, Kept>()
+/** Returns those of the files, with their thumbnails, that the server doesn't have yet, ready for uploading. */
+export async function prepareOutgoingFiles(names: string[]): Promise<StoredFile[]> {
+  const packed = new Map<string, StoredFile>()
   for (const name of names) {
     const kept = await find(name)
-    const copy = kept?.copy && (await find(kept.copy.name) ?? await makeCopy(kept))
+    const copy = kept?.copy && (await find(kept.copy.name) ?? await createThumbnail(kept))
     for (const parcel of [copy, kept]) {
       if (parcel && !parcel.sent && !packed.has(parcel.name))
         packed.set(parcel.name, parcel.picture ? { ...parcel, file: await getCompressImage(parcel.file) } : parcel)
@@ -91,57 +94,57 @@ export async function packParcels(names: string[]): Promise<Kept[]> {
   return [...packed.values()]
 }
 
-/** So long a window may go on showing what has just left. */
-const SHOWN_MS = 60_000
+/** How long an open chat may still display the local copy after the upload */
+const URL_LIFETIME_MS = 60_000
 
-/** From now on the server's copy is shown. */
-function letGo(name: string): void {
-  const address = addresses.get(name)
-  addresses.delete(name)
+/** Releases a local copy; from now on the server's is displayed. */
+function revokeUrl(name: string): void {
+  const address = localUrls.get(name)
+  localUrls.delete(name)
   if (address)
     URL.revokeObjectURL(address)
 }
 
-/** Nobody looks at them any more; whoever does asks anew. */
-export const letAllGo = (): void => [...addresses.keys()].forEach(letGo)
+/** Releases all local copies in memory; they're created again when needed. */
+export const revokeLocalUrls = (): void => [...localUrls.keys()].forEach(revokeUrl)
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
-/** Brings packed files to the server; the caller retries. What has arrived needn't go again, whatever becomes of the others. */
-export async function sendParcels(bucket: string, parcels: Kept[], progress?: (share: number) => void, signal?: AbortSignal): Promise<void> {
-  const whole = sum(parcels.map(({ file }) => file.size))
-  const left = parcels.map(() => 0)
-  const sent = await Promise.allSettled(parcels.map(async (parcel, index) => {
+/** Uploads prepared files. Rejects if any of them fails; a retry uploads only the missing ones. */
+export async function uploadOutgoingFiles(bucket: string, files: StoredFile[], progress?: (share: number) => void, signal?: AbortSignal): Promise<void> {
+  const totalBytes = sum(files.map(({ file }) => file.size))
+  const uploadedBytes = files.map(() => 0)
+  const sent = await Promise.allSettled(files.map(async (parcel, index) => {
     await uploadFile(bucket, parcel.file, parcel.name, {
       signal,
-      patient: true,
+      callerRetries: true,
       progressBack(share) {
-        left[index] = share * parcel.file.size
-        progress?.(sum(left) / whole)
+        uploadedBytes[index] = share * parcel.file.size
+        progress?.(sum(uploadedBytes) / totalBytes)
       },
     })
     await (parcel.stays ? put([{ ...parcel, sent: true }]) : drop([parcel.name]))
     if (!parcel.stays)
-      setTimeout(letGo, SHOWN_MS, parcel.name)
+      setTimeout(revokeUrl, URL_LIFETIME_MS, parcel.name)
   }))
   const failed = sent.find(one => one.status === 'rejected')
   if (failed)
     throw failed.reason
 }
 
-/** Small copies older than this come from the server again. */
-const STAYS_MS = 30 * 86_400_000
-/** What was picked just now may not have been written about yet. */
-const FRESH_MS = 3_600_000
+/** Thumbnails are deleted after this time, and then loaded from the server. */
+const THUMBNAIL_LIFETIME_MS = 30 * 86_400_000
+/** Newer files are kept, because their message may not be stored yet. */
+const MIN_AGE_MS = 3_600_000
 
-/** Gives the room of files back that nobody waits for any more. */
-export async function tidyOutbox(findWanted: () => Promise<Set<string>>): Promise<void> {
-  const all: Kept[] = await read(FILES, store => store.getAll())
-  const age = ({ since }: Kept) => Date.now() - since
-  const unsent = all.filter(kept => !kept.sent && age(kept) > FRESH_MS).map(({ name }) => name)
+/** Deletes unsent files that no message needs any more, and old thumbnails. */
+export async function cleanUpOutbox(findWanted: () => Promise<Set<string>>): Promise<void> {
+  const all: StoredFile[] = await read(FILES, store => store.getAll())
+  const age = ({ since }: StoredFile) => Date.now() - since
+  const unsent = all.filter(kept => !kept.sent && age(kept) > MIN_AGE_MS).map(({ name }) => name)
   const wanted = unsent.length ? await findWanted() : new Set()
   await drop([
     ...unsent.filter(name => !wanted.has(name)),
-    ...all.filter(kept => kept.sent && age(kept) > STAYS_MS).map(({ name }) => name),
+    ...all.filter(kept => kept.sent && age(kept) > THUMBNAIL_LIFETIME_MS).map(({ name }) => name),
   ])
 }

@@ -1,90 +1,93 @@
 import type { CalendarEvent } from '@/platform/calendar'
 import type { ImRoomForeshow } from '@/wire/liveHall'
-import { turns } from '@/common/flow/turns'
+import { createQueue } from '@/common/flow/createQueue'
 import { sameId } from '@/common/ids'
 import { occurrences } from '@/common/time/occurrences'
 import { serverNow } from '@/common/time/serverTime'
-import { readMoment } from '@/common/time/time'
+import { parseTime } from '@/common/time/time'
 import { confirm, toast } from '@/frame/overlays'
 import { addCalendarEvents, deleteCalendarEvents } from '@/platform/calendar'
-import { grantOf, request } from '@/platform/permissions'
+import { getPermissionState, requestPermission } from '@/platform/permissions'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
 declare module '@/store/cache' {
-  interface Stored {
-    /** The entries of a user's calendar that stand for announced broadcasts, by the announcement's id */
+  interface StoredValues {
+    /** The user's calendar entries for announced broadcasts, by the announcement's id */
     [reminders: `${number}_reminders`]: Record<string, Reminder>
   }
 }
 
-/** What stands in the calendar for one announcement, and what it said then */
+/** The calendar entries of one announcement, and its dates (`said`) when they were written */
 interface Reminder {
   userId: number
   said: string
   events: string[]
-  /** Later it concerns nobody. */
+  /** The announcement's last day */
   until: number
 }
 
-export type Announced = Pick<ImRoomForeshow, 'id' | 'userId' | 'openRoomTime' | 'repeatTime' | 'expirationTime' | 'foreshowContent'>
+export type AnnouncedBroadcast = Pick<ImRoomForeshow, 'id' | 'userId' | 'openRoomTime' | 'repeatTime' | 'expirationTime' | 'foreshowContent'>
 
 const TITLE = '开播提醒'
 
 const key = () => `${useUser().user?.id ?? 0}_reminders` as const
 const all = () => getItem(key()) ?? {}
 
-function keep(id: number, reminder?: Reminder): void {
+function saveReminder(id: number, reminder?: Reminder): void {
   const { [id]: _, ...others } = all()
   setItem(key(), reminder ? { ...others, [id]: reminder } : others)
 }
 
-const saidBy = ({ openRoomTime, repeatTime, expirationTime }: Announced) => [openRoomTime, repeatTime, expirationTime].join()
-const isOwn = ({ userId }: Pick<Announced, 'userId'>) => sameId(userId, useUser().user?.id)
+const datesOf = ({ openRoomTime, repeatTime, expirationTime }: AnnouncedBroadcast) => [openRoomTime, repeatTime, expirationTime].join()
+const isOwn = ({ userId }: Pick<AnnouncedBroadcast, 'userId'>) => sameId(userId, useUser().user?.id)
 
-/** The permission is asked for after a word of why; without it there is nothing to write into. */
-export async function mayRemind(): Promise<boolean> {
-  if (await grantOf('calendar') === 'granted')
+/** Explains why the app needs the calendar, then requests the permission. Returns whether it's granted. */
+export async function ensureCalendarPermission(): Promise<boolean> {
+  if (await getPermissionState('calendar') === 'granted')
     return true
   if (!await confirm('需要日历权限以同步日程', { title: '权限提示' }))
     return false
-  return await request('calendar') === 'granted'
+  return await requestPermission('calendar') === 'granted'
 }
 
-async function erase(id: number): Promise<void> {
-  const known = all()[id]
-  if (!known)
+async function deleteEntries(id: number): Promise<void> {
+  const existing = all()[id]
+  if (!existing)
     return
-  await deleteCalendarEvents(known.events)
-  keep(id)
+  await deleteCalendarEvents(existing.events)
+  saveReminder(id)
 }
 
-async function write(foreshow: Announced): Promise<void> {
+async function writeEntries(foreshow: AnnouncedBroadcast): Promise<void> {
   const { id, userId, openRoomTime, expirationTime, foreshowContent } = foreshow
   const found = occurrences(foreshow)
-  // An anchor comes at least once; others needn't wait for days that never come.
-  const coming = (!found.length && isOwn(foreshow) ? [readMoment(openRoomTime)] : found).filter(time => time > serverNow())
-  await erase(id)
+  // The anchor gets at least the first date, even if the repetition yields no day; viewers don't.
+  const coming = (!found.length && isOwn(foreshow) ? [parseTime(openRoomTime)] : found).filter(time => time > serverNow())
+  await deleteEntries(id)
   if (!coming.length)
     return
   const description = foreshowContent || (isOwn(foreshow) ? '' : TITLE)
   const events = await addCalendarEvents(coming.map((start): CalendarEvent => ({ title: TITLE, description, start, end: start })))
-  keep(id, { userId, said: saidBy(foreshow), events, until: readMoment(expirationTime) })
+  saveReminder(id, { userId, said: datesOf(foreshow), events, until: parseTime(expirationTime) })
 }
 
-/** A page and the start of the app may look after the same entries. */
-const inTurn = turns()
+/** Queues changes of the calendar, because a page and the app's start may change the same entries. */
+const enqueue = createQueue()
 
-/** Takes the entries of an announcement out of the calendar. */
-export const forgetReminder = (id: number): Promise<void> => inTurn(() => erase(id))
+/** Deletes the calendar entries of an announcement. */
+export const removeReminders = (id: number): Promise<void> => enqueue(() => deleteEntries(id))
 
-/** Writes each coming broadcast into the calendar, with a reminder a quarter of an hour before it, in place of what stood there for it. */
-export const remind = (foreshow: Announced): Promise<void> => inTurn(() => write(foreshow))
+/**
+ * Writes each future broadcast of an announcement to the calendar, with a reminder 15 minutes before, and replaces
+ * older entries.
+ */
+export const writeReminders = (foreshow: AnnouncedBroadcast): Promise<void> => enqueue(() => writeEntries(foreshow))
 
-/** Adds the reminders of an announcement. Returns whether that worked; if not, the user is told. */
-export async function addReminders(foreshow: Announced): Promise<boolean> {
+/** Adds the reminders of an announcement. Returns whether that worked; otherwise shows a message. */
+export async function addReminders(foreshow: AnnouncedBroadcast): Promise<boolean> {
   try {
-    await remind(foreshow)
+    await writeReminders(foreshow)
     return true
   }
   catch (error) {
@@ -94,24 +97,27 @@ export async function addReminders(foreshow: Announced): Promise<boolean> {
   }
 }
 
-/** An anchor's announcements as they are now: what was moved moves in the calendar, what was cancelled or isn't waited for any more goes. */
-export const followChanges = (userId: number, foreshows: ImRoomForeshow[]): Promise<void> => inTurn(async () => {
+/**
+ * Updates the calendar to an anchor's current announcements: moves changed broadcasts, and deletes cancelled ones and
+ * those the user no longer follows.
+ */
+export const syncReminders = (userId: number, foreshows: ImRoomForeshow[]): Promise<void> => enqueue(async () => {
   for (const [id, known] of Object.entries(all())) {
     if (known.userId !== userId)
       continue
     const now = foreshows.find(one => String(one.id) === id)
     if (now && (isOwn(now) || now.isForeshow === 0)) {
-      if (saidBy(now) !== known.said)
-        await write(now)
+      if (datesOf(now) !== known.said)
+        await writeEntries(now)
     }
     else if (known.until > serverNow()) {
-      await erase(Number(id))
+      await deleteEntries(Number(id))
     }
     else {
-      keep(Number(id))
+      saveReminder(Number(id))
     }
   }
 })
 
-/** Whose announcements stand in the calendar */
-export const remindedOf = (): number[] => [...new Set(Object.values(all()).map(({ userId }) => userId))]
+/** Returns the anchors for whose broadcasts there are reminders. */
+export const anchorsWithReminders = (): number[] => [...new Set(Object.values(all()).map(({ userId }) => userId))]

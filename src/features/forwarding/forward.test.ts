@@ -2,19 +2,19 @@ import type { TestServer } from '../../../server/testing'
 import type { Forwarding } from './forward'
 import type { Recipient } from '@/data/messages/recipients'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { chatCode } from '@/data/chats/chatKind'
+import { formatChatKey } from '@/data/chats/chatKind'
 import { Device, startServerForApps } from '@/messaging/testing'
 
 let server: TestServer
 beforeAll(async () => server = await startServerForApps())
-afterAll(() => server.end())
+afterAll(() => server.close())
 
 async function newDevice(name: string, number: number, friends: number[] = []) {
   const { data } = await server.phone().post('/dev/user', { telephone: String(number), password: 'abcd1234', name, friends })
   return { id: data.user.id as number, phone: server.phone(data.token), device: new Device(data.user, data.token) }
 }
 
-it('sends once to everybody, however often it is tried, to nobody who has gone, and says when nobody got it', async () => {
+it('sends to each recipient once despite retries, skips former contacts, and reports a complete failure', async () => {
   const bo = await newDevice('博文', 13700009001)
   const anna = await newDevice('安娜', 13700009002, [bo.id])
   const { data: group } = await anna.phone.post('/group', { name: '周末', idList: [bo.id] })
@@ -26,22 +26,22 @@ it('sends once to everybody, however often it is tried, to nobody who has gone, 
   const { recentRecipients } = await import('@/data/messages/recipients')
   const picking = () => topPage()!.handover as Forwarding
   const hint = () => app.overlays.hint.text
-  await vi.waitFor(async () => expect((await recentRecipients()).map(chatCode)).toContain(`group ${closed}`))
+  await vi.waitFor(async () => expect((await recentRecipients()).map(formatChatKey)).toContain(`group ${closed}`))
 
   const sent = forward([{ format: 0, content: '一' }, { format: 30, content: '二' }])
-  const tick = (one: Pick<Recipient, 'type' | 'id' | 'name'>) => picking().chosen.set(chatCode(one), { alias: '', ...one })
+  const tick = (one: Pick<Recipient, 'type' | 'id' | 'name'>) => picking().chosen.set(formatChatKey(one), { alias: '', ...one })
   expect(await picking().send()).toBe(false)
   expect(hint()).toBe('请先选接收人')
 
-  await bo.phone.ask('DELETE', `/group/${closed}`)
-  await vi.waitFor(async () => expect((await recentRecipients()).map(chatCode)).not.toContain(`group ${closed}`))
+  await bo.phone.request('DELETE', `/group/${closed}`)
+  await vi.waitFor(async () => expect((await recentRecipients()).map(formatChatKey)).not.toContain(`group ${closed}`))
   tick({ type: 'chat', id: bo.id, name: '博文' })
   tick({ type: 'group', id: closed, name: '旧群' })
   expect(await picking().send()).toBe(false)
   expect(hint()).toContain('“旧群”')
   tick({ type: 'group', id: group, name: '周末' })
 
-  // The server takes the first message; its answer gets lost.
+  // The server accepts the first message, but the response gets lost.
   const online = fetch
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
     await online(...request)
@@ -51,7 +51,7 @@ it('sends once to everybody, however often it is tried, to nobody who has gone, 
   vi.stubGlobal('fetch', online)
   expect(await picking().send()).toBe(true)
   expect(hint()).toBe('转发成功')
-  topPage()!.answer!(true)
+  topPage()!.onResult!(true)
   expect(await sent).toBe(true)
 
   const said = async (phone: typeof bo.phone, path: string) => (await phone.get(path)).data.map(({ content }: { content: string }) => content)
@@ -62,13 +62,13 @@ it('sends once to everybody, however often it is tried, to nobody who has gone, 
 
   const carl = await newDevice('卡尔', 13700009003, [anna.id])
   for (const { phone } of [bo, carl])
-    await phone.ask('DELETE', `/friend/blacklist/${anna.id}`)
+    await phone.request('DELETE', `/friend/blacklist/${anna.id}`)
   const refused = forward({ format: 0, content: '三' })
   tick({ type: 'chat', id: bo.id, name: '博文' })
   tick({ type: 'chat', id: carl.id, name: '卡尔' })
   expect(await picking().send()).toBe(false)
   expect(hint()).toBe('“博文”、“卡尔”没有收到')
-  topPage()!.answer!(undefined)
+  topPage()!.onResult!(undefined)
   expect(await refused).toBe(false)
   app.disconnect()
 })

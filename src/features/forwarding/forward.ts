@@ -3,47 +3,47 @@ import type { SocketPacket } from '@/wire/packet'
 import { shallowReactive } from 'vue'
 import { messageForward } from '@/api/message'
 import { sameId, uniqueName } from '@/common/ids'
-import { chatCode } from '@/data/chats/chatKind'
-import { expectReceipts } from '@/data/messages/readReceipts'
+import { formatChatKey } from '@/data/chats/chatKind'
+import { retryReceiptsDuring } from '@/data/messages/readReceipts'
 import { storeMessages } from '@/data/messages/receive'
-import { goneAmong } from '@/data/messages/recipients'
-import { database } from '@/db/session'
-import { askPage } from '@/frame/navigation'
+import { findEndedAmong } from '@/data/messages/recipients'
+import { database } from '@/db/currentDatabase'
+import { openPageForResult } from '@/frame/navigation'
 import { hint_text } from '@/frame/overlays'
-import { takeUpEarly } from '@/messaging/handling/unfinished'
+import { retryEarlyReceipts } from '@/messaging/handling/unhandled'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 
 /**
- * Hands messages and cards on to people and groups that the user picks. Any feature does so in three lines:
+ * Forwards messages and cards to people and groups that the user picks. Any feature can use it in three lines:
  *
  *     const card = { format: FORMAT.merchant, content: JSON.stringify(merchant) }
  *     if (await forward(card))
  *       countShare()
  *
- * It opens the picker, which stays until the server has agreed, and says "转发成功". The text of a meeting's card comes
- * from `writeMeeting`.
+ * It opens the picker, which stays open until the server has accepted, and shows "转发成功". The text of a meeting's card
+ * comes from `formatMeetingCard`.
  */
-export interface Forwarded {
-  /** Of `FORMAT` */
+export interface ForwardedMessage {
+  /** One of `FORMAT` */
   format: number
   content: string
   extra?: string
 }
 
-/** What the picker and the pages behind it share: one choice, and one way to send. */
+/** Shared by the picker and the pages that it opens */
 export interface Forwarding {
   chosen: Map<string, Recipient>
-  /** Answers whether it is done. Rejects when the server refuses. */
+  /** Returns whether it was sent to anybody. Rejects when the server refuses. */
   send: () => Promise<boolean>
 }
 
 const namesOf = (people: Recipient[]) => people.map(({ alias, name }) => `“${alias || name}”`).join('、')
 
-const GONE: Record<string, string> = { group: '您已不在该群聊中', chat: '对方已不是您的好友' }
+const REASONS: Record<string, string> = { group: '您已不在该群聊中', chat: '对方已不是您的好友' }
 
-/** As if it had been written in that chat */
-function toPacket({ type, id }: Recipient, { format, content }: Forwarded, messageId: number, timestamp: number): SocketPacket {
+/** Creates the packet that the message would have been if written in that chat. */
+function toPacket({ type, id }: Recipient, { format, content }: ForwardedMessage, messageId: number, timestamp: number): SocketPacket {
   const me = useUser().user!
   const inGroup = type === 'group'
   return {
@@ -62,8 +62,8 @@ function toPacket({ type, id }: Recipient, { format, content }: Forwarded, messa
 
 const actionOf = ({ type }: Recipient) => type === 'group' ? ACTION.groupMessage : ACTION.message
 
-/** Sends one message to all of them in one request, and keeps it in the chats of those who got it. Answers these. */
-async function post(message: Forwarded, uuid: string, recipients: Recipient[], db: ReturnType<typeof database>): Promise<Recipient[]> {
+/** Sends one message to all recipients in one request and stores it in their chats. Returns those who received it. */
+async function post(message: ForwardedMessage, uuid: string, recipients: Recipient[], db: ReturnType<typeof database>): Promise<Recipient[]> {
   const receiver = recipients.map(one => ({ action: actionOf(one), id: one.id, age: 0 }))
   const { data } = await messageForward({ ...message, uuid, receiver })
   const taken = recipients.flatMap((recipient) => {
@@ -75,25 +75,31 @@ async function post(message: Forwarded, uuid: string, recipients: Recipient[], d
   return taken.map(({ recipient }) => recipient)
 }
 
-/** Sends each message once to everybody, however often it has to be tried. Answers who didn't get all of them. */
-function delivery(messages: Forwarded[]) {
+/**
+ * Returns a function that sends the messages and returns who didn't receive all of them. When called again, it sends
+ * only what is missing.
+ */
+function createDelivery(messages: ForwardedMessage[]) {
   const db = database()
-  const letters = messages.map(message => ({ message, uuid: uniqueName(), arrived: new Set<string>() }))
+  const pendingMessages = messages.map(message => ({ message, uuid: uniqueName(), arrived: new Set<string>() }))
   return async (recipients: Recipient[]): Promise<Recipient[]> => {
-    const missing = ({ arrived }: typeof letters[number]) => recipients.filter(one => !arrived.has(chatCode(one)))
-    for (const letter of letters.filter(one => missing(one).length)) {
-      const taken = await expectReceipts(() => post(letter.message, letter.uuid, missing(letter), db))
-      taken.forEach(one => letter.arrived.add(chatCode(one)))
-      takeUpEarly()
+    const missing = ({ arrived }: typeof pendingMessages[number]) => recipients.filter(one => !arrived.has(formatChatKey(one)))
+    for (const letter of pendingMessages.filter(one => missing(one).length)) {
+      const taken = await retryReceiptsDuring(() => post(letter.message, letter.uuid, missing(letter), db))
+      taken.forEach(one => letter.arrived.add(formatChatKey(one)))
+      retryEarlyReceipts()
     }
-    return [...new Set(letters.flatMap(missing))]
+    return [...new Set(pendingMessages.flatMap(missing))]
   }
 }
 
-/** Asks to whom, sends it there in the order given, and says so. Answers whether it went. */
-export async function forward(what: Forwarded | Forwarded[]): Promise<boolean> {
+/**
+ * Lets the user pick recipients, sends them the messages in the given order, and shows the result. Returns whether
+ * anybody received them.
+ */
+export async function forward(messages: ForwardedMessage | ForwardedMessage[]): Promise<boolean> {
   const chosen = shallowReactive(new Map<string, Recipient>())
-  const deliver = delivery([what].flat())
+  const deliver = createDelivery([messages].flat())
 
   async function run(): Promise<boolean> {
     const recipients = [...chosen.values()]
@@ -101,11 +107,11 @@ export async function forward(what: Forwarded | Forwarded[]): Promise<boolean> {
       hint_text('请先选接收人')
       return false
     }
-    const gone = await goneAmong(recipients)
+    const gone = await findEndedAmong(recipients)
     if (gone.length) {
-      // People and groups that are gone may have left the list, and their ticks with them: the choice forgets them here.
-      gone.forEach(one => chosen.delete(chatCode(one)))
-      hint_text(`没有转发：${GONE[gone[0].type]}，${namesOf(gone)}`)
+      // Former contacts may be missing from the list, so the user couldn't deselect them.
+      gone.forEach(one => chosen.delete(formatChatKey(one)))
+      hint_text(`没有转发：${REASONS[gone[0].type]}，${namesOf(gone)}`)
       return false
     }
     const missed = await deliver(recipients)
@@ -118,6 +124,6 @@ export async function forward(what: Forwarded | Forwarded[]): Promise<boolean> {
 
   let last = Promise.resolve(false)
   const forwarding: Forwarding = { chosen, send: () => last = run() }
-  // Who turns back while it is being sent doesn't stop it.
-  return await askPage<boolean>('/pages/dialog/repyList', {}, forwarding) ?? last.catch(() => false)
+  // If the user closes the picker while sending, the result still counts.
+  return await openPageForResult<boolean>('/pages/dialog/repyList', {}, forwarding) ?? last.catch(() => false)
 }

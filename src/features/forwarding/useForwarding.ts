@@ -5,8 +5,8 @@ import { hint_text } from '@/frame/overlays'
 import { usePage } from '@/frame/page'
 import { useSubmit } from '@/frame/submit'
 
-/** Opened by its address, a picker has nothing to send. */
-const withNothing = (): Forwarding => ({
+/** Used when the picker is opened by its URL, without anything to forward */
+const createEmptyForwarding = (): Forwarding => ({
   chosen: shallowReactive(new Map<string, Recipient>()),
   async send() {
     hint_text('没有要转发的内容')
@@ -14,10 +14,10 @@ const withNothing = (): Forwarding => ({
   },
 })
 
-/** What the pages have in common on which recipients are ticked: the choice goes along from one to the next. */
+/** State shared by the pages on which recipients are picked, so that the selection follows from one to the next */
 export function useForwarding() {
   const page = usePage<Forwarding, boolean>()
-  const forwarding = page.handover ?? withNothing()
-  const { is_load, submit } = useSubmit(forwarding.send, { close: () => page.answer(true) })
+  const forwarding = page.handover ?? createEmptyForwarding()
+  const { is_load, submit } = useSubmit(forwarding.send, { close: () => page.returnResult(true) })
   return { page, forwarding, chosen: forwarding.chosen, busy: is_load, send: submit }
 }

@@ -4,13 +4,13 @@ import { userCustomerInfo } from '@/api/login'
 import { signInForTest } from '@/data/testAccount'
 import { UserTable } from '@/db/contactTables'
 import { ReplyTable } from '@/db/messageTables'
-import { select } from '@/db/records'
+import { select } from '@/db/queries'
 import { acceptFriend } from './acceptFriend'
 
 vi.mock('@/api/friend')
 vi.mock('@/api/login')
 
-it('gives a new friend to nobody who has signed in meanwhile', async () => {
+it('doesn\'t add a new friend to an account that has signed in meanwhile', async () => {
   await signInForTest(7, '林夏')
   vi.mocked(agreeFriend).mockResolvedValue({ code: 200, message: '', data: undefined, timestamp: 1000 })
   vi.mocked(userCustomerInfo).mockRejectedValue(new Error('not signed in'))

@@ -3,10 +3,10 @@ import { deleteFriend as askToPart } from '@/api/friend'
 import { deleteReply } from '@/data/chats/conversations'
 import { deleteMessage } from '@/data/messages/messages'
 import { deleteFriend } from '@/data/people/users'
-import { database } from '@/db/session'
+import { database } from '@/db/currentDatabase'
 import { ACTION } from '@/wire/packets'
 
-/** Takes a friend off the list, with the chat. */
+/** Removes a friend and deletes their chat. */
 export async function endFriendship(id: Id): Promise<void> {
   const db = database()
   await askToPart(id)

@@ -1,17 +1,17 @@
 import type { Id } from '@/common/ids'
-import type { Database } from '@/db/engine'
+import type { Database } from '@/db/database'
 import type { GroupInfo } from '@/wire/group'
 import { getOwnGroup } from '@/api/group'
 import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
-import { loseGroup } from '@/data/people/forgetGroup'
-import { findMember, joinGroupMember, refreshGroup, setMemberType } from '@/data/people/groups'
-import { database } from '@/db/session'
+import { findMember, joinGroupMember, setMemberType, updateGroupFromServer } from '@/data/people/groups'
+import { endGroupChat } from '@/data/people/leaveGroup'
+import { database } from '@/db/currentDatabase'
 import { useUser } from '@/store/user'
 import { MANAGER, MEMBER, OWNER } from '@/wire/group'
 
-/** The user's own row is there, with the right rank, even if the first page of members lacks it. */
-async function keepOwnRank({ id, uid, manageList = [] }: GroupInfo, db: Database): Promise<void> {
+/** Saves the user's own role in the group, because the first page of members may not contain it. */
+async function saveOwnRole({ id, uid, manageList = [] }: GroupInfo, db: Database): Promise<void> {
   const me = useUser().user!
   const type = sameId(uid, me.id) ? OWNER : manageList.some(({ uid }) => sameId(uid, me.id)) ? MANAGER : MEMBER
   const row = await findMember(me.id, id, db)
@@ -21,14 +21,14 @@ async function keepOwnRank({ id, uid, manageList = [] }: GroupInfo, db: Database
     await setMemberType(me.id, id, type, db)
 }
 
-/** Takes over what the server says of a group, and answers it; nothing when the user isn't in it. */
+/** Loads a group from the server and stores it. Returns undefined if the user isn't in the group any more. */
 export async function fetchGroup(id: Id, db = database()): Promise<GroupInfo | undefined> {
   const { data } = await getOwnGroup(id)
   if (!data) {
-    await loseGroup(id, db)
+    await endGroupChat(id, db)
     return undefined
   }
-  await refreshGroup(data, db)
-  await keepOwnRank(data, db)
+  await updateGroupFromServer(data, db)
+  await saveOwnRole(data, db)
   return data
 }

@@ -3,14 +3,14 @@ import type { RobotRecord } from '@/wire/account'
 import { robotCreate, robotDel, robotDisable, robotEnable, uploadRobotLogo } from '@/api/account'
 import { getGroupInfo } from '@/api/group'
 import { deleteRobot, insertRobot, refreshGroupRobot } from '@/data/people/groups'
-import { database } from '@/db/session'
+import { database } from '@/db/currentDatabase'
 import { hint_text } from '@/frame/overlays'
-import { withinPoints } from '@/platform/shrink'
-import { FACE_POINTS } from '@/wire/upload'
+import { limitPixels } from '@/platform/compressPicture'
+import { MAX_AVATAR_PIXELS } from '@/wire/upload'
 
-/** The robots that bring messages of other programs into a group: at the server first, then here. */
+/** Robots post messages of other programs into a group. Each change goes to the server first, then to the local database. */
 
-/** Takes over which ones a group has. Nothing when the user isn't in it. */
+/** Loads the robots of a group and stores them. Returns undefined if the user isn't in the group. */
 export async function fetchRobots(groupId: Id): Promise<RobotRecord[] | undefined> {
   const db = database()
   const { data } = await getGroupInfo(groupId)
@@ -24,9 +24,9 @@ export async function fetchRobots(groupId: Id): Promise<RobotRecord[] | undefine
 export async function createRobot(robot: { groupId: number, name: string, webhook: string }, logo?: Blob): Promise<void> {
   const db = database()
   const { data } = await robotCreate(robot)
-  // Without its picture it is one all the same.
+  // The robot exists even if its picture couldn't be uploaded.
   if (logo)
-    await withinPoints(logo, FACE_POINTS).then(face => uploadRobotLogo(data.id, face)).catch(() => hint_text('机器人已创建，头像没有上传成功'))
+    await limitPixels(logo, MAX_AVATAR_PIXELS).then(face => uploadRobotLogo(data.id, face)).catch(() => hint_text('机器人已创建，头像没有上传成功'))
   await insertRobot({ ...data, groupId: robot.groupId }, db)
 }
 
@@ -36,7 +36,7 @@ export async function removeRobot(id: number): Promise<void> {
   await deleteRobot(id, db)
 }
 
-export async function turnRobot(robot: RobotRecord, on: boolean): Promise<void> {
+export async function setRobotEnabled(robot: RobotRecord, on: boolean): Promise<void> {
   const db = database()
   await (on ? robotEnable : robotDisable)(robot.id)
   await insertRobot({ ...robot, state: on ? 1 : 0 }, db)

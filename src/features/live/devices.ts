@@ -1,79 +1,82 @@
 import type { OwnMedia, PictureSize } from '@/features/media/ownMedia'
-import type { Facing } from '@/platform/capture'
+import type { CameraFacing } from '@/platform/captureMedia'
 import { effectScope, shallowReactive, watch, watchEffect } from 'vue'
 import { OwnDevices } from '@/features/media/ownMedia'
 import { toast } from '@/frame/overlays'
-import { beautify } from '@/platform/beautify'
-import { canCaptureScreen } from '@/platform/capture'
+import { applyBeautyFilter } from '@/platform/beautyFilter'
+import { canCaptureScreen } from '@/platform/captureMedia'
 
-/** Smoothing styles by their index, and the whitening; levels go from 0 to 9. */
-export interface Beauty {
+/** Strength of each smoothing style, by index, and of the whitening; levels go from 0 to 9 */
+export interface BeautyLevels {
   smooth: readonly [smooth: number, natural: number, third: number]
   white: number
 }
 
-/** 360p, 540p and 720p */
-export type Quality = 0 | 1 | 2
+/** 360p, 540p or 720p */
+export type VideoQuality = 0 | 1 | 2
 
-/** The camera, microphone and screen of whoever is on air, or about to be. Each operation that fails changes nothing and rejects. */
+/**
+ * Camera, microphone and screen sharing of someone who broadcasts or is about to. A failed operation rejects and
+ * changes nothing.
+ */
 export interface RoomDevices {
   readonly media: Readonly<OwnMedia>
-  readonly beauty: Readonly<Beauty>
-  readonly quality: Quality
-  /** The screen may still be shared in this visit. */
+  readonly beauty: Readonly<BeautyLevels>
+  readonly quality: VideoQuality
+  /** Whether the screen may still be shared during this live session; the number of times is limited */
   readonly canShare: boolean
   setCamera: (on: boolean) => Promise<void>
-  turnCamera: () => Promise<void>
-  setQuality: (quality: Quality) => Promise<void>
-  setBeauty: (beauty: Partial<Beauty>) => void
-  /** Resolves without a word when the user cancels the choice. */
+  switchCamera: () => Promise<void>
+  setQuality: (quality: VideoQuality) => Promise<void>
+  setBeauty: (beauty: Partial<BeautyLevels>) => void
+  /** Also resolves, without a message, when the user cancels the system's screen picker. */
   shareScreen: (isShared: boolean) => Promise<void>
 }
 
 const HEIGHTS = [360, 540, 720] as const
-const HIGHEST = 9
-/** What each style melts together */
-const GRAINS = [5, 3, 4] as const
-const MOST_SHARES = 4
+const MAX_LEVEL = 9
+/** Grain size of each smoothing style */
+const GRAIN_SIZES = [5, 3, 4] as const
+const MAX_SHARES = 4
 
 export class LiveDevices implements RoomDevices {
   readonly media = shallowReactive<{ -readonly [Name in keyof OwnMedia]: OwnMedia[Name] }>({ isMicrophoneOn: false, isCameraOn: false, isSharing: false, isSilenced: false, facing: 'user' })
   private readonly state = shallowReactive({
-    beauty: { smooth: [4, 0, 0], white: 4 } as Beauty,
-    quality: 0 as Quality,
+    beauty: { smooth: [4, 0, 0], white: 4 } as BeautyLevels,
+    quality: 0 as VideoQuality,
     shares: 0,
     direction: 1 as 0 | 1,
-    /** The system has taken the camera for a while, as from an app in the back. */
-    isDark: false,
+    /** The system has interrupted the camera, for example because the app is in the background. */
+    isCameraInterrupted: false,
   })
 
   private readonly own: OwnDevices
   private readonly scope = effectScope(true)
-  private retouched?: ReturnType<typeof beautify>
+  private beautified?: ReturnType<typeof applyBeautyFilter>
 
-  constructor(facing: Facing = 'user', quality: Quality = 0) {
+  constructor(facing: CameraFacing = 'user', quality: VideoQuality = 0) {
     this.state.quality = quality
     this.own = new OwnDevices(this.size(quality), facing, 'live')
     this.scope.run(() => {
       const { own: { media: own }, media } = this
       watchEffect(() => {
         const { sound, isMicrophoneOn, isCameraOn, isSharing, isSilenced, facing } = own
-        Object.assign(media, { sound, isMicrophoneOn, isCameraOn: isCameraOn && !this.state.isDark, isSharing, isSilenced, facing })
+        Object.assign(media, { sound, isMicrophoneOn, isCameraOn: isCameraOn && !this.state.isCameraInterrupted, isSharing, isSilenced, facing })
       }, { flush: 'sync' })
-      watch(() => [own.picture, own.isSharing] as const, ([picture, isSharing]) => this.show(picture, isSharing))
+      watch(() => [own.picture, own.isSharing] as const, ([picture, isSharing]) => this.updatePicture(picture, isSharing))
     })
   }
 
-  get beauty(): Beauty {
+  get beauty(): BeautyLevels {
     return this.state.beauty
   }
 
-  get quality(): Quality {
+  get quality(): VideoQuality {
     return this.state.quality
   }
 
   get canShare(): boolean {
-    return this.state.shares < MOST_SHARES && canCaptureScreen()
+    return this.state.shares < MAX_SHARES && canCaptureScreen()
   }
 
   setMicrophone(on: boolean): Promise<void> {
@@ -84,22 +87,22 @@ export class LiveDevices implements RoomDevices {
     return this.own.setCamera(on)
   }
 
-  /** Somebody else has closed the microphone; what its owner chose holds again afterwards. */
-  silence(isSilenced: boolean): void {
-    this.own.silence(isSilenced)
+  /** Mutes the microphone for the anchor or a manager. Afterwards the user's own choice applies again. */
+  setSilenced(isSilenced: boolean): void {
+    this.own.setSilenced(isSilenced)
   }
 
-  /** Off the seat: nothing of the user is heard, and the device is free. */
+  /** Stops sending sound and releases the microphone, when the user leaves the seat. */
   closeMicrophone(): void {
     this.own.closeMicrophone()
   }
 
-  async turnCamera(): Promise<void> {
-    await this.own.turnCamera()
+  async switchCamera(): Promise<void> {
+    await this.own.switchCamera()
     await this.setQuality(0)
   }
 
-  async setQuality(quality: Quality): Promise<void> {
+  async setQuality(quality: VideoQuality): Promise<void> {
     await this.own.setSize(this.size(quality))
     this.state.quality = quality
   }
@@ -109,7 +112,7 @@ export class LiveDevices implements RoomDevices {
     this.state.direction = direction
   }
 
-  setBeauty(beauty: Partial<Beauty>): void {
+  setBeauty(beauty: Partial<BeautyLevels>): void {
     this.state.beauty = { ...this.state.beauty, ...beauty }
   }
 
@@ -118,7 +121,7 @@ export class LiveDevices implements RoomDevices {
       return this.own.stopSharing()
     if (!canCaptureScreen())
       return toast('当前设备不支持共享桌面')
-    // Whoever cancels the choice knows it.
+    // Cancelling the screen picker also rejects; it needs no message.
     await this.own.share().then(() => {
       this.state.shares++
       toast('您已开启屏幕共享，可返回桌面操作')
@@ -128,30 +131,30 @@ export class LiveDevices implements RoomDevices {
   close(): void {
     this.own.close()
     this.scope.stop()
-    this.retouched?.stop()
+    this.beautified?.stop()
     this.media.picture = undefined
   }
 
-  private size(quality: Quality = 0, direction: 0 | 1 = this.state.direction): PictureSize {
+  private size(quality: VideoQuality = 0, direction: 0 | 1 = this.state.direction): PictureSize {
     const short = HEIGHTS[quality]
     const long = short * 16 / 9
     return direction ? { width: short, height: long } : { width: long, height: short }
   }
 
-  /** A screen is shown as it is, a face at its best. */
-  private show(picture: MediaStreamTrack | undefined, isSharing: boolean): void {
-    const former = this.retouched
-    this.state.isDark = !!picture?.muted
+  /** Applies the beauty filter to the camera, but not to a shared screen. */
+  private updatePicture(picture: MediaStreamTrack | undefined, isSharing: boolean): void {
+    const former = this.beautified
+    this.state.isCameraInterrupted = !!picture?.muted
     if (picture)
-      picture.onmute = picture.onunmute = () => this.state.isDark = picture.muted
-    this.retouched = picture && !isSharing
-      ? beautify(picture, () => {
+      picture.onmute = picture.onunmute = () => this.state.isCameraInterrupted = picture.muted
+    this.beautified = picture && !isSharing
+      ? applyBeautyFilter(picture, () => {
           const { smooth, white } = this.state.beauty
           const style = smooth.indexOf(Math.max(...smooth))
-          return { smooth: smooth[style] / HIGHEST, grain: GRAINS[style], white: white / HIGHEST }
+          return { smooth: smooth[style] / MAX_LEVEL, grain: GRAIN_SIZES[style], white: white / MAX_LEVEL }
         })
       : undefined
-    this.media.picture = this.retouched?.track ?? picture
+    this.media.picture = this.beautified?.track ?? picture
     former?.stop()
   }
 }

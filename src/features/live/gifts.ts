@@ -1,4 +1,4 @@
-import type { Recharge } from '@/api/diamonds'
+import type { DiamondPurchase } from '@/api/diamonds'
 import type { GiftAccount, ImGift } from '@/wire/live'
 import { shallowReactive, watch } from 'vue'
 import { isUnanswered, NO_CONNECTION } from '@/api/client'
@@ -6,73 +6,78 @@ import { userRecharge } from '@/api/diamonds'
 import { giftList, userGradeIntegral } from '@/api/live'
 import { clearPending } from '@/api/writes/pendingWrites'
 import { hint_text } from '@/frame/overlays'
-import { state } from '@/session/state'
+import { sessionState } from '@/session/sessionState'
 
-/** The gifts that there are, and the user's own account of them; both are loaded with the first room. */
+/** The available gifts and the user's diamond account, both loaded with the first live room */
 export const gifts = shallowReactive<{ list: readonly ImGift[], account?: GiftAccount }>({ list: [] })
 
-/** A gift got no answer: nobody knows what the account holds. */
-let isDoubtful = false
+/** A gift request got no response, so the balance in `gifts.account` may be wrong. */
+let isBalanceUncertain = false
 
-/** What the server has answered to a gift or a top-up */
+/** Stores the account that the server has returned after a gift or a top-up. */
 function setGiftAccount(account: GiftAccount): void {
   gifts.account = account
-  isDoubtful = false
+  isBalanceUncertain = false
 }
 
-/** Turns points into diamonds. */
-export async function buyDiamonds(recharge: Recharge) {
+export async function buyDiamonds(recharge: DiamondPurchase) {
   const bought = await userRecharge(recharge, gifts.account?.integralBalance)
   setGiftAccount({ grade: 0, expNum: 0, nextExpNum: 0, ...gifts.account, ...bought.data })
-  // The answer may be that of an earlier try, and the balance another one by now.
-  isDoubtful = true
+  // After a retry the response may be that of the earlier attempt, with an outdated balance.
+  isBalanceUncertain = true
   loadGifts(true)
   return bought
 }
 
-/** What is missing is asked for, after a failure by the next room. */
+/** Loads the gift list and the account unless they are there already. After a failure, entering the next room tries again. */
 export async function loadGifts(quiet = false): Promise<void> {
-  const [list, account] = await Promise.allSettled([gifts.list.length ? undefined : giftList(quiet), gifts.account && !isDoubtful ? undefined : userGradeIntegral(quiet)])
+  const [list, account] = await Promise.allSettled([gifts.list.length ? undefined : giftList(quiet), gifts.account && !isBalanceUncertain ? undefined : userGradeIntegral(quiet)])
   if (list.status === 'fulfilled' && list.value)
     gifts.list = list.value.data
   if (account.status === 'fulfilled' && account.value)
     setGiftAccount(account.value.data)
 }
 
-/** What gifts have cost since the app was started, as far as it knows */
-let paid = 0
-/** Answers to gifts may overtake each other; the balance is that of the last gift. */
-let [asked, answered] = [0, 0]
+/** Diamonds spent on gifts since the app was started, as far as confirmed */
+let totalSpent = 0
+/**
+ * Counters of gift requests and of the latest response applied: responses may arrive out of order, and an older one
+ * must not overwrite the balance.
+ */
+let [requestCount, appliedRequest] = [0, 0]
 
-/** Gives something for diamonds. When no answer comes, the account tells whether it was given: nobody has to try that out with a second gift. */
-export async function payDiamonds(price: number, give: () => Promise<GiftAccount>): Promise<void> {
-  const turn = ++asked
-  const [before, paidBefore, wasDoubtful] = [gifts.account?.integralBalance ?? 0, paid, isDoubtful]
-  const account = await give().catch(async (error) => {
+/**
+ * Sends a gift and updates the balance. When no response comes, checks the balance to find out whether the gift was
+ * paid, so that the user needn't risk paying twice.
+ */
+export async function payWithDiamonds(price: number, sendGift: () => Promise<GiftAccount>): Promise<void> {
+  const requestId = ++requestCount
+  const [before, paidBefore, wasDoubtful] = [gifts.account?.integralBalance ?? 0, totalSpent, isBalanceUncertain]
+  const account = await sendGift().catch(async (error) => {
     if (!isUnanswered(error))
       throw error
-    isDoubtful = true
+    isBalanceUncertain = true
     const { data } = await userGradeIntegral()
     clearPending('gift')
-    const others = paid - paidBefore
+    const others = totalSpent - paidBefore
     if (data.integralBalance <= before - others - price)
       return data
     setGiftAccount(data)
     hint_text(NO_CONNECTION)
     throw error
   })
-  paid += price
-  // Who sees what is left after a gift and buys more wants more.
+  totalSpent += price
+  // The user has seen the new balance: buying diamonds from now on is a new purchase, not a retry.
   clearPending('diamonds')
-  if (turn < answered)
+  if (requestId < appliedRequest)
     return
-  answered = turn
+  appliedRequest = requestId
   setGiftAccount(account)
   if (wasDoubtful) {
-    // It may be the answer to the earlier try.
-    isDoubtful = true
+    // After a retry the response may be that of the earlier attempt.
+    isBalanceUncertain = true
     loadGifts(true)
   }
 }
 
-watch(() => state.phase, phase => phase === 'out' && (gifts.account = undefined))
+watch(() => sessionState.phase, phase => phase === 'out' && (gifts.account = undefined))

@@ -1,20 +1,20 @@
 import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
-import { raise } from '@/frame/news'
+import { emitAppEvent } from '@/frame/appEvents'
 import { ACTION } from '@/wire/packets'
-import { present } from './present'
+import { currentRoom } from './currentRoom'
 
-declare module '@/frame/news' {
-  interface News {
-    /** An anchor whom the user follows has begun or ended a broadcast. */
+declare module '@/frame/appEvents' {
+  interface AppEvents {
+    /** An anchor followed by the user has started or ended a broadcast. */
     FollowliveBroadcastList: void
   }
 }
 
-/** Takes the packets of live rooms. They are for the room that is open, and leave nothing behind. */
+/** Handles live room packets from the message channel. They concern only the open room, and nothing is stored. */
 export function liveMsg(packet: SocketPacket): void {
   if (sameId(packet.action, ACTION.liveFollowed))
-    raise('FollowliveBroadcastList')
+    emitAppEvent('FollowliveBroadcastList')
   else
-    present.value?.hear(packet)
+    currentRoom.value?.receive(packet)
 }

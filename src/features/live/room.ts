@@ -1,57 +1,56 @@
 import type { RoomDevices } from './devices'
-import type { Picture } from '@/features/media/picture'
+import type { DisplayableVideo } from '@/features/media/picture'
 import type { AnchorEndData, AudiencePage, ImRoomInfo, ImUserInfo, RoomManager, RoomUserCard } from '@/wire/live'
 
-/** What a room says and shows in one line of its chat */
-export interface RoomLine {
-  /** Its own among the lines of a visit */
+/** One message in a room's chat: text, danmaku, gift or notice */
+export interface RoomMessage {
+  /** Unique within a live session */
   key: number
   kind: 'chat' | 'danmaku' | 'gift' | 'notice'
-  /** Who says it; nothing for a notice */
+  /** The sender's user id; missing for notices */
   id?: number
-  /** "主播" for what others read of the anchor */
+  /** "主播" (anchor) when viewers read the anchor's messages */
   name: string
   content: string
   isSuper: boolean
-  /** Nothing shows no badge. */
+  /** Without a grade no badge is shown. */
   grade?: number
-  /** Of a danmaku: 1 the anchor, 2 a manager, 3 and 4 members of the two platforms */
+  /** For danmaku: 1 anchor, 2 manager, 3 and 4 members of the two platforms */
   symbol?: number
-  /** Without a picture when the list of gifts doesn't know it */
+  /** `image` is missing when the gift list doesn't contain the gift. */
   gift?: { id: number, image?: string, count: number }
 }
 
-/** The latest who came or went */
-export interface EntryLine {
+/** The latest "came in" or "left" notice */
+export interface EntryNotice {
   name: string
   content: '来了' | '离开了'
   grade: number
   isSuper: boolean
 }
 
-/** A guest on a seat; the anchor's isn't among them. */
+/** A seat taken by a guest; the anchor's own seat isn't in this list. */
 export interface RoomSeat {
   index: number
   userId: number
   userName: string
   isSuper: boolean
-  /** Anchor or managers have closed the microphone. */
+  /** Muted by the anchor or a manager */
   isBanned: boolean
-  /** Nothing is heard, for whichever reason. */
+  /** Muted for any reason */
   isBanMute: boolean
 }
 
-/** Somebody asks the anchor for a seat. */
+/** A viewer's request to the anchor for a seat */
 export interface SeatApplication {
   requestId: string
   userId: number
   userName: string
 }
 
-/** The user is asked to take a seat. */
 export interface SeatInvitation {
   requestId: string
-  /** By the anchor, or else by a manager */
+  /** From the anchor, otherwise from a manager */
   isByAnchor: boolean
 }
 
@@ -60,76 +59,76 @@ export interface RoomGuest {
   userName: string
 }
 
-/** Why a visit has ended */
+/** Why a live session has ended */
 export type RoomEnd
-  /** The user wanted it, or opened another room; or has gone on with it on another device. */
+  /** The user left, opened another room, or joined this room on another device. */
   = | { by: 'user' | 'elsewhere' }
-  /** The anchor's own room: its figures, or nothing when the server didn't give them */
+  /** The anchor has ended the room; `figures` are its statistics, if the server returned them. */
     | { by: 'anchor', figures?: AnchorEndData }
-  /** The anchor has ended it while the user was in it. */
+  /** The anchor ended the room while the user was watching. */
     | { by: 'dismissed' }
-  /** It had ended before the user came in. */
+  /** The room had ended before the user joined. */
     | { by: 'over' }
-  /** Taken out of the room, or on the anchor's black list */
+  /** Removed from the room, or on the anchor's block list */
     | { by: 'kickedOut' | 'shielding' }
-  /** A password is asked first: such a room is entered by its own page. */
+  /** The room requires a password, which a separate page asks for. */
     | { by: 'password' }
-  /** The server let nobody in, or the connection is gone for good. */
+  /** The server refused entry, or the connection is lost for good. */
     | { by: 'failure' }
 
 export type OwnSeat = 'none' | 'asked' | 'taken'
 
 export interface RoomState {
-  /** 'ended': the room is over or closed to the user; 'left': the user isn't in it any more */
+  /** 'ended': the room is over or closed to the user; 'left': the user has left it */
   phase: 'entering' | 'in' | 'ended' | 'left'
   end?: RoomEnd
-  /** Missing until it has come */
+  /** Undefined until it's loaded */
   info?: ImRoomInfo
 
   isManager: boolean
   isSuper: boolean
   isFollowing: boolean
 
-  /** What of the anchor is seen: the own camera for the anchor. Sound plays by itself. */
-  picture?: Picture
-  /** As people see themselves */
+  /** The anchor's video; for anchors, their own camera. Sound plays separately. */
+  picture?: DisplayableVideo
+  /** Show the picture mirrored, as people know themselves from a mirror. */
   isMirrored: boolean
-  /** A screen, of which nothing may be cut off */
+  /** The picture is a shared screen, which must not be cropped. */
   isScreen: boolean
   direction: 0 | 1
-  /** No picture comes, or in a voice room the anchor is gone. */
+  /** The anchor's video is missing; in a voice room, the anchor is disconnected. */
   isAnchorAway: boolean
   isAnchorMuted: boolean
 
-  /** Who have watched and who do, the faces for the top bar, likes, and for the anchor the diamonds */
+  /** Viewers in total (`seen`) and now (`total`), avatars for the top bar, likes, and for the anchor the diamonds received */
   figures: { seen: number, total: number, people: { uid: number, avatar: string }[], likes: number, diamonds: number }
-  /** The newest first; replaced as a whole once a second, never longer than `MOST_LINES` */
-  lines: readonly RoomLine[]
-  entry?: EntryLine
+  /** Newest first; replaced as a whole once a second, at most `MAX_CHAT_LINES` long */
+  lines: readonly RoomMessage[]
+  entry?: EntryNotice
   canSendDanmaku: boolean
 
   seats: readonly RoomSeat[]
   ownSeat: OwnSeat
   ownMicrophone: 'banned' | 'muted' | 'open'
   applications: readonly SeatApplication[]
-  /** Applications that nobody has looked at */
+  /** Number of seat applications that the anchor hasn't opened yet */
   newApplications: number
   invitation?: SeatInvitation
-  /** Who speaks at the moment, the anchor too */
-  loud: ReadonlySet<number>
+  /** User ids of the people speaking right now, including the anchor */
+  speaking: ReadonlySet<number>
 
   managers: readonly RoomManager[]
 }
 
-/** What happens for a moment and is shown for a while */
-export interface RoomMoments {
-  /** So many likes of others: hearts */
+/** Short events that are displayed as animations */
+export interface RoomEffects {
+  /** Number of new likes from others */
   hearts: number
   gift: { userId: number, userName: string, avatar: string, giftId: number, num: number }
-  /** Somebody of a high grade has come in; the own entrance may interrupt another. */
+  /** A viewer of a high grade has joined. The banner for the user's own entry may interrupt another. */
   banner: { name: string, grade: number, isOwn: boolean }
-  /** One a second at most, and none while the screen is clear */
-  danmaku: RoomLine
+  /** At most one a second, and none while the user has cleared the screen */
+  danmaku: RoomMessage
 }
 
 export interface UserCard extends RoomUserCard {
@@ -138,65 +137,68 @@ export interface UserCard extends RoomUserCard {
 }
 
 /**
- * One visit of a room, from the door on: what its bodies and sheets draw, and everything that they can ask for.
- * An operation resolves when the server has agreed and rejects when it hasn't; why, the user has read by then.
- * What the room says by itself ("已同意上麦", "您成为了管理员") it shows itself.
+ * A live session, from joining to leaving: the state that the room's components display, and its operations. Each
+ * resolves when the server has accepted and rejects otherwise, after showing the reason. The room shows its own
+ * messages, such as "已同意上麦" or "您成为了管理员".
  */
 export interface Room {
   readonly id: number
   readonly isAnchor: boolean
   readonly state: Readonly<RoomState>
-  /** Own microphone, camera and screen */
+  /** The user's own microphone, camera and screen sharing */
   readonly devices: RoomDevices
-  /** Ends with the component that listens, or with the returned function. */
-  on: <K extends keyof RoomMoments>(name: K, listener: (moment: RoomMoments[K]) => void) => () => void
+  /** Listens until the calling component unmounts or the returned function is called. */
+  on: <K extends keyof RoomEffects>(name: K, listener: (effect: RoomEffects[K]) => void) => () => void
 
-  /** Goes out, the anchor by ending the room, and leads on to where one goes then. */
-  quit: () => Promise<void>
-  /** Goes out and leaves the pages as they are: another room follows. */
+  /** Leaves the room, which ends it if the user is the anchor, and opens the page that follows. */
+  leaveAndNavigate: () => Promise<void>
+  /** Leaves the room without navigating, because another room follows. */
   leave: () => void
 
-  /** Danmaku wait while the screen is clear. */
+  /** While the screen is cleared, danmaku wait. */
   clearScreen: (isClear: boolean) => void
-  /** Answers false when the text has to stay in its field; why, the user reads. */
-  say: (text: string, isDanmaku?: boolean) => Promise<boolean>
-  /** Likes, counted for everybody; the own hearts are shown at the tap. */
-  like: (count: number) => Promise<void>
-  give: (giftId: number, count: number) => Promise<void>
+  /** Returns false when sending failed, after showing the reason; the text should then stay in its field. */
+  sendMessage: (text: string, isDanmaku?: boolean) => Promise<boolean>
+  /** Sends likes. The user's own hearts are animated at the tap, not here. */
+  sendLikes: (count: number) => Promise<void>
+  sendGift: (giftId: number, count: number) => Promise<void>
   follow: (userId: number, isFollowed: boolean) => Promise<void>
 
-  /** Asks for a seat. The anchor must be followed first: 'follow' then, and `applyAsFan` does both. 'refused' is the microphone, and nothing was done. */
-  apply: () => Promise<'asked' | 'follow' | 'waiting' | 'refused'>
-  applyAsFan: () => Promise<'asked' | 'refused'>
+  /**
+   * Applies for a seat. Returns 'follow' if the user has to follow the anchor first: `followAndApply` does both.
+   * 'refused': no microphone available; nothing was sent.
+   */
+  applyForSeat: () => Promise<'asked' | 'follow' | 'waiting' | 'refused'>
+  followAndApply: () => Promise<'asked' | 'refused'>
   answerInvitation: (isAccepted: boolean) => Promise<void>
   leaveSeat: () => Promise<void>
-  /** The own microphone, of the anchor and on a seat */
-  mute: (isMuted: boolean) => Promise<void>
+  /** Mutes the user's own microphone. */
+  setMuted: (isMuted: boolean) => Promise<void>
 
-  /** For anchor and managers. */
-  lookAtApplications: () => Promise<void>
-  accept: (application: SeatApplication) => Promise<void>
-  invite: (userId: number) => Promise<void>
-  /** Who is in the room and could be invited; `next` is missing on the last page. */
-  guests: (next?: number) => Promise<{ people: RoomGuest[], next?: number }>
-  takeOff: (userId: number) => Promise<void>
-  ban: (userId: number, isBanned: boolean) => Promise<void>
-  /** For two hours */
-  forbid: (userId: number) => Promise<void>
-  shutOut: (userId: number) => Promise<void>
+  /** Loads the seat applications and marks them as read; for the anchor and managers. */
+  openApplications: () => Promise<void>
+  acceptApplication: (application: SeatApplication) => Promise<void>
+  inviteToSeat: (userId: number) => Promise<void>
+  /** Returns a page of viewers who could be invited to a seat; `next` is missing on the last page. */
+  fetchGuests: (next?: number) => Promise<{ people: RoomGuest[], next?: number }>
+  removeFromSeat: (userId: number) => Promise<void>
+  muteMicrophone: (userId: number, isBanned: boolean) => Promise<void>
+  /** Disables the viewer's chat for two hours. */
+  disableChatFor: (userId: number) => Promise<void>
+  ban: (userId: number) => Promise<void>
 
-  /** For the anchor. */
+  /** The following four are for the anchor only. */
   loadManagers: () => Promise<void>
-  appoint: (userId: number) => Promise<void>
-  dismiss: (userId: number) => Promise<void>
+  addManager: (userId: number) => Promise<void>
+  removeManager: (userId: number) => Promise<void>
   setDirection: (direction: 0 | 1) => Promise<void>
 
-  /** For super users: ends the room, or keeps the anchor off the air (see `BAN_TIMES`). */
-  close: () => Promise<void>
-  keepOffAir: (stopType: number) => Promise<void>
+  /** For super users: closes the room, or bans the anchor from broadcasting (`stopType`: see `BAN_DURATIONS`). */
+  closeRoom: () => Promise<void>
+  banFromBroadcasting: (stopType: number) => Promise<void>
 
-  audience: () => Promise<AudiencePage>
-  card: (userId: number) => Promise<UserCard>
+  fetchAudience: () => Promise<AudiencePage>
+  fetchUserCard: (userId: number) => Promise<UserCard>
 }
 
 export type { ImUserInfo }

@@ -23,9 +23,9 @@ async function join(own: OwnMedia) {
 }
 
 it.each<[string, Partial<OwnMedia>]>([
-  ['muted by its owner', { isMicrophoneOn: false }],
-  ['silenced by a host', { isSilenced: true }],
-])('never lets a microphone be heard that is %s', async (_, state) => {
+  ['muted by the user', { isMicrophoneOn: false }],
+  ['muted by the host', { isSilenced: true }],
+])('never transmits a microphone that is %s', async (_, state) => {
   const own = devices(state)
   const sound = own.sound!
   const { connection, receives } = await join(own)
@@ -41,7 +41,7 @@ it.each<[string, Partial<OwnMedia>]>([
   await receives(false)
 })
 
-it('keeps the devices open when the connection ends, and publishes them again', async () => {
+it('keeps the devices open when the connection ends, and publishes them again after rejoining', async () => {
   const own = devices()
   const first = await join(own)
   await first.receives(true)
@@ -50,7 +50,7 @@ it('keeps the devices open when the connection ends, and publishes them again', 
   const next = await join(own)
   await next.receives(true)
 
-  // As a browser does when somebody taps a phone number
+  // Browsers fire this event when a phone number is tapped.
   page.dispatchEvent(new Event('beforeunload'))
   await next.receives(true)
   expect(next.connection.isOpen).toBe(true)

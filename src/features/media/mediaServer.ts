@@ -1,22 +1,22 @@
 import type { RemoteParticipant } from 'livekit-client'
 import type { OwnMedia } from './ownMedia'
-import type { Devices } from './peer'
-import type { Picture } from './picture'
+import type { DeviceState } from './peer'
+import type { DisplayableVideo } from './picture'
 import { ConnectionState, DisconnectReason, LocalAudioTrack, Room, RoomEvent, Track } from 'livekit-client'
 import { effectScope, shallowReactive, watch } from 'vue'
-import { turns } from '@/common/flow/turns'
+import { createQueue } from '@/common/flow/createQueue'
 import { siteinfo } from '@/config/siteinfo'
-import { whenClosing } from '@/platform/life'
-import { isHeard } from './tile'
+import { beforePageCloses } from '@/platform/appLifecycle'
+import { isAudible } from './tile'
 
 const { Microphone, Camera, ScreenShare } = Track.Source
 
-/** What is received of somebody else in the room. Changes in place. */
+/** What is received from another participant. Reactive: changes in place. */
 interface RemoteMedia {
   sound?: MediaStreamTrack
-  /** The camera's, or the screen's while that is shared */
-  picture?: Picture
-  devices?: Devices
+  /** The shared screen while there is one, otherwise the camera */
+  picture?: DisplayableVideo
+  devices?: DeviceState
   link: 'connected'
 }
 
@@ -27,27 +27,27 @@ export interface RemotePerson {
 }
 
 export interface MediaServerListener {
-  /** Also called for those who are in the room already. */
+  /** Also called for people who are in the room already */
   joined: (person: RemotePerson) => void
   left: (id: number) => void
-  /** The client reconnects by itself (`true`), and has succeeded (`false`). */
+  /** The connection is interrupted and reconnects by itself (`true`), or is restored (`false`). */
   reconnecting?: (isReconnecting: boolean) => void
   metadata?: (text: string) => void
-  /** Data that the server has sent, not another participant */
+  /** Data sent by the server, not by another participant */
   data?: (text: string) => void
-  /** The connection has ended and nobody here wanted that. `isReplaced`: the same user has joined once more. */
+  /** The connection was lost. `isReplaced`: because the same user has joined on another device */
   lost: (isReplaced: boolean) => void
 }
 
 export interface MediaServerSession {
-  /** Sends the user's devices as they are, from now on. */
+  /** Publishes the user's devices and keeps them up to date. */
   publish: (own: OwnMedia) => void
   leave: () => void
 }
 
 const connected = new Set<Room>()
-// The client would also disconnect on `beforeunload`, which a tapped phone number fires, too.
-whenClosing(() => connected.forEach(disconnect))
+// The client's own option would also disconnect on `beforeunload`, which browsers fire when a phone number is tapped.
+beforePageCloses(() => connected.forEach(disconnect))
 
 function disconnect(room: Room): void {
   room.disconnect(false).catch(error => console.debug('media server', error))
@@ -61,22 +61,22 @@ function publishDevices(room: Room, own: OwnMedia): () => void {
   async function publish(track: MediaStreamTrack, source: Track.Source): Promise<void> {
     if (source !== Microphone)
       return void await localParticipant.publishTrack(track, { source })
-    // `publishTrack` enables a plain track: a muted microphone would be heard until the next change.
+    // `publishTrack` would unmute a plain track, so a muted microphone could be heard until the next change.
     const sound = new LocalAudioTrack(track, undefined, true)
-    if (!isHeard(own))
+    if (!isAudible(own))
       await sound.mute()
     await localParticipant.publishTrack(sound, { source })
   }
 
-  /** Compares what is published with the devices as they are by now. */
+  /** Publishes or unpublishes a track so that it matches the user's devices. */
   async function update(kind: Track.Kind, track: MediaStreamTrack | undefined, source: Track.Source): Promise<void> {
-    // The client stops a track that waits too long for the connection. `Reconnected` leads here again.
+    // The client stops tracks that wait too long for the connection. The `Reconnected` event calls this again.
     if (room.state !== ConnectionState.Connected)
       return
-    const former = [...localParticipant.trackPublications.values()].find(publication => publication.kind === kind)
-    const isPublished = former?.track?.mediaStreamTrack === track && former?.source === source
-    if (former?.track && !isPublished)
-      await localParticipant.unpublishTrack(former.track, false)
+    const published = [...localParticipant.trackPublications.values()].find(publication => publication.kind === kind)
+    const isPublished = published?.track?.mediaStreamTrack === track && published?.source === source
+    if (published?.track && !isPublished)
+      await localParticipant.unpublishTrack(published.track, false)
     if (track?.readyState === 'live' && !isPublished)
       await publish(track, source)
   }
@@ -84,20 +84,20 @@ function publishDevices(room: Room, own: OwnMedia): () => void {
   async function updateSound(): Promise<void> {
     await update(Track.Kind.Audio, own.sound, Microphone)
     const microphone = localParticipant.getTrackPublication(Microphone)
-    await (isHeard(own) ? microphone?.unmute() : microphone?.mute())
+    await (isAudible(own) ? microphone?.unmute() : microphone?.mute())
   }
 
   const updatePicture = () => update(Track.Kind.Video, own.picture, own.isSharing ? ScreenShare : Camera)
 
-  function follow(devices: () => unknown[], work: () => Promise<void>): void {
-    const inTurn = turns()
-    const enqueue = () => inTurn(work).catch(error => console.error('publish', error))
+  function publishOnChange(devices: () => unknown[], work: () => Promise<void>): void {
+    const enqueueTask = createQueue()
+    const enqueue = () => enqueueTask(work).catch(error => console.error('publish', error))
     watch(devices, enqueue, { immediate: true })
     room.on(RoomEvent.Reconnected, enqueue)
   }
   scope.run(() => {
-    follow(() => [own.sound, isHeard(own)], updateSound)
-    follow(() => [own.picture, own.isSharing], updatePicture)
+    publishOnChange(() => [own.sound, isAudible(own)], updateSound)
+    publishOnChange(() => [own.picture, own.isSharing], updatePicture)
   })
   return () => scope.stop()
 }
@@ -126,7 +126,7 @@ export async function joinMediaServer(token: string, listener: MediaServerListen
     state.picture = participant.getTrackPublication(isSharing ? ScreenShare : Camera)?.track
   }
 
-  /** Tells who has joined or left. While the client reconnects, its own list is empty. */
+  /** Reports people who have joined or left. Does nothing while reconnecting, because the client's own list is empty then. */
   function updatePeople(): void {
     if (hasLeft || room.state !== ConnectionState.Connected)
       return
@@ -154,7 +154,7 @@ export async function joinMediaServer(token: string, listener: MediaServerListen
     .on(RoomEvent.TrackUnmuted, (_, participant) => readMedia(participant as RemoteParticipant))
     .on(RoomEvent.RoomMetadataChanged, text => listener.metadata?.(text))
     .on(RoomEvent.DataReceived, (bytes, participant, _kind, _topic, _encryption, identity) => {
-      // A participant could claim anything in the name of others.
+      // Ignores data from participants, who could pretend to be somebody else.
       if (!participant && !identity)
         listener.data?.(new TextDecoder().decode(bytes))
     })

@@ -1,20 +1,20 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { capture } from '@/platform/capture'
+import { captureMedia } from '@/platform/captureMedia'
 import { OwnDevices } from './ownMedia'
 
-vi.mock('@/platform/capture')
-vi.mock('@/platform/inBack', () => ({ goOnInBack: () => () => {} }))
+vi.mock('@/platform/captureMedia')
+vi.mock('@/platform/background', () => ({ keepRunningInBackground: () => () => {} }))
 
 interface Device {
   kind: string
   isOpen: boolean
 }
 
-/** Devices that take their time, as after a question to the user: each opens when the test says so. */
+/** Fake devices that open only when the test calls `opens`, as if the user were still being asked for permission */
 const opening: { device: Device, opens: () => void }[] = []
 beforeEach(() => {
   opening.length = 0
-  vi.mocked(capture).mockImplementation(wish => new Promise((resolve) => {
+  vi.mocked(captureMedia).mockImplementation(wish => new Promise((resolve) => {
     const device = { kind: wish.sound ? 'audio' : 'video', isOpen: true, stop: () => void (device.isOpen = false) }
     opening.push({ device, opens: () => resolve([device as unknown as MediaStreamTrack]) })
   }))
@@ -22,12 +22,12 @@ beforeEach(() => {
 
 it.each<[string, (own: OwnDevices) => Promise<void>, (own: OwnDevices) => unknown]>([
   ['a camera', own => own.setCamera(true), own => own.setCamera(false)],
-  ['a camera that the call opens', own => own.open({ microphone: false, camera: true }), own => own.setCamera(false)],
+  ['a camera opened at the start of the call', own => own.open({ microphone: false, camera: true }), own => own.setCamera(false)],
   ['a microphone', own => own.setMicrophone(true), own => own.setMicrophone(false)],
-  ['a microphone that the call opens', own => own.open({ microphone: true, camera: false }), own => own.setMicrophone(false)],
+  ['a microphone opened at the start of the call', own => own.open({ microphone: true, camera: false }), own => own.setMicrophone(false)],
   ['a microphone whose call has ended', own => own.setMicrophone(true).catch(() => {}), own => own.close()],
-  ['a microphone that isn\'t needed any more', own => own.setMicrophone(true), own => own.closeMicrophone()],
-])('closes %s that is still about to open', async (_, open, close) => {
+  ['a microphone that is no longer needed', own => own.setMicrophone(true), own => own.closeMicrophone()],
+])('closes %s that is still opening', async (_, open, close) => {
   const own = new OwnDevices({ width: 360, height: 640 })
   const opened = open(own)
   const closed = close(own)
@@ -37,7 +37,7 @@ it.each<[string, (own: OwnDevices) => Promise<void>, (own: OwnDevices) => unknow
   expect(own.media).toMatchObject({ isCameraOn: false, isMicrophoneOn: false, picture: undefined, sound: undefined })
 })
 
-it('opens a camera again that was closed too soon', async () => {
+it('opens the camera again after it was closed while opening', async () => {
   const own = new OwnDevices({ width: 360, height: 640 })
   const opened = own.setCamera(true)
   own.setCamera(false)
@@ -47,22 +47,22 @@ it('opens a camera again that was closed too soon', async () => {
   expect(own.media.isCameraOn).toBe(true)
 })
 
-it('keeps a microphone silent that was closed by the host before it opened', async () => {
+it('keeps a microphone silent if the host mutes it before it has opened', async () => {
   const own = new OwnDevices({ width: 360, height: 640 })
   const opened = own.open({ microphone: true, camera: false })
-  own.silence(true)
+  own.setSilenced(true)
   opening[0].opens()
   await opened
   expect(own.media).toMatchObject({ isMicrophoneOn: true, isSilenced: true, sound: { enabled: false } })
-  own.silence(false)
+  own.setSilenced(false)
   expect(own.media.sound!.enabled).toBe(true)
 })
 
 it.each([
-  ['with the same device on the way', { microphone: true, camera: false }, [0, 1]],
-  ['with the same device on the way, which is quicker', { microphone: true, camera: false }, [1, 0]],
-  ['with a camera on the way', { microphone: false, camera: true }, [1, 0]],
-])('leaves no microphone open behind a call in which it was tapped %s', async (_, wish, order) => {
+  ['while the same device was opening', { microphone: true, camera: false }, [0, 1]],
+  ['while the same device was opening and finished first', { microphone: true, camera: false }, [1, 0]],
+  ['while a camera was opening', { microphone: false, camera: true }, [1, 0]],
+])('leaves no microphone open after a call in which it was tapped %s', async (_, wish, order) => {
   const own = new OwnDevices({ width: 360, height: 640 })
   const all = [own.open(wish), own.setMicrophone(true)]
   order.forEach(one => opening[one].opens())
@@ -80,7 +80,7 @@ it('opens the microphone that was tapped just before the call opened its camera'
   expect(own.media).toMatchObject({ isMicrophoneOn: true, isCameraOn: true })
 })
 
-it('shows a microphone that was unplugged as closed, and opens another one', async () => {
+it('shows an unplugged microphone as off, and can open another one', async () => {
   const own = new OwnDevices({ width: 360, height: 640 })
   const opened = own.setMicrophone(true)
   opening[0].opens()

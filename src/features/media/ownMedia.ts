@@ -1,30 +1,30 @@
-import type { CaptureWish, Facing } from '@/platform/capture'
-import type { InBack } from '@/platform/inBack'
+import type { BackgroundReason } from '@/platform/background'
+import type { CameraFacing, CaptureOptions } from '@/platform/captureMedia'
 import { shallowReactive } from 'vue'
-import { capture, captureScreen } from '@/platform/capture'
-import { goOnInBack } from '@/platform/inBack'
+import { keepRunningInBackground } from '@/platform/background'
+import { captureMedia, captureScreen } from '@/platform/captureMedia'
 
 export interface PictureSize {
   width: number
   height: number
 }
 
-/** What this device gives to the others. Whoever sends it follows `sound` and `picture`: they change while a call goes on. */
+/** The microphone, camera and shared screen that this device sends. Reactive: `sound` and `picture` may change during a call. */
 export interface OwnMedia {
   readonly sound?: MediaStreamTrack
-  /** The camera's, or the screen's while that is shared */
+  /** The shared screen while there is one, otherwise the camera */
   readonly picture?: MediaStreamTrack
   readonly isMicrophoneOn: boolean
   readonly isCameraOn: boolean
   readonly isSharing: boolean
-  readonly facing: Facing
-  /** Somebody else has closed the microphone: its switch keeps its place, but nothing is heard. */
+  readonly facing: CameraFacing
+  /** Muted by somebody else: `isMicrophoneOn` keeps the user's choice, but no sound is sent. */
   readonly isSilenced: boolean
 }
 
 /**
- * The microphone, camera and screen of one call or meeting. Each operation that fails leaves everything as it was
- * and rejects; one that is asked for while another runs does nothing, unless it closes something: that always holds.
+ * The microphone, camera and screen sharing of one call or meeting. A failed operation changes nothing and rejects.
+ * While one operation runs, others are ignored, except for those that close a device.
  */
 export class OwnDevices {
   readonly media = shallowReactive<{ -readonly [Name in keyof OwnMedia]: OwnMedia[Name] }>({
@@ -41,156 +41,159 @@ export class OwnDevices {
   private screen?: MediaStreamTrack
   private isBusy = false
   private isClosed = false
-  /** Closed while it was about to open, or to turn */
-  private isCameraUnwanted = false
-  /** Count what was wished of each device: the last wish holds, however long the device takes. */
-  private microphoneWish = 0
-  private cameraWish = 0
-  private endInBack?: () => void
+  /** The camera was turned off while it was opening or switching. */
+  private closesCameraWhenReady = false
+  /** Number of requests for each device: when an earlier request finishes late, its device is closed again. */
+  private microphoneRequest = 0
+  private cameraRequest = 0
+  private stopBackgroundMode?: () => void
 
-  constructor(private size: PictureSize, facing: Facing = 'user', private readonly inBack: InBack = 'call') {
+  constructor(private size: PictureSize, facing: CameraFacing = 'user', private readonly backgroundReason: BackgroundReason = 'call') {
     this.media.facing = facing
   }
 
   async open({ microphone, camera }: { microphone: boolean, camera: boolean }): Promise<void> {
     if (!microphone && !camera)
       return
-    const wishes = { audio: microphone && ++this.microphoneWish, video: camera && ++this.cameraWish }
-    const tracks = await this.capture({ sound: microphone || undefined, picture: camera ? this.wish() : undefined })
+    const requests = { audio: microphone && ++this.microphoneRequest, video: camera && ++this.cameraRequest }
+    const tracks = await this.capture({ sound: microphone || undefined, picture: camera ? this.cameraOptions() : undefined })
     for (const track of tracks) {
-      if (track.kind === 'video' && wishes.video === this.cameraWish)
-        this.showCamera(track)
-      else if (track.kind === 'audio' && wishes.audio === this.microphoneWish)
-        this.takeSound(track, true)
+      if (track.kind === 'video' && requests.video === this.cameraRequest)
+        this.setCameraTrack(track)
+      else if (track.kind === 'audio' && requests.audio === this.microphoneRequest)
+        this.setSound(track, true)
       else
         track.stop()
     }
   }
 
-  /** The device stays open, so that the first word isn't lost when it is switched on again. */
+  /** Muting keeps the microphone open, so that the first word isn't lost after unmuting. */
   async setMicrophone(on: boolean): Promise<void> {
     const { media } = this
-    const wish = ++this.microphoneWish
+    const request = ++this.microphoneRequest
     if (on && !media.sound) {
       const [sound] = await this.capture({ sound: true })
-      if (wish !== this.microphoneWish)
+      if (request !== this.microphoneRequest)
         return sound.stop()
-      this.takeSound(sound, true)
+      this.setSound(sound, true)
     }
     media.isMicrophoneOn = on
     this.applySound()
   }
 
-  silence(isSilenced: boolean): void {
+  setSilenced(isSilenced: boolean): void {
     this.media.isSilenced = isSilenced
     this.applySound()
   }
 
-  /** Lets the device go, not only its sound. */
+  /** Releases the microphone, which muting doesn't. */
   closeMicrophone(): void {
-    this.microphoneWish++
-    this.takeSound(undefined, false)
+    this.microphoneRequest++
+    this.setSound(undefined, false)
     this.media.isSilenced = false
   }
 
-  /** At the ear or aloud, on phones that know both */
-  setAloud(aloud: boolean): Promise<void> {
-    return this.once(async () => {
+  /** Switches between loudspeaker and earpiece, on phones that have both. */
+  setSpeakerphone(aloud: boolean): Promise<void> {
+    return this.runUnlessBusy(async () => {
       const [sound] = await this.capture({ sound: aloud ? 'speaker' : 'earpiece' })
       if (!this.media.sound)
         return sound.stop()
-      this.takeSound(sound, this.media.isMicrophoneOn)
+      this.setSound(sound, this.media.isMicrophoneOn)
     })
   }
 
-  /** The light beside a camera that is off is off too. */
+  /** Turning the camera off also turns off its indicator light. */
   async setCamera(on: boolean): Promise<void> {
-    this.cameraWish++
-    this.isCameraUnwanted = !on && this.isBusy
-    if (this.isCameraUnwanted)
-      return this.showCamera(undefined)
-    return this.once(async () => {
+    this.cameraRequest++
+    this.closesCameraWhenReady = !on && this.isBusy
+    if (this.closesCameraWhenReady)
+      return this.setCameraTrack(undefined)
+    return this.runUnlessBusy(async () => {
       if (on === this.media.isCameraOn)
         return
       if (on)
-        this.showCamera((await this.capture({ picture: this.wish() }))[0])
+        this.setCameraTrack((await this.capture({ picture: this.cameraOptions() }))[0])
       else
-        this.showCamera(undefined)
+        this.setCameraTrack(undefined)
     })
   }
 
-  /** To the other camera. Phones open one at a time: when the other can't be had, the first comes back. */
-  turnCamera(): Promise<void> {
-    return this.once(async () => {
+  /**
+   * Switches between front and back camera. Phones can open only one at a time: if the other one fails, opens the first
+   * again.
+   */
+  switchCamera(): Promise<void> {
+    return this.runUnlessBusy(async () => {
       const { media } = this
-      const former = media.facing
-      // One that is closed stays so, and looks the other way when it is opened.
+      const previous = media.facing
+      // A camera that is off stays off; the choice applies when it's turned on.
       if (!this.camera) {
-        media.facing = former === 'user' ? 'environment' : 'user'
+        media.facing = previous === 'user' ? 'environment' : 'user'
         return
       }
       this.camera?.stop()
-      media.facing = former === 'user' ? 'environment' : 'user'
+      media.facing = previous === 'user' ? 'environment' : 'user'
       try {
-        this.showCamera((await this.capture({ picture: this.wish() }))[0])
+        this.setCameraTrack((await this.capture({ picture: this.cameraOptions() }))[0])
       }
       catch (error) {
-        media.facing = former
-        this.showCamera(await this.capture({ picture: this.wish() }).then(([camera]) => camera, () => undefined))
+        media.facing = previous
+        this.setCameraTrack(await this.capture({ picture: this.cameraOptions() }).then(([camera]) => camera, () => undefined))
         throw error
       }
     })
   }
 
-  /** Takes pictures in another size from now on. */
+  /** Changes the resolution of the camera. */
   async setSize(size: PictureSize): Promise<void> {
     await this.camera?.applyConstraints({ width: { ideal: size.width }, height: { ideal: size.height } })
     this.size = size
   }
 
   share(): Promise<void> {
-    return this.once(async () => {
-      const [screen] = this.mine([await captureScreen()])
-      // Small letters matter more than smooth movement.
+    return this.runUnlessBusy(async () => {
+      const [screen] = this.stopIfCallEnded([await captureScreen()])
+      // Prefers sharp text to smooth movement.
       screen.contentHint = 'detail'
-      // The system has a button of its own that ends it.
+      // The system shows its own button for ending screen sharing.
       screen.onended = () => this.stopSharing()
       this.screen = screen
-      this.show()
+      this.updatePicture()
     })
   }
 
   stopSharing(): void {
     this.screen?.stop()
     this.screen = undefined
-    this.show()
+    this.updatePicture()
   }
 
   close(): void {
     this.isClosed = true
-    this.takeSound(undefined, false)
+    this.setSound(undefined, false)
     this.camera?.stop()
     this.screen?.stop()
     this.camera = this.screen = undefined
-    this.show()
+    this.updatePicture()
   }
 
-  private wish = () => ({ facing: this.media.facing, ...this.size })
+  private cameraOptions = () => ({ facing: this.media.facing, ...this.size })
 
-  /** Once the call has ended nothing opens any more. */
-  private async capture(wish: CaptureWish): Promise<MediaStreamTrack[]> {
-    return this.mine(this.isClosed ? [] : await capture(wish))
+  /** Rejects if the call has ended. */
+  private async capture(options: CaptureOptions): Promise<MediaStreamTrack[]> {
+    return this.stopIfCallEnded(this.isClosed ? [] : await captureMedia(options))
   }
 
-  /** A device that opens after the call has ended is let go at once. */
-  private mine(tracks: MediaStreamTrack[]): MediaStreamTrack[] {
+  /** Closes devices that open only after the call has ended. */
+  private stopIfCallEnded(tracks: MediaStreamTrack[]): MediaStreamTrack[] {
     if (!this.isClosed)
       return tracks
     tracks.forEach(track => track.stop())
     throw new DOMException('closed', 'AbortError')
   }
 
-  private async once(work: () => Promise<void>): Promise<void> {
+  private async runUnlessBusy(work: () => Promise<void>): Promise<void> {
     if (this.isBusy)
       return
     this.isBusy = true
@@ -199,25 +202,28 @@ export class OwnDevices {
     }
     finally {
       this.isBusy = false
-      if (this.isCameraUnwanted)
-        this.showCamera(undefined)
-      this.isCameraUnwanted = false
+      if (this.closesCameraWhenReady)
+        this.setCameraTrack(undefined)
+      this.closesCameraWhenReady = false
     }
   }
 
-  /** One microphone at a time, and from its first moment as silent as it has to be. Whoever talks may leave the app meanwhile. */
-  private takeSound(sound: MediaStreamTrack | undefined, isOn: boolean): void {
+  /**
+   * Replaces the microphone's track, muted from its first moment if necessary. While it's open, the app continues in
+   * the background.
+   */
+  private setSound(sound: MediaStreamTrack | undefined, isOn: boolean): void {
     const { media } = this
     media.sound?.stop()
     if (sound) {
       sound.enabled = isOn && !media.isSilenced
-      // One that was unplugged is shown as off, and another opens with the next tap.
-      sound.onended = () => sound === media.sound && this.takeSound(undefined, false)
-      this.endInBack ??= goOnInBack(this.inBack)
+      // An unplugged microphone is shown as off; the next tap opens another one.
+      sound.onended = () => sound === media.sound && this.setSound(undefined, false)
+      this.stopBackgroundMode ??= keepRunningInBackground(this.backgroundReason)
     }
     else {
-      this.endInBack?.()
-      this.endInBack = undefined
+      this.stopBackgroundMode?.()
+      this.stopBackgroundMode = undefined
     }
     media.sound = sound
     media.isMicrophoneOn = isOn
@@ -229,16 +235,16 @@ export class OwnDevices {
       sound.enabled = isMicrophoneOn && !isSilenced
   }
 
-  private showCamera(camera: MediaStreamTrack | undefined): void {
+  private setCameraTrack(camera: MediaStreamTrack | undefined): void {
     if (camera !== this.camera)
       this.camera?.stop()
     this.camera = camera
     if (camera)
-      camera.onended = () => camera === this.camera && this.showCamera(undefined)
-    this.show()
+      camera.onended = () => camera === this.camera && this.setCameraTrack(undefined)
+    this.updatePicture()
   }
 
-  private show(): void {
+  private updatePicture(): void {
     const { media } = this
     media.isCameraOn = !!this.camera
     media.isSharing = !!this.screen

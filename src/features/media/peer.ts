@@ -2,13 +2,13 @@ import type { EffectScope } from 'vue'
 import type { OwnMedia } from './ownMedia'
 import type { Signal } from '@/wire/signal'
 import { effectScope, shallowReactive, watch } from 'vue'
-import { turns } from '@/common/flow/turns'
+import { createQueue } from '@/common/flow/createQueue'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
-import { onNews } from '@/frame/news'
+import { onAppEvent } from '@/frame/appEvents'
 
-/** What the other device shows of itself */
-export interface Devices {
+/** Which of its devices the other side is sending */
+export interface DeviceState {
   isMicrophoneOn: boolean
   isCameraOn: boolean
   isSharing: boolean
@@ -17,39 +17,36 @@ export interface Devices {
 export interface PeerOptions {
   own: OwnMedia
   hasPicture: boolean
-  /** Gives way when both offer at once */
+  /** Whether this side accepts the other's offer when both send one at the same time */
   polite: boolean
   send: (signal: Signal) => Promise<unknown>
 }
 
 export interface PeerState {
-  /**
-   * A broken line looks for another way by itself; how long that may take is up to its owner. It is gone when the
-   * other side has let go.
-   */
+  /** 'broken': reconnects by itself; the owner decides how long to wait. 'gone': the other side has closed the connection. */
   link: 'joining' | 'connected' | 'broken' | 'gone'
   sound?: MediaStreamTrack
   picture?: MediaStreamTrack
-  /** Missing until the other has said it */
-  devices?: Devices
-  /** How many seconds the call had for the one who hung up */
+  /** Undefined until the other side has reported them */
+  devices?: DeviceState
+  /** The call's duration in seconds, as reported by the side that hung up */
   seconds?: number
 }
 
-/** An offer or an answer may get lost with the connection that carried it. */
-const OFFER_AGAIN_MS = 3000
-const RESTART_AGAIN_MS = 5000
-/** The last word still has to get through. */
-export const PARTING_MS = 250
-/** Whoever hangs up also says so by way of the server, and with the reason. */
-const GONE_AFTER_MS = 1000
+/** Repeats an offer without an answer: either may get lost when the signalling connection breaks. */
+const OFFER_INTERVAL_MS = 3000
+const RESTART_INTERVAL_MS = 5000
+/** Closes the connection a little later, so that the last message is still sent. */
+export const CLOSE_DELAY_MS = 250
+/** Leaves time for the hang-up message from the server, which also contains the reason. */
+const GONE_DELAY_MS = 1000
 
 const iceServers = (): RTCIceServer[] => siteinfo.iceServers.map(({ uri, username, password }) => ({ urls: uri, username, credential: password }))
 
-const ufragIn = (text: string) => /ufrag:? ?([\w+/]+)/.exec(text)?.[1]
+const ufragOf = (text: string) => /ufrag:? ?([\w+/]+)/.exec(text)?.[1]
 
-/** A new connection can't read every text either: the one that stands isn't given up for such an offer. */
-async function mustBeReadable(offer: RTCSessionDescriptionInit): Promise<void> {
+/** Rejects if a new connection couldn't parse the offer either; otherwise a working connection would be given up for it. */
+async function ensureReadable(offer: RTCSessionDescriptionInit): Promise<void> {
   const trial = new RTCPeerConnection()
   try {
     await trial.setRemoteDescription(offer)
@@ -59,17 +56,17 @@ async function mustBeReadable(offer: RTCSessionDescriptionInit): Promise<void> {
   }
 }
 
-/** Sound, picture and the state of the devices, both ways between this device and one other */
+/** A connection to one other device, which transmits sound, picture and the state of the devices in both directions */
 export class Peer {
   readonly state = shallowReactive<PeerState>({ link: 'joining' })
 
   private connection: RTCPeerConnection
-  private talk!: RTCDataChannel
-  /** Network candidates that arrived before the offer or answer they belong to */
-  private early: RTCIceCandidateInit[] = []
-  private readonly inTurn = turns()
+  private dataChannel!: RTCDataChannel
+  /** ICE candidates that arrived before the offer or answer they belong to */
+  private earlyCandidates: RTCIceCandidateInit[] = []
+  private readonly enqueue = createQueue()
   private readonly scope: EffectScope = effectScope(true)
-  private readonly unfollowNetwork: () => void
+  private readonly stopNetworkListener: () => void
   private timer?: ReturnType<typeof setTimeout>
   private isClosed = false
 
@@ -77,15 +74,15 @@ export class Peer {
     this.connection = this.open()
     const { own } = options
     this.scope.run(() => {
-      watch(() => [own.sound, own.picture], () => this.attach(), { flush: 'sync' })
-      watch(() => [own.isMicrophoneOn, own.isSilenced, own.isCameraOn, own.isSharing], () => this.tell(), { flush: 'sync' })
+      watch(() => [own.sound, own.picture], () => this.updateTracks(), { flush: 'sync' })
+      watch(() => [own.isMicrophoneOn, own.isSilenced, own.isCameraOn, own.isSharing], () => this.sendState(), { flush: 'sync' })
     })
-    this.unfollowNetwork = onNews('networkBack', () => this.restart())
+    this.stopNetworkListener = onAppEvent('networkBack', () => this.restart())
   }
 
-  /** Speaks first, unless the other side has done so meanwhile. */
-  begin(): Promise<void> {
-    return this.inTurn(async () => {
+  /** Sends the first offer, unless the other side has already sent one. */
+  connect(): Promise<void> {
+    return this.enqueue(async () => {
       const { connection, options: { own, hasPicture } } = this
       if (this.isClosed || connection.remoteDescription)
         return
@@ -97,36 +94,36 @@ export class Peer {
     })
   }
 
-  take(signal: Signal): Promise<void> {
-    return this.inTurn(async () => {
+  receiveSignal(signal: Signal): Promise<void> {
+    return this.enqueue(async () => {
       if (this.isClosed)
         return
       try {
         if (signal.kind === 'offer')
-          await this.takeOffer(signal.sdp)
+          await this.applyOffer(signal.sdp)
         else if (signal.kind === 'answer')
-          await this.takeAnswer(signal.sdp)
+          await this.applyAnswer(signal.sdp)
         else
-          await this.takeCandidate(signal.candidate)
+          await this.addCandidate(signal.candidate)
       }
       catch (error) {
-        // One word that can't be understood costs nobody the call: the next offer mends it.
+        // An invalid signal must not end the call: the next offer repairs the connection.
         console.debug('peer', signal.kind, error)
       }
     })
   }
 
-  /** Lets go. The other side hears how long it was, so that both say the same of it. */
+  /** Closes the connection and reports the call's duration, so that both sides display the same. */
   close(seconds = 0): void {
     if (this.isClosed)
       return
-    if (this.talk.readyState === 'open')
-      this.talk.send(JSON.stringify({ seconds }))
+    if (this.dataChannel.readyState === 'open')
+      this.dataChannel.send(JSON.stringify({ seconds }))
     this.isClosed = true
     clearTimeout(this.timer)
-    this.unfollowNetwork()
+    this.stopNetworkListener()
     this.scope.stop()
-    setTimeout(() => this.connection.close(), PARTING_MS)
+    setTimeout(() => this.connection.close(), CLOSE_DELAY_MS)
     this.state.sound = this.state.picture = undefined
   }
 
@@ -135,14 +132,14 @@ export class Peer {
     const { state } = this
     connection.onicecandidate = ({ candidate }) => candidate && this.send({ kind: 'ice', candidate: candidate.toJSON() })
     connection.ontrack = ({ track }) => state[track.kind === 'audio' ? 'sound' : 'picture'] = track
-    connection.onconnectionstatechange = () => connection === this.connection && this.follow(connection.connectionState)
+    connection.onconnectionstatechange = () => connection === this.connection && this.onConnectionState(connection.connectionState)
     const talk = connection.createDataChannel('devices', { negotiated: true, id: 0 })
-    this.talk = talk
+    this.dataChannel = talk
     talk.onopen = () => {
-      this.tell()
-      talk.onclose = () => setTimeout(() => talk === this.talk && !this.isClosed && (state.link = 'gone'), GONE_AFTER_MS)
+      this.sendState()
+      talk.onclose = () => setTimeout(() => talk === this.dataChannel && !this.isClosed && (state.link = 'gone'), GONE_DELAY_MS)
     }
-    talk.onmessage = ({ data }) => this.listen(readJson<Partial<Devices & { seconds: number }>>(data) ?? {})
+    talk.onmessage = ({ data }) => this.receiveState(readJson<Partial<DeviceState & { seconds: number }>>(data) ?? {})
     return connection
   }
 
@@ -161,27 +158,27 @@ export class Peer {
     if (this.isClosed || connection !== this.connection || connection.signalingState !== 'have-local-offer')
       return
     this.send({ kind: 'offer', sdp: connection.localDescription!.sdp })
-    setTimeout(() => this.sendOffer(connection), OFFER_AGAIN_MS)
+    setTimeout(() => this.sendOffer(connection), OFFER_INTERVAL_MS)
   }
 
-  private async takeOffer(sdp: string): Promise<void> {
+  private async applyOffer(sdp: string): Promise<void> {
     const offer = { type: 'offer', sdp } as const
     if (this.connection.signalingState === 'have-local-offer') {
       if (!this.options.polite)
         return
-      // What stands in a first offer of our own would be in the way of the other's.
+      // An own first offer that was never answered can't be rolled back cleanly: starts again with a new connection.
       if (!this.connection.currentRemoteDescription) {
-        await mustBeReadable(offer)
-        this.beginAnew()
+        await ensureReadable(offer)
+        this.replaceConnection()
       }
     }
     try {
       await this.connection.setRemoteDescription(offer)
     }
     catch {
-      await mustBeReadable(offer)
-      // The other app has started again.
-      this.beginAnew()
+      await ensureReadable(offer)
+      // The other person has restarted the app.
+      this.replaceConnection()
       await this.connection.setRemoteDescription(offer)
     }
     const stream = new MediaStream()
@@ -191,40 +188,40 @@ export class Peer {
       transceiver.direction = 'sendrecv'
       transceiver.sender.setStreams?.(stream)
     }
-    this.attach()
-    await this.takeEarly()
+    this.updateTracks()
+    await this.addEarlyCandidates()
     await this.connection.setLocalDescription()
     this.send({ kind: 'answer', sdp: this.connection.localDescription!.sdp })
   }
 
-  private async takeAnswer(sdp: string): Promise<void> {
+  private async applyAnswer(sdp: string): Promise<void> {
     if (this.connection.signalingState !== 'have-local-offer')
       return
     await this.connection.setRemoteDescription({ type: 'answer', sdp })
-    await this.takeEarly()
+    await this.addEarlyCandidates()
   }
 
-  private async takeCandidate(candidate: RTCIceCandidateInit): Promise<void> {
+  private async addCandidate(candidate: RTCIceCandidateInit): Promise<void> {
     const { remoteDescription } = this.connection
-    const ufrag = ufragIn(candidate.candidate ?? '')
-    if (remoteDescription && (!ufrag || ufragIn(remoteDescription.sdp) === ufrag))
+    const ufrag = ufragOf(candidate.candidate ?? '')
+    if (remoteDescription && (!ufrag || ufragOf(remoteDescription.sdp) === ufrag))
       await this.connection.addIceCandidate(candidate)
     else
-      this.early.push(candidate)
+      this.earlyCandidates.push(candidate)
   }
 
-  private async takeEarly(): Promise<void> {
-    for (const candidate of this.early.splice(0))
-      await this.takeCandidate(candidate)
+  private async addEarlyCandidates(): Promise<void> {
+    for (const candidate of this.earlyCandidates.splice(0))
+      await this.addCandidate(candidate)
   }
 
-  private beginAnew(): void {
+  private replaceConnection(): void {
     this.connection.close()
     this.connection = this.open()
   }
 
-  /** Whatever the user shows at the moment goes out; lines without anything stay for later. */
-  private attach(): void {
+  /** Sends the user's current tracks. A transceiver without a track stays open for later. */
+  private updateTracks(): void {
     const { sound, picture } = this.options.own
     for (const { sender, receiver } of this.connection.getTransceivers()) {
       const track = (receiver.track.kind === 'audio' ? sound : picture) ?? null
@@ -233,44 +230,44 @@ export class Peer {
     }
   }
 
-  private listen({ isMicrophoneOn, isCameraOn, isSharing, seconds }: Partial<Devices & { seconds: number }>): void {
+  private receiveState({ isMicrophoneOn, isCameraOn, isSharing, seconds }: Partial<DeviceState & { seconds: number }>): void {
     if (Number.isSafeInteger(seconds))
       this.state.seconds = seconds
     else
       this.state.devices = { isMicrophoneOn: isMicrophoneOn === true, isCameraOn: isCameraOn === true, isSharing: isSharing === true }
   }
 
-  private tell(): void {
+  private sendState(): void {
     const { isMicrophoneOn, isSilenced, isCameraOn, isSharing } = this.options.own
-    if (this.talk.readyState === 'open')
-      this.talk.send(JSON.stringify({ isMicrophoneOn: isMicrophoneOn && !isSilenced, isCameraOn, isSharing } satisfies Devices))
+    if (this.dataChannel.readyState === 'open')
+      this.dataChannel.send(JSON.stringify({ isMicrophoneOn: isMicrophoneOn && !isSilenced, isCameraOn, isSharing } satisfies DeviceState))
   }
 
-  private follow(connectionState: RTCPeerConnectionState): void {
+  private onConnectionState(connectionState: RTCPeerConnectionState): void {
     if (connectionState === 'connected') {
       clearTimeout(this.timer)
       this.state.link = 'connected'
     }
     else if ((connectionState === 'disconnected' || connectionState === 'failed') && this.state.link !== 'broken') {
       this.state.link = 'broken'
-      // One of the two begins, the other only when nothing came of that.
-      this.restartAfter(this.options.polite ? RESTART_AGAIN_MS : 0)
+      // One side restarts at once, the other only if that has failed, so that the restarts don't collide.
+      this.scheduleRestart(this.options.polite ? RESTART_INTERVAL_MS : 0)
     }
   }
 
-  private restartAfter(ms: number): void {
+  private scheduleRestart(ms: number): void {
     clearTimeout(this.timer)
     this.timer = setTimeout(() => {
       this.restart()
-      this.restartAfter(RESTART_AGAIN_MS)
+      this.scheduleRestart(RESTART_INTERVAL_MS)
     }, ms)
   }
 
-  /** Looks for another way, as after a change of the network. */
+  /** Reconnects by another network path, for example after the phone changed its network. */
   private restart(): void {
-    this.inTurn(async () => {
+    this.enqueue(async () => {
       const { connection } = this
-      // An offer that waits for its answer is repeated anyway.
+      // An unanswered offer is repeated anyway.
       if (this.isClosed || connection.signalingState !== 'stable' || !connection.currentRemoteDescription)
         return
       connection.restartIce()

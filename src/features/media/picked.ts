@@ -1,7 +1,7 @@
-import type { LocalFile } from '@/common/fileKinds'
-import type { VideoInfo } from '@/platform/videoInfo'
+import type { LocalFile } from '@/common/files'
+import type { VideoInfo } from '@/platform/videos'
 
-/** What a post shows: some pictures, in the order in which they were picked, or one video with a frame that stands for it. */
+/** The media of a post: pictures in the order in which they were picked, or one video with its poster */
 export interface PickedMedia {
   pictures: LocalFile[]
   video?: LocalFile & VideoInfo & { poster: LocalFile }

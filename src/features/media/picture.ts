@@ -1,7 +1,7 @@
-/** A picture that a media server sends as sharp as the element that shows it */
-export interface SentPicture {
+/** Video from a media server, which adapts its resolution to the element it's attached to */
+export interface AdaptiveVideo {
   attach: (element: HTMLMediaElement) => unknown
   detach: (element: HTMLMediaElement) => unknown
 }
 
-export type Picture = MediaStreamTrack | SentPicture
+export type DisplayableVideo = MediaStreamTrack | AdaptiveVideo

@@ -1,70 +1,70 @@
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 
-/** What is quieter is the room, not a voice. */
-const LOUD = 0.02
-const LISTEN_MS = 100
-/** The mark outlasts the pauses between words. */
-const MARK_MS = 1000
-const ASK_MS = 1000
-/** As many samples as pass between two looks */
+/** Quieter sound counts as background noise. */
+const MIN_VOICE_LEVEL = 0.02
+const CHECK_INTERVAL_MS = 100
+/** Somebody counts as speaking for this long after the last sound, which bridges pauses between words. */
+const SILENCE_TOLERANCE_MS = 1000
+const RESUME_INTERVAL_MS = 1000
+/** About as many samples as are played between two checks */
 const SAMPLES = 4096
 
-interface Ear {
+interface VoiceMeter {
   track: MediaStreamTrack
   source: MediaStreamAudioSourceNode
   meter: AnalyserNode
-  heardAt: number
+  lastSoundAt: number
 }
 
-/** Who speaks at the moment, among the voices that are given by id. Ends with the page or scope that asks. */
+/** Returns the ids of the people who are speaking right now. Runs until the calling scope ends. */
 export function useSpeaking<Id>(voices: () => Map<Id, MediaStreamTrack | undefined>): Set<Id> {
   const speaking = shallowReactive(new Set<Id>())
-  const ears = new Map<Id, Ear>()
+  const meters = new Map<Id, VoiceMeter>()
   const samples = new Float32Array(SAMPLES)
   let context: AudioContext | undefined
-  let askedAt = -Infinity
+  let resumedAt = -Infinity
 
-  function listenTo(id: Id, track: MediaStreamTrack) {
-    // The page stands still until a phone has opened its sound: not where nobody speaks.
+  function addMeter(id: Id, track: MediaStreamTrack) {
+    // Created only when there is somebody to listen to: opening audio blocks the page for a moment on phones.
     context ??= new AudioContext()
     const meter = context.createAnalyser()
     meter.fftSize = SAMPLES
     const source = context.createMediaStreamSource(new MediaStream([track]))
     source.connect(meter)
-    ears.set(id, { track, source, meter, heardAt: 0 })
+    meters.set(id, { track, source, meter, lastSoundAt: 0 })
   }
 
   watch(voices, (now) => {
-    for (const [id, ear] of ears) {
+    for (const [id, ear] of meters) {
       if (now.get(id) !== ear.track) {
         ear.source.disconnect()
-        ears.delete(id)
+        meters.delete(id)
         speaking.delete(id)
       }
     }
     for (const [id, track] of now) {
-      if (track && !ears.has(id))
-        listenTo(id, track)
+      if (track && !meters.has(id))
+        addMeter(id, track)
     }
   }, { immediate: true })
 
   const timer = setInterval(() => {
     const now = performance.now()
-    // Before the first touch a page may not listen. Asking takes time, too.
-    if (context?.state === 'suspended' && now - askedAt > ASK_MS) {
-      askedAt = now
+    // Browsers suspend audio until the first touch. Resuming takes time, so it isn't tried at every check.
+    if (context?.state === 'suspended' && now - resumedAt > RESUME_INTERVAL_MS) {
+      resumedAt = now
       context.resume().catch(() => {})
     }
-    for (const [id, ear] of ears) {
+    for (const [id, ear] of meters) {
       ear.meter.getFloatTimeDomainData(samples)
-      if (samples.some(sample => sample >= LOUD))
-        ear.heardAt = now
-      if (now - ear.heardAt < MARK_MS && ear.heardAt)
+      if (samples.some(sample => sample >= MIN_VOICE_LEVEL))
+        ear.lastSoundAt = now
+      if (now - ear.lastSoundAt < SILENCE_TOLERANCE_MS && ear.lastSoundAt)
         speaking.add(id)
       else
         speaking.delete(id)
     }
-  }, LISTEN_MS)
+  }, CHECK_INTERVAL_MS)
 
   onScopeDispose(() => {
     clearInterval(timer)

@@ -2,7 +2,7 @@ import type { EventEmitter } from 'node:events'
 import { vi } from 'vitest'
 import { siteinfo } from '@/config/siteinfo'
 
-/** A microphone or camera without a device */
+/** A microphone or camera track without a device */
 export class FakeTrack extends EventTarget {
   enabled = true
   readyState = 'live'
@@ -49,10 +49,10 @@ interface FakeRoom {
 const joinResponse = ({ metadata, people }: FakeRoom) =>
   ({ participant: infoOf({ identity: 'me' }), otherParticipants: people.map(person => infoOf(person)), enabledPublishCodecs: [], room: { sid: 'RM', name: 'room', metadata } })
 
-/** The media server's side of one connection. The client before it is the real one. */
+/** The server side of a connection to a fake media server. The client is the real one. */
 export class FakeConnection {
   isOpen = true
-  /** What the others received at each moment when tracks began or ended */
+  /** What the others received each time a track was published or removed */
   readonly history: Record<string, boolean>[] = []
   private readonly published = new Map<string, Published>()
   private version = 0
@@ -76,7 +76,7 @@ export class FakeConnection {
     })
   }
 
-  /** What the others receive by its source, and whether anything of it can be heard or seen */
+  /** The user's published tracks by source, and whether they can be heard or seen */
   get received(): Record<string, boolean> {
     return Object.fromEntries([...this.published.values()].flatMap(({ source, track, isMuted }) => track ? [[SOURCES[source], track.readyState === 'live' && track.enabled && !isMuted]] : []))
   }
@@ -91,7 +91,7 @@ export class FakeConnection {
     this.engine.emit('participantUpdate', [{ ...infoOf(person), state: 3 }])
   }
 
-  /** Publishes tracks of somebody else, by their sources. */
+  /** Publishes tracks of another participant, by their sources. */
   publishes(person: FakeParticipant, ...sources: string[]): void {
     const tracks = sources.map(name => ({ sid: `TR_${person.identity}${name}`, type: name === 'microphone' ? 0 : 1, source: SOURCES.indexOf(name), muted: false, name: '', layers: [], codecs: [], audioFeatures: [], packetTrailerFeatures: [] }))
     this.engine.emit('participantUpdate', [{ ...infoOf(person, tracks), version: ++this.version }])
@@ -105,7 +105,7 @@ export class FakeConnection {
     this.engine.emit('dataPacketReceived', { kind: 0, participantIdentity: from, value: { case: 'user', value: { payload: new TextEncoder().encode(text) } } }, 0)
   }
 
-  /** The client loses the connection and looks for another by itself. */
+  /** Simulates a lost connection, from which the client recovers by itself when the returned function is called. */
   interrupt(): () => void {
     this.engine.emit('restarting')
     return () => {
@@ -114,14 +114,14 @@ export class FakeConnection {
     }
   }
 
-  /** The client has given up, or the server has ended it. */
+  /** Simulates that the client has given up reconnecting or the server has closed the connection. */
   end(reason?: number): void {
     this.isOpen = false
     this.engine.emit('disconnected', reason)
   }
 }
 
-/** Puts a fake connection under the real client of the media server: everything above its engine is what users run. */
+/** Simulates a media server beneath the real client library, so that tests run everything above the library's engine. */
 export async function fakeMediaServer(room: FakeRoom) {
   const connections: FakeConnection[] = []
   const page = new EventTarget()

@@ -1,41 +1,41 @@
 import type { OwnMedia } from './ownMedia'
-import type { Devices } from './peer'
-import type { Picture } from './picture'
+import type { DeviceState } from './peer'
+import type { DisplayableVideo } from './picture'
 
-/** One person of a call or a meeting, as everybody in it is shown */
-export interface Tile {
+/** One participant's tile in a call or meeting */
+export interface CallTile {
   id: number
   name: string
   sound?: MediaStreamTrack
-  picture?: Picture
+  picture?: DisplayableVideo
   mirrored?: boolean
-  /** A screen, of which nothing may be cut off */
+  /** A shared screen, which must not be cropped */
   whole?: boolean
-  /** Still rings, or is on the way in */
+  /** Still ringing, or joining */
   isWaiting?: boolean
-  /** Why somebody isn't there */
+  /** Why this person isn't in the call */
   status?: string
   isMicrophoneOn?: boolean
-  /** Without it there is no mark. */
+  /** Undefined shows no camera icon. */
   isCameraOn?: boolean
 }
 
-interface Shown {
+interface ReceivedMedia {
   sound?: MediaStreamTrack
-  picture?: Picture
-  devices?: Devices
+  picture?: DisplayableVideo
+  devices?: DeviceState
 }
 
-/** What can be seen and heard of somebody else. A camera that is off may leave its last picture behind. */
-export function tileOf(id: number, name: string, { sound, picture, devices }: Shown = {}): Tile {
+/** Creates the tile of another participant. Hides the picture while the camera is off, because the last frame may remain. */
+export function createParticipantTile(id: number, name: string, { sound, picture, devices }: ReceivedMedia = {}): CallTile {
   const isSeen = devices?.isCameraOn || devices?.isSharing
   return { id, name, sound, picture: isSeen ? picture : undefined, whole: devices?.isSharing, isMicrophoneOn: !!devices?.isMicrophoneOn }
 }
 
-export const isHeard = ({ isMicrophoneOn, isSilenced }: OwnMedia): boolean => isMicrophoneOn && !isSilenced
+export const isAudible = ({ isMicrophoneOn, isSilenced }: OwnMedia): boolean => isMicrophoneOn && !isSilenced
 
-export function ownTile({ id, name }: { id: number, name: string }, own: OwnMedia): Tile {
-  const isMicrophoneOn = isHeard(own)
+export function createOwnTile({ id, name }: { id: number, name: string }, own: OwnMedia): CallTile {
+  const isMicrophoneOn = isAudible(own)
   return {
     id,
     name: `我 · ${name}`,

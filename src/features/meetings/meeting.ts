@@ -1,32 +1,32 @@
-import type { Room, RoomPerson } from './room'
+import type { MeetingParticipant, MeetingRoom } from './meetingRoom'
 import type { MeetingRoomInfo } from '@/wire/livekit'
-import type { RoomNews } from '@/wire/meetingRoom'
+import type { MeetingEvent } from '@/wire/meetingMessages'
 import type { CallMemberMap } from '@/wire/webrtc'
 import { shallowReactive } from 'vue'
 import { isRefusal } from '@/api/client'
 import * as api from '@/api/livekit'
-import { turns } from '@/common/flow/turns'
+import { createQueue } from '@/common/flow/createQueue'
 import { readJson } from '@/common/json'
-import { name as nameReader, read } from '@/common/read'
+import { name as nameReader, parse } from '@/common/schema'
 import { formatTime } from '@/common/time/time'
 import { siteinfo } from '@/config/siteinfo'
-import { clockText } from '@/features/calls/clock'
-import { readNames } from '@/features/calls/records'
+import { parseMemberNames } from '@/features/calls/callRecords'
+import { formatCallDuration } from '@/features/calls/formatCallDuration'
 import { OwnDevices } from '@/features/media/ownMedia'
-import { nextChance } from '@/frame/nextChance'
 import { confirm, toast } from '@/frame/overlays'
+import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
 import { createPlayer } from '@/platform/player'
-import { createLivekitMessage } from './records'
-import { JOINED_ELSEWHERE } from './room'
+import { createLivekitMessage } from './meetingRecords'
+import { JOINED_ELSEWHERE_TEXT } from './meetingRoom'
 
-/** A tile: somebody who is in the room, or who has been asked to come */
-export interface Attendee {
+/** A tile on the meeting page: somebody in the meeting, or invited to it */
+export interface MeetingAttendee {
   readonly id: number
   readonly name: string
-  person?: RoomPerson
+  person?: MeetingParticipant
 }
 
-export interface ChatLine {
+export interface MeetingChatMessage {
   id: number
   uid: number
   name: string
@@ -37,46 +37,46 @@ export interface MeetingState {
   step: 'entering' | 'in' | 'over'
   info?: MeetingRoomInfo
   seconds: number
-  /** The line has gone; the user is on the way back. */
+  /** The connection is lost; the app is trying to rejoin. */
   isLost?: boolean
-  /** Somebody wrote while the chat was closed. */
+  /** A message arrived while the chat was closed. */
   hasUnread: boolean
   isChatOpen: boolean
 }
 
-export interface Wish {
+export interface DeviceChoice {
   microphone: boolean
   camera: boolean
 }
 
-const PICTURE = { width: 640, height: 480 }
+const VIDEO_SIZE = { width: 640, height: 480 }
 const SOUNDS = { joined: '/static/music/livekit/meeting_other_joined.wav', left: '/static/music/livekit/meeting_other_left.wav' }
-const COMES_BACK_MS = 45_000
-const AGAIN_MS = 1500
-export const LONGEST_LINE = 5000
+const REJOIN_TIMEOUT_MS = 45_000
+const RETRY_DELAY_MS = 1500
+export const MAX_MESSAGE_LENGTH = 5000
 
 /** Other attendees chose these names, and the room passes them on as they are. */
-const cleanName = (given: string) => read(nameReader, given) ?? ''
+const cleanName = (given: string) => parse(nameReader, given) ?? ''
 
-/** One stay in a meeting, from the door to the record of it. However it ends, the devices go off and it is written down once. */
+/** One participation in a meeting, from joining to leaving. However it ends, the devices are closed and its record is saved. */
 export class Meeting {
   readonly state = shallowReactive<MeetingState>({ step: 'entering', seconds: 0, hasUnread: false, isChatOpen: false })
-  readonly attendees = shallowReactive(new Map<number, Attendee>())
-  readonly lines = shallowReactive<ChatLine[]>([])
-  /** A meeting is shown what lies before its attendees, a call who calls. */
-  readonly devices = new OwnDevices(PICTURE, 'environment')
+  readonly attendees = shallowReactive(new Map<number, MeetingAttendee>())
+  readonly lines = shallowReactive<MeetingChatMessage[]>([])
+  /** Meetings start with the back camera, calls with the front one. */
+  readonly devices = new OwnDevices(VIDEO_SIZE, 'environment')
 
-  /** Everybody who was there, for the record */
-  private readonly seen: CallMemberMap
+  /** Everybody who was present at any time, for the record */
+  private readonly allAttendees: CallMemberMap
   private readonly player = createPlayer({ playing() {}, ended() {}, failed() {} })
-  private room?: Room
+  private room?: MeetingRoom
   private clock?: ReturnType<typeof setInterval>
   private enterTime = ''
   private lastLine = 0
-  private readonly inTurn = turns()
+  private readonly enqueue = createQueue()
 
   constructor(private readonly me: { id: number, name: string }) {
-    this.seen = { [me.id]: me.name }
+    this.allAttendees = { [me.id]: me.name }
   }
 
   private get isOver(): boolean {
@@ -87,7 +87,7 @@ export class Meeting {
     return this.state.info?.uid === this.me.id
   }
 
-  /** As long as the host is there, who was closed by him may speak only when he lets him. */
+  /** After "mute all", attendees can't unmute themselves while the host is present. */
   get isMuted(): boolean {
     const { info } = this.state
     return !!info?.muted && !this.isHost && !!this.attendees.get(info.uid)?.person
@@ -97,63 +97,63 @@ export class Meeting {
     return this.state.info?.tag ?? ''
   }
 
-  /** Goes in. Rejects when the server doesn't let the user in; nothing is kept of that. */
-  async enter(number: string, wish: Wish, invited: CallMemberMap = {}): Promise<void> {
+  /** Joins the meeting. Rejects if the server refuses; then no record is saved. */
+  async enter(number: string, devices: DeviceChoice, invited: CallMemberMap = {}): Promise<void> {
     const { data: info } = await api.getRoomInfo(number)
     this.state.info = info
     this.invite(invited)
-    await this.openDevices(wish)
+    await this.openDevices(devices)
     if (this.isOver)
       return
-    await this.open(number)
+    await this.connect(number)
     if (this.isOver)
       return
     this.state.step = 'in'
     this.enterTime = formatTime(undefined, 'yyyy-mm-dd hh:MM:ss')
     const start = performance.now()
     this.clock = setInterval(() => this.state.seconds = Math.round((performance.now() - start) / 1000), 1000)
-    this.keep()
+    this.saveRecord()
     if (Object.keys(invited).length)
-      await api.callMeet({ roomTag: number, member: invited }).catch(() => this.forgetAbsent())
+      await api.callMeet({ roomTag: number, member: invited }).catch(() => this.removeAbsent())
   }
 
-  private async open(number: string, isRetry = false): Promise<void> {
+  private async connect(number: string, isRetry = false): Promise<void> {
     const { data: token } = await api.getRoomToken(number, isRetry)
-    const open = siteinfo.livekit_host ? (await import('./liveRoom')).enterLive : (await import('./meshRoom')).enterMesh
+    const open = siteinfo.livekit_host ? (await import('./mediaServerRoom')).enterMediaServerRoom : (await import('./meshRoom')).enterMeshRoom
     const room = await open({ token, me: this.me.id, own: this.devices.media }, {
       joined: person => this.joined(person),
       left: id => this.left(id),
-      news: news => this.hear(news),
-      metadata: text => this.follow(text),
+      news: news => this.receive(news),
+      metadata: text => this.applyMetadata(text),
       reconnecting: isReconnecting => this.state.isLost = isReconnecting,
-      lost: () => this.comeBack(),
-      taken: () => this.leave(JOINED_ELSEWHERE),
+      lost: () => this.rejoin(),
+      taken: () => this.leave(JOINED_ELSEWHERE_TEXT),
     })
-    // The user may have turned back at the door.
+    // The user may have left while connecting.
     if (this.isOver)
       return room.leave()
     this.room = room
   }
 
-  /** A phone that changes its network loses the line, not the meeting. */
-  private async comeBack(): Promise<void> {
+  /** Rejoins after the connection was lost, for example because the phone changed its network. */
+  private async rejoin(): Promise<void> {
     const { state } = this
     state.isLost = true
     this.attendees.forEach(({ id, person }) => person && this.attendees.delete(id))
-    for (const until = performance.now() + COMES_BACK_MS; state.step === 'in' && state.isLost;) {
+    for (const until = performance.now() + REJOIN_TIMEOUT_MS; state.step === 'in' && state.isLost;) {
       try {
-        await this.open(this.number, true)
+        await this.connect(this.number, true)
         state.isLost = false
       }
       catch (error) {
         if (isRefusal(error) || performance.now() > until)
           return this.leave('会议连接已断开')
-        await nextChance(AGAIN_MS)
+        await waitForNetworkOrTimeout(RETRY_DELAY_MS)
       }
     }
   }
 
-  leave(say = ''): void {
+  leave(message = ''): void {
     const { state } = this
     if (state.step === 'over')
       return
@@ -162,14 +162,14 @@ export class Meeting {
     clearInterval(this.clock)
     this.room?.leave()
     this.devices.close()
-    if (say)
-      toast(say)
+    if (message)
+      toast(message)
     if (wasIn)
-      this.keep()
+      this.saveRecord()
   }
 
-  /** Ends it for all. */
-  async finish(): Promise<void> {
+  /** Ends the meeting for everybody. */
+  async finishForAll(): Promise<void> {
     await api.finishMeet(this.number)
     this.leave()
   }
@@ -179,8 +179,8 @@ export class Meeting {
     this.invite(people)
   }
 
-  /** Somebody who was invited and hasn't come yet is only taken off the list. */
-  async remove({ id, person }: Attendee): Promise<void> {
+  /** Removes somebody from the meeting. An invited person who hasn't joined is only removed from the list. */
+  async remove({ id, person }: MeetingAttendee): Promise<void> {
     if (person)
       await api.kickOutMeet(this.number, id)
     else
@@ -192,34 +192,37 @@ export class Meeting {
     this.state.info = { ...this.state.info!, muted: isMuted }
   }
 
-  async say(text: string): Promise<void> {
+  async sendMessage(text: string): Promise<void> {
     await api.sendMessage(this.number, text)
-    this.write(this.me.id, this.me.name, text)
+    this.addMessage(this.me.id, this.me.name, text)
   }
 
-  private async openDevices(wish: Wish): Promise<void> {
-    const microphone = wish.microphone && (this.isHost || !this.state.info?.muted)
+  private async openDevices(devices: DeviceChoice): Promise<void> {
+    const microphone = devices.microphone && (this.isHost || !this.state.info?.muted)
     try {
-      await this.devices.open({ ...wish, microphone })
+      await this.devices.open({ ...devices, microphone })
     }
     catch (error) {
       console.debug('devices', error)
       if (this.isOver)
         return
-      // Without a picture one can still talk, and without both still listen.
+      // Tries again without video; without a microphone, too, the user can still listen.
       await this.devices.open({ microphone, camera: false }).catch(() => toast('设备占用或者没有设备'))
     }
   }
 
-  /** At the door and at the end: who loses the app in between finds the meeting again. */
-  private keep(): void {
+  /** Saves the record on joining and on leaving, so that a crash doesn't lose the meeting. */
+  private saveRecord(): void {
     const { uid, name, tag, title, description, dueTime } = this.state.info!
-    const facts = { roomTag: tag, uid, name, title, description, dueTime, member: { ...this.seen }, callTime: clockText(this.state.seconds), enterTime: this.enterTime }
-    this.inTurn(() => createLivekitMessage(facts)).catch(error => console.error('meeting record', error))
+    const facts = { roomTag: tag, uid, name, title, description, dueTime, member: { ...this.allAttendees }, callTime: formatCallDuration(this.state.seconds), enterTime: this.enterTime }
+    this.enqueue(() => createLivekitMessage(facts)).catch(error => console.error('meeting record', error))
   }
 
-  /** Nobody has rung for them: they can be asked again. Why, the user has read. */
-  private forgetAbsent(): void {
+  /**
+   * The invitation failed: removes the people who haven't joined, so that they can be invited again. The reason was
+   * displayed.
+   */
+  private removeAbsent(): void {
     this.attendees.forEach(({ id, person }) => person || this.attendees.delete(id))
   }
 
@@ -231,11 +234,11 @@ export class Meeting {
     }
   }
 
-  private joined(person: RoomPerson): void {
+  private joined(person: MeetingParticipant): void {
     const { id } = person
     const name = cleanName(person.name)
     this.attendees.set(id, { id, name, person })
-    this.seen[id] = name
+    this.allAttendees[id] = name
     if (this.state.step === 'in' && !this.state.isLost)
       this.player.play(SOUNDS.joined)
   }
@@ -245,31 +248,31 @@ export class Meeting {
       this.player.play(SOUNDS.left)
   }
 
-  /** Closing the microphones closes them; letting them open leaves each as it is. */
-  private follow(metadata: string): void {
+  /** "Mute all" turns the microphone off. Lifting it doesn't turn any microphone on. */
+  private applyMetadata(metadata: string): void {
     const muted = readJson<{ muted?: boolean }>(metadata)?.muted === true
     this.state.info = { ...this.state.info!, muted }
     if (muted && !this.isHost)
       this.devices.setMicrophone(false)
   }
 
-  private write(uid: number, name: string, text: string): void {
-    this.lines.push({ id: ++this.lastLine, uid, name, text: text.slice(0, LONGEST_LINE) })
+  private addMessage(uid: number, name: string, text: string): void {
+    this.lines.push({ id: ++this.lastLine, uid, name, text: text.slice(0, MAX_MESSAGE_LENGTH) })
   }
 
-  private async hear({ fromUid, action, content = '' }: RoomNews): Promise<void> {
+  private async receive({ fromUid, action, content = '' }: MeetingEvent): Promise<void> {
     if (fromUid === this.me.id)
       return
     switch (action) {
       case 'MESSAGE':
-        this.write(fromUid, this.attendees.get(fromUid)?.name ?? this.seen[fromUid] ?? '', String(content))
+        this.addMessage(fromUid, this.attendees.get(fromUid)?.name ?? this.allAttendees[fromUid] ?? '', String(content))
         this.state.hasUnread ||= !this.state.isChatOpen
         return
       case 'REJECT':
-        // Another device of somebody who is here refuses nothing for him.
+        // An attendee may have declined the invitation on another device.
         return void (this.attendees.get(fromUid)?.person || this.attendees.delete(fromUid))
       case 'INVITE':
-        return this.invite(readNames(content))
+        return this.invite(parseMemberNames(content))
       case 'REMOVE':
         return this.leave('您已被移出会议')
       case 'FINISH':
@@ -280,12 +283,12 @@ export class Meeting {
         return this.devices.setCamera(false)
       case 'AUDIO_ON':
       case 'CAMERA_ON':
-        return this.grant(action === 'AUDIO_ON')
+        return this.confirmOpeningDevice(action === 'AUDIO_ON')
     }
   }
 
-  /** Only the user opens the user's devices. */
-  private async grant(isSound: boolean): Promise<void> {
+  /** Asks the user before opening a device at the host's request. */
+  private async confirmOpeningDevice(isSound: boolean): Promise<void> {
     const agreed = await confirm(isSound ? '主持人想要您解除静音' : '主持人想要您开启视频', { title: isSound ? '解除静音' : '开启视频' })
     if (!agreed || this.state.step !== 'in')
       return

@@ -1,7 +1,7 @@
-import type { RoomListener } from './room'
+import type { MeetingRoomListener } from './meetingRoom'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { SEAT_TAKEN } from '@/wire/meetingRoom'
-import { enterMesh } from './meshRoom'
+import { JOINED_ELSEWHERE } from '@/wire/meetingMessages'
+import { enterMeshRoom } from './meshRoom'
 
 const lines: Line[] = []
 class Line {
@@ -14,22 +14,22 @@ class Line {
   close() {}
 }
 
-const listener = { joined: vi.fn(), left: vi.fn(), news: vi.fn(), metadata: vi.fn(), reconnecting: vi.fn(), lost: vi.fn(), taken: vi.fn() } satisfies RoomListener
-const enter = () => enterMesh({ token: '', me: 1, own: {} as any }, listener)
+const listener = { joined: vi.fn(), left: vi.fn(), news: vi.fn(), metadata: vi.fn(), reconnecting: vi.fn(), lost: vi.fn(), taken: vi.fn() } satisfies MeetingRoomListener
+const enter = () => enterMeshRoom({ token: '', me: 1, own: {} as any }, listener)
 
 beforeEach(() => {
   vi.stubGlobal('WebSocket', Line)
   vi.clearAllMocks()
 })
 
-it('loses no room that it never was in: whoever tries to come back tries once at a time', async () => {
+it('doesn\'t report the loss of a room that it never entered, so that only one attempt to rejoin runs at a time', async () => {
   const entered = enter()
   lines.at(-1)!.onclose({ code: 1006 })
   await expect(entered).rejects.toThrow()
   expect(listener.lost).not.toHaveBeenCalled()
 })
 
-it.each([[1006, 'lost'], [SEAT_TAKEN, 'taken']] as const)('tells a line that closes with %s as %s', async (code, what) => {
+it.each([[1006, 'lost'], [JOINED_ELSEWHERE, 'taken']] as const)('reports a connection closed with %s as \'%s\'', async (code, what) => {
   const entered = enter()
   lines.at(-1)!.onmessage({ data: '{"hear":"entered","people":[]}' })
   await entered

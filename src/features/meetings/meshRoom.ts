@@ -1,56 +1,56 @@
-import type { EnterRoom, Room } from './room'
-import type { RoomHeard, RoomSaid } from '@/wire/meetingRoom'
+import type { EnterMeetingRoom, MeetingRoom } from './meetingRoom'
+import type { MeetingClientMessage, MeetingServerMessage } from '@/wire/meetingMessages'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { Peer } from '@/features/media/peer'
-import { BEAT_MS, SEAT_TAKEN, SILENCE_MS } from '@/wire/meetingRoom'
+import { JOINED_ELSEWHERE, MEETING_HEARTBEAT_MS, MEETING_TIMEOUT_MS } from '@/wire/meetingMessages'
 
-/** Without a media server each device has a line to each other one. */
-export const enterMesh: EnterRoom = ({ token, me, own }, listener) => new Promise<Room>((resolve, reject) => {
+/** Enters a meeting without a media server: each device is connected directly to every other one. */
+export const enterMeshRoom: EnterMeetingRoom = ({ token, me, own }, listener) => new Promise<MeetingRoom>((resolve, reject) => {
   const socket = new WebSocket(`${siteinfo.baseUrl.replace(/^http/, 'ws')}/meeting`)
   const peers = new Map<number, Peer>()
   let isIn = false
   let isOver = false
 
-  const say = (said: RoomSaid) => socket.readyState === WebSocket.OPEN && socket.send(JSON.stringify(said))
+  const send = (said: MeetingClientMessage) => socket.readyState === WebSocket.OPEN && socket.send(JSON.stringify(said))
 
-  function meet(id: number, name: string): Peer {
+  function connectTo(id: number, name: string): Peer {
     peers.get(id)?.close()
-    const peer = new Peer({ own, hasPicture: true, polite: me > id, send: async signal => say({ say: 'signal', to: id, signal }) })
+    const peer = new Peer({ own, hasPicture: true, polite: me > id, send: async signal => send({ say: 'signal', to: id, signal }) })
     peers.set(id, peer)
     listener.joined({ id, name, state: peer.state })
     return peer
   }
 
-  function part(id: number) {
+  function disconnect(id: number) {
     peers.get(id)?.close()
     if (peers.delete(id))
       listener.left(id)
   }
 
-  const beat = setInterval(say, BEAT_MS, { say: 'beat' })
-  let silence: ReturnType<typeof setTimeout>
+  const heartbeat = setInterval(send, MEETING_HEARTBEAT_MS, { say: 'beat' })
+  let timeout: ReturnType<typeof setTimeout>
 
   function leave() {
     isOver = true
-    clearInterval(beat)
-    clearTimeout(silence)
+    clearInterval(heartbeat)
+    clearTimeout(timeout)
     peers.forEach(peer => peer.close())
     socket.close()
   }
 
-  function hear(heard: RoomHeard) {
+  function receive(heard: MeetingServerMessage) {
     switch (heard.hear) {
       case 'entered':
         isIn = true
-        heard.people.forEach(({ id, name }) => meet(id, name))
+        heard.people.forEach(({ id, name }) => connectTo(id, name))
         return resolve({ leave })
       case 'joined':
-        return void meet(heard.id, heard.name).begin()
+        return void connectTo(heard.id, heard.name).connect()
       case 'left':
-        return part(heard.id)
+        return disconnect(heard.id)
       case 'signal':
-        return void peers.get(heard.from)?.take(heard.signal)
+        return void peers.get(heard.from)?.receiveSignal(heard.signal)
       case 'news':
         return listener.news(heard.news)
       case 'metadata':
@@ -58,7 +58,7 @@ export const enterMesh: EnterRoom = ({ token, me, own }, listener) => new Promis
     }
   }
 
-  function lose(isTaken = false) {
+  function onDisconnected(isTaken = false) {
     if (isOver)
       return
     leave()
@@ -70,19 +70,19 @@ export const enterMesh: EnterRoom = ({ token, me, own }, listener) => new Promis
       listener.lost()
   }
 
-  function listen() {
-    clearTimeout(silence)
-    silence = setTimeout(lose, SILENCE_MS)
+  function resetTimeout() {
+    clearTimeout(timeout)
+    timeout = setTimeout(onDisconnected, MEETING_TIMEOUT_MS)
   }
 
-  listen()
-  socket.onopen = () => say({ say: 'enter', token })
+  resetTimeout()
+  socket.onopen = () => send({ say: 'enter', token })
   socket.onmessage = ({ data }) => {
-    const heard = readJson<RoomHeard>(data)
+    const heard = readJson<MeetingServerMessage>(data)
     if (!heard || isOver)
       return
-    listen()
-    hear(heard)
+    resetTimeout()
+    receive(heard)
   }
-  socket.onclose = ({ code }) => lose(code === SEAT_TAKEN)
+  socket.onclose = ({ code }) => onDisconnected(code === JOINED_ELSEWHERE)
 })

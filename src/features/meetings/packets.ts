@@ -1,41 +1,41 @@
 import type { SocketPacket } from '@/wire/packet'
-import { raise } from '@/frame/news'
-import { dropQuestions } from '@/frame/overlays'
+import { emitAppEvent } from '@/frame/appEvents'
+import { dismissQuestions } from '@/frame/overlays'
 import { navigate, pages } from '@/frame/stack/stack'
 import { callPlugin } from '@/platform/callPlugin'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { take } from '../calls/nativeRtc'
-import { JOINED_ELSEWHERE } from './room'
+import { startPluginCall } from '../calls/nativeRtc'
+import { JOINED_ELSEWHERE_TEXT } from './meetingRoom'
 
-declare module '@/frame/news' {
-  interface News {
-    /** The user has joined or put off the meeting with this number on another device. */
+declare module '@/frame/appEvents' {
+  interface AppEvents {
+    /** The user has joined or declined the meeting with this number on another device. */
     meetingSettled: { tag: string, text: string }
   }
 }
 
-const SETTLED: Record<string, string> = { [ACTION.meetingJoinedElsewhere]: JOINED_ELSEWHERE, [ACTION.meetingRefusedElsewhere]: '已经在其他设备拒绝' }
-const RING_PAGE = 'pages/livekit/playing'
+const ANSWERED_ELSEWHERE: Record<string, string> = { [ACTION.meetingJoinedElsewhere]: JOINED_ELSEWHERE_TEXT, [ACTION.meetingRefusedElsewhere]: '已经在其他设备拒绝' }
+const RINGING_PAGE = 'pages/livekit/playing'
 
-function ring({ sender, action, content, timestamp }: SocketPacket): void {
+function showInvitation({ sender, action, content, timestamp }: SocketPacket): void {
   const tag = String(content ?? '')
-  const isShown = pages.some(({ route, query }) => route.path === RING_PAGE && query.tag === tag)
+  const isShown = pages.some(({ route, query }) => route.path === RINGING_PAGE && query.tag === tag)
   if (useUser().onLine || !tag || isShown)
     return
   if (!callPlugin) {
-    if (navigate('navigateTo', `/${RING_PAGE}`, { params: { tag } }))
-      dropQuestions()
+    if (navigate('navigateTo', `/${RINGING_PAGE}`, { params: { tag } }))
+      dismissQuestions()
     return
   }
-  take(Number(sender), () => callPlugin!.onReceiveMeetingRing({ sender, action, content, timestamp }))
+  startPluginCall(Number(sender), () => callPlugin!.onReceiveMeetingRing({ sender, action, content, timestamp }))
     .catch(error => console.error('call plug-in', error))
 }
 
-/** Takes the packets of meetings. What happens inside of one comes by its room. */
+/** Handles the meeting packets of the message channel. Events inside a meeting arrive on its own connection. */
 export function checkLiveKit(packet: SocketPacket): void {
   if (packet.action === ACTION.meetingRings)
-    ring(packet)
-  else if (SETTLED[packet.action])
-    raise('meetingSettled', { tag: String(packet.content ?? ''), text: SETTLED[packet.action] })
+    showInvitation(packet)
+  else if (ANSWERED_ELSEWHERE[packet.action])
+    emitAppEvent('meetingSettled', { tag: String(packet.content ?? ''), text: ANSWERED_ELSEWHERE[packet.action] })
 }

@@ -1,14 +1,14 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { MINI_PROGRAMS } from '@/common/miniPrograms'
-import { onNews } from '@/frame/news'
-import { hearProgram } from './events'
+import { onAppEvent } from '@/frame/appEvents'
+import { handleMiniProgramEvent } from './events'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-it('closes the services that ask for it, and hears nothing that a service may not ask', async () => {
+it('closes a mini program at its own request, and ignores events that it isn\'t allowed to send', async () => {
   const close = vi.fn()
-  const ask = (id: string, name: unknown) => hearProgram(id, name, null, close)
+  const ask = (id: string, name: unknown) => handleMiniProgramEvent(id, name, null, close)
   for (const id of [MINI_PROGRAMS.charity, MINI_PROGRAMS.wheel, MINI_PROGRAMS.sisterPlatform, MINI_PROGRAMS.hotel, MINI_PROGRAMS.idleGoods])
     await ask(id, 'delMiniProgram')
   expect(close).toHaveBeenCalledTimes(5)
@@ -20,9 +20,9 @@ it('closes the services that ask for it, and hears nothing that a service may no
   expect(close).toHaveBeenCalledTimes(5)
 })
 
-it('tells the page that shows the tasks when one is done', async () => {
+it('updates the task page when a task is done', async () => {
   const done = vi.fn()
-  onNews('get_receiveTaskCallHost', done)
-  await hearProgram(MINI_PROGRAMS.sisterPlatform, 'receiveTaskCallHost', undefined, () => {})
+  onAppEvent('get_receiveTaskCallHost', done)
+  await handleMiniProgramEvent(MINI_PROGRAMS.sisterPlatform, 'receiveTaskCallHost', undefined, () => {})
   expect(done).toHaveBeenCalledOnce()
 })

@@ -1,66 +1,66 @@
-import type { GoodsContext } from '@/features/chats/goods'
+import type { GoodsContext } from '@/features/chats/goodsChat'
 import { MINI_PROGRAMS } from '@/common/miniPrograms'
-import { readFields } from '@/common/read'
-import { chatAboutGoods } from '@/features/chats/goods'
-import { billOfProgram } from '@/features/payment/programBills'
+import { readFields } from '@/common/schema'
+import { chatAboutGoods } from '@/features/chats/goodsChat'
+import { createMiniProgramBill } from '@/features/payment/miniProgramBills'
+import { emitAppEvent } from '@/frame/appEvents'
 import { jump_url } from '@/frame/navigation'
-import { raise } from '@/frame/news'
-import { whenBound } from '@/session/bound'
+import { withLinkedAccount } from '@/session/linkedAccount'
 import { get_kvt_user } from '@/session/records'
 import { getAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
-import { SPECIES } from '@/wire/bank'
+import { PAYMENT_SPECIES } from '@/wire/bank'
 
-declare module '@/frame/news' {
-  interface News {
-    /** A task of the sister platform has been done. */
+declare module '@/frame/appEvents' {
+  interface AppEvents {
+    /** The user has completed a task on the sister platform. */
     get_receiveTaskCallHost: void
   }
 }
 
 type Data = Record<string, unknown>
-/** `close` ends the service that speaks. */
-type Answer = (data: Data, close: () => void) => unknown
+/** `close` closes the mini program that sent the event. */
+type EventHandler = (data: Data, close: () => void) => unknown
 
-/** What goes into an address is one short value each. */
-const known = (data: Data) => readFields(data, { type: 'text', payAmount: 'number', finalPrice: 'number', money: 'number', chatId: 'number' }) ?? {}
+/** Only these fields are used in URLs. */
+const readParams = (data: Data) => readFields(data, { type: 'text', payAmount: 'number', finalPrice: 'number', money: 'number', chatId: 'number' }) ?? {}
 
-const share = (page: string): Answer => data => jump_url(`/pages/share/${page}`, {}, undefined, data)
+const share = (page: string): EventHandler => data => jump_url(`/pages/share/${page}`, {}, undefined, data)
 
-/** The order itself is handed over: it stands in no address and no log. */
-const pay = (order: Data, params: { species: typeof SPECIES.hotel | typeof SPECIES.idleGoods, money?: number, type?: string }): void =>
-  jump_url('/pages/choose_payment/choose_payment', params, undefined, billOfProgram(params.species, order))
+/** The order is passed to the page directly, so that it doesn't appear in URLs and logs. */
+const pay = (order: Data, params: { species: typeof PAYMENT_SPECIES.hotel | typeof PAYMENT_SPECIES.idleGoods, money?: number, type?: string }): void =>
+  jump_url('/pages/choose_payment/choose_payment', params, undefined, createMiniProgramBill(params.species, order))
 
-async function registered(close: () => void): Promise<void> {
+async function closeIfRegistered(close: () => void): Promise<void> {
   if ((await get_kvt_user(true)).kvtUsername)
     close()
 }
 
-const delMiniProgram: Answer = (_, close) => close()
+const delMiniProgram: EventHandler = (_, close) => close()
 
-/** What each service may ask of the app; anything else is left unheard. */
-const EVENTS: Record<string, Record<string, Answer>> = {
+/** The events that each mini program may send to the app; all others are ignored. */
+const EVENT_HANDLERS: Record<string, Record<string, EventHandler>> = {
   [MINI_PROGRAMS.charity]: { delMiniProgram, share: share('public_welfare') },
   [MINI_PROGRAMS.wheel]: { delMiniProgram, share: share('turntable') },
   [MINI_PROGRAMS.sisterPlatform]: {
     delMiniProgram,
-    register: (_, close) => registered(close),
-    receiveTaskCallHost: () => raise('get_receiveTaskCallHost'),
+    register: (_, close) => closeIfRegistered(close),
+    receiveTaskCallHost: () => emitAppEvent('get_receiveTaskCallHost'),
   },
   [MINI_PROGRAMS.hotel]: {
     delMiniProgram,
     share: share('hotel'),
-    voucher: whenBound(() => jump_url('/pages/gongfen_mall/index')),
-    useVoucher: data => jump_url('/pages/ticket/index', { CouponType: known(data).type }),
-    manageBank: data => jump_url('/pages/bank_card/index', { type: known(data).type }),
-    pay: data => pay(data, { species: SPECIES.hotel, money: known(data).payAmount }),
+    voucher: withLinkedAccount(() => jump_url('/pages/gongfen_mall/index')),
+    useVoucher: data => jump_url('/pages/ticket/index', { CouponType: readParams(data).type }),
+    manageBank: data => jump_url('/pages/bank_card/index', { type: readParams(data).type }),
+    pay: data => pay(data, { species: PAYMENT_SPECIES.hotel, money: readParams(data).payAmount }),
   },
   [MINI_PROGRAMS.idleGoods]: {
     delMiniProgram,
     share: share('leave_unused'),
-    pay: data => pay(data, { species: SPECIES.idleGoods, money: known(data).finalPrice }),
-    withdrawal: data => pay(data, { type: 'withdrawal', species: SPECIES.idleGoods, money: known(data).money }),
-    chat: (data, close) => known(data).chatId && chatAboutGoods(data as GoodsContext, close),
+    pay: data => pay(data, { species: PAYMENT_SPECIES.idleGoods, money: readParams(data).finalPrice }),
+    withdrawal: data => pay(data, { type: 'withdrawal', species: PAYMENT_SPECIES.idleGoods, money: readParams(data).money }),
+    chat: (data, close) => readParams(data).chatId && chatAboutGoods(data as GoodsContext, close),
   },
   [MINI_PROGRAMS.pointsMall]: {
     share(data, close) {
@@ -70,8 +70,8 @@ const EVENTS: Record<string, Record<string, Answer>> = {
   },
 }
 
-export async function hearProgram(id: string, name: unknown, data: unknown, close: () => void): Promise<void> {
-  const answers = EVENTS[id] ?? {}
-  if (typeof name === 'string' && Object.hasOwn(answers, name))
-    await answers[name](data !== null && typeof data === 'object' ? data as Data : {}, close)
+export async function handleMiniProgramEvent(id: string, name: unknown, data: unknown, close: () => void): Promise<void> {
+  const handlers = EVENT_HANDLERS[id] ?? {}
+  if (typeof name === 'string' && Object.hasOwn(handlers, name))
+    await handlers[name](data !== null && typeof data === 'object' ? data as Data : {}, close)
 }

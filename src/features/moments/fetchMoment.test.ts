@@ -11,7 +11,7 @@ vi.mock('@/api/moment', async original => ({ ...await original<object>(), getFzD
 const entry = (id: number) => ({ id, momentId: 5, uid: 3, type: 1, content: '早', createTime: id })
 const post = (...entries: number[]): MomentPost => ({ id: 5, uid: 2, type: 3, text: '山顶', metadata: '{}', createTime: 5, commentList: entries.map(entry) })
 
-it('leaves of a moment what the server has, and what was said while it answered', async () => {
+it('removes comments that the server no longer has, but keeps those added during the request', async () => {
   await signInForTest(10, '我')
   await insertFzList([post(50, 51)])
   vi.mocked(getFzD).mockImplementationOnce(async () => {

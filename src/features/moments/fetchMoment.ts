@@ -2,23 +2,26 @@ import type { Id } from '@/common/ids'
 import { isRefusal } from '@/api/client'
 import { getFzCom, getFzD } from '@/api/moment'
 import { findMoment, insertComment, insertFzList } from '@/data/moments'
-import { database } from '@/db/session'
+import { database } from '@/db/currentDatabase'
 
-/** Each stores what the server gives, and answers whether it gives anything: what isn't there any more is gone. */
+/** The functions in this file store what the server returns, and return false if it no longer exists. */
 
-/** What was said under it and isn't there any more goes as well. What has come since the question stays. */
+/**
+ * Reloads a moment with its comments. Deletes comments that the server no longer has, except for those added during the
+ * request.
+ */
 export async function fetchMoment(id: Id): Promise<boolean> {
   const db = database()
-  const known = await findMoment(id, db)
+  const stored = await findMoment(id, db)
   const moment = await getFzD(id).then(({ data }) => data, (error) => {
     if (!isRefusal(error))
       throw error
   })
-  await insertFzList(moment ? [moment] : [], { known: known ? [known] : [], gone: moment ? [] : [id] }, db)
+  await insertFzList(moment ? [moment] : [], { stored: stored ? [stored] : [], deleted: moment ? [] : [id] }, db)
   return !!moment
 }
 
-export async function fetchEntry(id: Id): Promise<boolean> {
+export async function fetchComment(id: Id): Promise<boolean> {
   const db = database()
   const { data } = await getFzCom(id)
   if (data)

@@ -2,8 +2,8 @@ import type { MomentPost } from '@/wire/moment'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { getFzList as ask } from '@/api/moment'
-import { storeAccountData } from '@/data/accountData'
-import { deleteMoment, findEntry, forgetAuthor, getFzList, insertComment, insertFzList, takeEntryBack, updateComment } from '@/data/moments'
+import { deleteCommentOrLike, deleteMoment, deleteMomentsOf, findComment, getFzList, insertComment, insertFzList, updateComment } from '@/data/moments'
+import { storeAccountData } from '@/data/storeAccountData'
 import { signInForTest } from '@/data/testAccount'
 import { useTimeline } from './timeline'
 
@@ -21,15 +21,15 @@ const post = (id: number, uid = FRIEND, likes: number[] = []): MomentPost => ({
   commentList: likes.map(like => ({ id: like, momentId: id, uid: 3, type: 2, createTime: id * 1000 })),
 })
 
-/** The server's next answer, and what happens while it is on its way */
-function answers(data: MomentPost[], countPage: number, meanwhile?: () => Promise<unknown>) {
+/** Simulates the server's next response, and changes that happen before it arrives. */
+function mockResponse(data: MomentPost[], countPage: number, meanwhile?: () => Promise<unknown>) {
   vi.mocked(ask).mockImplementationOnce(async () => {
     await meanwhile?.()
     return { code: 200, message: '', data, countPage, page: { countPage } }
   })
 }
 
-const shown = async () => (await getFzList()).map(({ id, commentList }) => [id, ...commentList.map(entry => entry.id)])
+const listIds = async () => (await getFzList()).map(({ id, commentList }) => [id, ...commentList.map(entry => entry.id)])
 
 function open() {
   const scope = effectScope()
@@ -43,51 +43,51 @@ beforeEach(async () => {
   await insertFzList([post(5, FRIEND, [50, 51]), post(4), post(3, me), post(2), post(1), post(9, 99)])
 })
 
-it('drops what the server no longer has, and nothing that came while it answered', async () => {
-  answers([post(5, FRIEND, [51]), post(2)], 2, async () => {
+it('deletes what the server no longer has, but nothing that was added during the request', async () => {
+  mockResponse([post(5, FRIEND, [51]), post(2)], 2, async () => {
     await insertFzList([post(6)])
     await insertComment([{ id: 52, momentId: 5, uid: me, type: 2, createTime: 1 }])
   })
   const { timeline, settled, scope } = open()
-  await vi.waitFor(async () => expect(await shown()).toEqual([[6], [5, 51, 52], [3], [2], [1]]))
+  await vi.waitFor(async () => expect(await listIds()).toEqual([[6], [5, 51, 52], [3], [2], [1]]))
   await settled()
-  expect(timeline.ended.value).toBe(false)
+  expect(timeline.isComplete.value).toBe(false)
 
-  answers([], 2)
+  mockResponse([], 2)
   await timeline.more()
-  expect(await shown()).toEqual([[6], [5, 51, 52], [3], [2]])
-  expect(timeline.ended.value).toBe(true)
+  expect(await listIds()).toEqual([[6], [5, 51, 52], [3], [2]])
+  expect(timeline.isComplete.value).toBe(true)
   scope.stop()
 })
 
-it('brings back nothing that was taken away while the server answered', async () => {
+it('doesn\'t restore what was deleted during the request', async () => {
   const OTHER = 4
   await storeAccountData({ friendList: [{ id: FRIEND, name: '朋友' }, { id: OTHER, name: '旧友' }] })
   await insertFzList([post(7, OTHER), post(8, me)])
   const answer = [post(8, me), post(7, OTHER), post(5, FRIEND, [50, 51]), post(4)]
-  answers(answer, 1, async () => {
-    await takeEntryBack(50)
+  mockResponse(answer, 1, async () => {
+    await deleteCommentOrLike(50)
     await updateComment(51)
     await deleteMoment(8)
-    await forgetAuthor(OTHER)
+    await deleteMomentsOf(OTHER)
   })
   const { settled, scope } = open()
   await settled()
-  await vi.waitFor(async () => expect(await shown()).toEqual([[5, 51], [4], [3]]))
-  expect((await findEntry(51))?.deleted).toBe(1)
+  await vi.waitFor(async () => expect(await listIds()).toEqual([[5, 51], [4], [3]]))
+  expect((await findComment(51))?.deleted).toBe(1)
   scope.stop()
 })
 
-it('keeps nothing of an author whose moments the server no longer shows', async () => {
+it('deletes the moments of an author whom the server no longer includes', async () => {
   await insertFzList(Array.from({ length: 130 }, (_, at) => post(100 + at)))
-  answers([], 0)
+  mockResponse([], 0)
   const { settled, scope } = open()
   await settled()
-  await vi.waitFor(async () => expect(await shown()).toEqual([[3]]))
+  await vi.waitFor(async () => expect(await listIds()).toEqual([[3]]))
   scope.stop()
 })
 
-it('goes on in the store when the server can\'t be reached', async () => {
+it('continues with stored moments when the server can\'t be reached', async () => {
   await insertFzList(Array.from({ length: 45 }, (_, at) => post(100 + at)))
   vi.mocked(ask).mockRejectedValue(new Error('offline'))
   const { timeline, settled, scope } = open()
@@ -96,7 +96,7 @@ it('goes on in the store when the server can\'t be reached', async () => {
   await settled()
   await timeline.more()
   await timeline.more()
-  expect(timeline.ended.value).toBe(true)
+  expect(timeline.isComplete.value).toBe(true)
   const stretches = await Promise.all(timeline.items.value.map(stretch => getFzList(stretch)))
   expect(stretches.map(({ length }) => length)).toEqual([20, 20, 10])
   expect(stretches.flat().map(({ id }) => id)).toEqual((await getFzList()).map(({ id }) => id))

@@ -1,96 +1,96 @@
 import type { Recall } from '@/data/messages/receive'
-import type { Notice } from '@/platform/notices'
+import type { SystemNotification } from '@/platform/notifications'
 import type { SocketPacket } from '@/wire/packet'
-import { turns } from '@/common/flow/turns'
+import { createQueue } from '@/common/flow/createQueue'
 import { findDisturbs } from '@/data/chats/muting'
-import { onNews } from '@/frame/news'
+import { onAppEvent } from '@/frame/appEvents'
 import { confirm } from '@/frame/overlays'
-import { inFront } from '@/frame/stack/stack'
-import { isRecall, isTakenBack, recallsIn } from '@/messaging/handling/recalls'
+import { isAppInFront } from '@/frame/stack/stack'
+import { isRecall, isRecalled, recallsAmong } from '@/messaging/handling/recalls'
 import { callPlugin } from '@/platform/callPlugin'
-import { clearNotices, closeNotice, showNotice } from '@/platform/notices'
-import { grantOf, request } from '@/platform/permissions'
-import { shell } from '@/platform/shell'
+import { clearNotifications, closeNotification, showNotification } from '@/platform/notifications'
+import { getPermissionState, requestPermission } from '@/platform/permissions'
+import { platform } from '@/platform/platform'
 import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
-import { kindOf } from '@/wire/packets'
-import { noticeOf } from './notice'
+import { packetKindOf } from '@/wire/packets'
+import { createNotification } from './createNotification'
 
 declare module '@/store/cache' {
-  interface Stored {
-    /** The user of this device has been asked whether notices may be shown. */
+  interface StoredValues {
+    /** Whether the user has been asked to allow notifications */
     noticesAsked: boolean
   }
 }
 
-/** Something came while nobody looked, and nothing could tell of it. */
+/** Whether something arrived in the background but notifications weren't allowed */
 let missed = false
 
-/** The phone's own screen for calls rings by itself; on an iPhone it says nothing of a call between two. */
-function ringsByItself(packet: SocketPacket): boolean {
-  const { to, later } = kindOf(packet) ?? {}
-  return !!callPlugin && to === 'calls' && (later === 'missedGroupCall' || shell !== 'ios')
+/** Whether the phone's call plug-in shows this call itself. On iPhones it doesn't for one-to-one calls. */
+function isShownByPlugin(packet: SocketPacket): boolean {
+  const { to, later } = packetKindOf(packet) ?? {}
+  return !!callPlugin && to === 'calls' && (later === 'missedGroupCall' || platform !== 'ios')
 }
 
-interface Told {
+interface ShownNotification {
   packet: SocketPacket
-  notice: Notice
+  notice: SystemNotification
 }
 
-/** What was told of each chat since the user left. The phone shows the last of it. */
-const told = new Map<string, Told[]>()
-const REMEMBERED = 20
+/** The notifications shown for each chat since the app went to the background; the phone displays only the latest. */
+const shownByChat = new Map<string, ShownNotification[]>()
+const MAX_REMEMBERED = 20
 
-async function tell(packet: SocketPacket): Promise<void> {
-  if (inFront.value || ringsByItself(packet))
+async function notify(packet: SocketPacket): Promise<void> {
+  if (isAppInFront.value || isShownByPlugin(packet))
     return
-  const notice = await noticeOf(packet, await findDisturbs())
-  if (!notice || inFront.value)
+  const notice = await createNotification(packet, await findDisturbs())
+  if (!notice || isAppInFront.value)
     return
-  if (await grantOf('notices') !== 'granted') {
+  if (await getPermissionState('notices') !== 'granted') {
     missed = true
     return
   }
   const chat = `${notice.payload.type} ${notice.payload.id}`
-  // What was missed comes after what is new.
-  if (told.get(chat)?.some(other => Number(other.packet.timestamp) > Number(packet.timestamp)))
+  // Ignores missed packets that arrive after newer ones.
+  if (shownByChat.get(chat)?.some(other => Number(other.packet.timestamp) > Number(packet.timestamp)))
     return
-  told.set(chat, [...told.get(chat) ?? [], { packet, notice }].slice(-REMEMBERED))
-  await showNotice(notice)
+  shownByChat.set(chat, [...shownByChat.get(chat) ?? [], { packet, notice }].slice(-MAX_REMEMBERED))
+  await showNotification(notice)
 }
 
-/** What was taken back is read on no locked screen either; the message before it is news as it was. */
-async function forget(recalls: Recall[]): Promise<void> {
-  for (const [chat, notices] of told) {
-    const left = notices.filter(({ packet }) => !isTakenBack(packet, recalls))
+/** Removes recalled messages from the notifications; the previous message appears again. */
+async function removeRecalled(recalls: Recall[]): Promise<void> {
+  for (const [chat, notices] of shownByChat) {
+    const left = notices.filter(({ packet }) => !isRecalled(packet, recalls))
     const [shown, last] = [notices.at(-1), left.at(-1)]
-    told.set(chat, left)
+    shownByChat.set(chat, left)
     if (last && last !== shown)
-      await showNotice(last.notice)
+      await showNotification(last.notice)
     else if (!last && shown)
-      await closeNotice(shown.notice.payload)
+      await closeNotification(shown.notice.payload)
   }
 }
 
-const inTurn = turns()
+const inTurn = createQueue()
 
-/** Tells of a packet on the phone's screen while the app is in the back. */
+/** Shows a notification about a packet while the app is in the background. */
 export function pushMessage(packet: SocketPacket): Promise<void> {
-  return inTurn(() => isRecall(packet) ? forget(recallsIn([packet])) : tell(packet))
+  return inTurn(() => isRecall(packet) ? removeRecalled(recallsAmong([packet])) : notify(packet))
 }
 
-/** Whoever comes back and finds news knows what notices are good for: then, and once, the app asks for them. */
-async function offerNotices(): Promise<void> {
-  if (!missed || getItem('noticesAsked') || !useUser().token || await grantOf('notices') !== 'ask')
+/** Asks once whether to allow notifications, when the user returns and has missed something. */
+async function offerNotifications(): Promise<void> {
+  if (!missed || getItem('noticesAsked') || !useUser().token || await getPermissionState('notices') !== 'ask')
     return
   missed = false
   setItem('noticesAsked', true)
   if (await confirm('您离开时收到了新消息。要在应用处于后台时通知您吗？', { title: '消息通知', confirmText: '通知我', cancelText: '暂不' }))
-    await request('notices')
+    await requestPermission('notices')
 }
 
-onNews('appShow', () => {
-  told.clear()
-  clearNotices().catch(error => console.debug('notices', error))
-  offerNotices().catch(error => console.debug('notices', error))
+onAppEvent('appShow', () => {
+  shownByChat.clear()
+  clearNotifications().catch(error => console.debug('notices', error))
+  offerNotifications().catch(error => console.debug('notices', error))
 })

@@ -1,20 +1,20 @@
 import { messageTypeA1002, removeBankCard, setDefaultCard } from '@/api/bankCard'
-import { raise } from '@/frame/news'
+import { emitAppEvent } from '@/frame/appEvents'
 
-declare module '@/frame/news' {
-  interface News {
-    /** A card was bound or removed, or another one is the default. */
+declare module '@/frame/appEvents' {
+  interface AppEvents {
+    /** The user's bank cards, or the default one, have changed. */
     refresh_card: void
   }
 }
 
-/** Changes the user's cards; whoever shows them reads them anew. */
-const changing = <Given extends unknown[]>(change: (...given: Given) => Promise<unknown>) => async (...given: Given): Promise<void> => {
+/** Wraps a request that changes the user's cards, so that pages displaying them reload. */
+const withCardRefresh = <Given extends unknown[]>(change: (...given: Given) => Promise<unknown>) => async (...given: Given): Promise<void> => {
   await change(...given)
-  raise('refresh_card')
+  emitAppEvent('refresh_card')
 }
 
-/** Binds a card by the code that its telephone got. */
-export const bindCard = changing(messageTypeA1002)
-export const removeCard = changing(removeBankCard)
-export const preferCard = changing(setDefaultCard)
+/** Adds a bank card, confirmed by the code sent to its phone number. */
+export const addCard = withCardRefresh(messageTypeA1002)
+export const removeCard = withCardRefresh(removeBankCard)
+export const makeDefaultCard = withCardRefresh(setDefaultCard)

@@ -1,38 +1,38 @@
 import type { TestServer } from '../../../server/testing'
 import type { Packet } from '../../../server/world/messages'
-import type { Trial } from './testing'
+import type { PaymentTrial } from './testing'
 import Big from 'big.js'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { moneyLines, payments } from '../../../server/bank/payments'
-import { pointsLinesOf, pointsOf } from '../../../server/bank/points'
+import { moneyLog, payments } from '../../../server/bank/payments'
+import { pointsBalanceOf, pointsLogOf } from '../../../server/bank/points'
 import { channel } from '../../../server/channel'
 import { startTestServer } from '../../../server/testing'
 import { members } from '../../../server/world/groups'
-import { choices, Payer } from './testing'
+import { createRandom, Payer } from './testing'
 
 const PAYMENTS = 1000
 const PEOPLE = 8
 const POINTS = 100_000
-/** Waits take a fraction of their time. */
-const FASTER = 100
+/** Timers run this many times faster. */
+const SPEED_UP = 100
 const seed = Number(process.env.FAULT_SEED ?? Math.floor(Math.random() * 2 ** 31))
-const given = choices(seed)
+const given = createRandom(seed)
 const { random, chance } = given
 
-const trials = Object.values(import.meta.glob<{ trial: Trial }>('./trials/*/testing.ts', { eager: true })).map(({ trial }) => trial)
+const trials = Object.values(import.meta.glob<{ trial: PaymentTrial }>('./trials/*/testing.ts', { eager: true })).map(({ trial }) => trial)
 const payers = new Map<number, Payer>()
-const soon = setTimeout
-const wait = (ms: number) => new Promise(resolve => soon(resolve, ms))
+const originalSetTimeout = setTimeout
+const wait = (ms: number) => new Promise(resolve => originalSetTimeout(resolve, ms))
 let calm = true
 let server: TestServer
 
-/** Requests are lost, or come twice; answers are lost on their way back. */
-const badFetch = (good: typeof fetch): typeof fetch => async (address, options) => {
+/** Loses or repeats requests, and loses responses. */
+const unreliableFetch = (good: typeof fetch): typeof fetch => async (address, options) => {
   const ofApp = !!options?.headers && 'x-app-type' in options.headers && !calm
   if (ofApp && chance(0.08))
     throw new TypeError('request lost')
   if (ofApp && chance(0.05))
-    soon(() => good(address, options).catch(() => {}), random() * 30)
+    originalSetTimeout(() => good(address, options).catch(() => {}), random() * 30)
   const reply = await good(address, options)
   if (ofApp && chance(0.08))
     throw new TypeError('answer lost')
@@ -43,28 +43,28 @@ beforeAll(async () => {
   server = await startTestServer()
   vi.stubEnv('VITE_BASE_URL', server.origin())
   vi.stubEnv('VITE_SHOP_URL', `${server.origin()}/shop`)
-  vi.stubGlobal('fetch', badFetch(fetch))
-  vi.stubGlobal('setTimeout', (work: () => void, ms = 0, ...given: unknown[]) => soon(work, ms / FASTER, ...given as []))
+  vi.stubGlobal('fetch', unreliableFetch(fetch))
+  vi.stubGlobal('setTimeout', (work: () => void, ms = 0, ...given: unknown[]) => originalSetTimeout(work, ms / SPEED_UP, ...given as []))
   const deliver = channel.deliver
-  /** Results come late, twice, in any order, or never. */
+  /** Delivers payment results late, twice, out of order, or never. */
   vi.spyOn(channel, 'deliver').mockImplementation((uid: number, packet: Packet, from) => {
     const payer = payers.get(uid)
     if (!payer)
       return deliver(uid, packet, from)
     const times = calm ? 1 : Math.floor(random() * 3)
     for (let time = 0; time < times; time++)
-      soon(() => payer.hear(packet as never), random() * 40)
+      originalSetTimeout(() => payer.receive(packet as never), random() * 40)
   })
 })
 afterAll(() => {
   vi.unstubAllGlobals()
-  return server.end()
+  return server.close()
 })
 
-/** What can't be tried any more is tried again by the user, or not. */
+/** After a failed attempt the simulated user may try again, or not. */
 const giveUp = () => {}
 
-it(`takes money and points once, and gives what was paid for, whatever breaks (FAULT_SEED=${seed})`, async () => {
+it(`charges money and points once and delivers every purchase, whatever fails (FAULT_SEED=${seed})`, async () => {
   const phone = server.phone()
   for (let place = 0; place < PEOPLE; place++) {
     const { data } = await phone.post('/dev/user', { telephone: String(13700000001 + place), name: `付款人${place}`, points: POINTS })
@@ -90,24 +90,24 @@ it(`takes money and points once, and gives what was paid for, whatever breaks (F
   }))
 
   calm = true
-  // Until the last share has arrived, and what nobody took is back
+  // Waits until late payments have arrived and untaken shares were returned.
   await phone.post('/dev/clock', { ms: 49 * 3600_000 })
   for (const payer of payers.values()) {
-    payer.app.news.raise('appShow')
+    payer.app.news.emitAppEvent('appShow')
     for (const trial of trials)
       await trial.check(payer)
   }
 
-  const kept = (number: string) => moneyLines.all().filter(line => line.number === number).reduce((sum, { type, sum: amount }) => type === 1 ? sum.plus(amount) : type === 2 ? sum.minus(amount) : sum, new Big(0)).toFixed(2)
+  const kept = (number: string) => moneyLog.all().filter(line => line.number === number).reduce((sum, { type, sum: amount }) => type === 1 ? sum.plus(amount) : type === 2 ? sum.minus(amount) : sum, new Big(0)).toFixed(2)
   for (const { number, state, sum, returned } of payments.all())
     expect([number, kept(number)]).toEqual([number, state === 'paid' ? new Big(sum).minus(returned).toFixed(2) : '0.00'])
   expect(payments.all().filter(({ state }) => state === 'paid').length).toBeGreaterThan(PAYMENTS / 10)
   for (const [uid, payer] of payers) {
-    const moved = pointsLinesOf(uid).reduce((sum, line) => sum.plus(line.sum), new Big(POINTS))
-    expect(pointsOf(uid)).toBe(moved.toFixed(2))
+    const moved = pointsLogOf(uid).reduce((sum, line) => sum.plus(line.sum), new Big(POINTS))
+    expect(pointsBalanceOf(uid)).toBe(moved.toFixed(2))
     await vi.waitFor(() => {
-      // Who still waits for a payment looks at the others when that has ended.
-      payer.app.news.raise('appShow')
+      // While one payment is running, the app doesn't check the others.
+      payer.app.news.emitAppEvent('appShow')
       const paid = payments.all().filter(one => one.uid === uid && one.state === 'paid').map(({ number }) => number)
       expect([...payer.shownPaid].sort()).toEqual(paid.sort())
     }, { timeout: 20_000, interval: 200 })

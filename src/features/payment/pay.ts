@@ -1,30 +1,30 @@
-import type { OrderReply, PayChannel } from '@/wire/bank'
-import { askPage } from '@/frame/navigation'
+import type { OrderReply, PaymentMethod } from '@/wire/bank'
+import { openPageForResult } from '@/frame/navigation'
 
 /**
- * "waiting": the server doesn't know yet; paying again goes on with the same order. "changed": the price isn't the one
- * that was shown, and the page reads it anew. "closed": the time to pay was over, and the user has read so.
+ * "waiting": the server doesn't know yet; paying again continues the same order. "changed": the price has changed, and
+ * the page should reload it. "closed": the time to pay was over, which the user has been told.
  */
 export type PayOutcome = 'paid' | 'failed' | 'waiting' | 'cancelled' | 'changed' | 'closed'
 
 export interface Bill {
-  /** What is paid for, one of `SPECIES`: the server opens other channels for each. */
+  /** The kind of purchase, one of `PAYMENT_SPECIES`; the payment methods depend on it. */
   species: number
   /** In yuan */
   money: number | string
-  /** Creates the order for the channel that the user has chosen, and answers with the server's whole reply. */
-  order: (paymentType: PayChannel) => Promise<OrderReply>
-  /** Tells what is bought from anything else, where a second order for it would be a second purchase. */
+  /** Creates the order for the payment method that the user has chosen, and returns the server's whole response. */
+  order: (paymentType: PaymentMethod) => Promise<OrderReply>
+  /** Identifies what is bought, so that the app can detect that it was paid for meanwhile instead of creating a second order. */
   what?: string
-  /** The look of the sheet: "D" green, "B" membership, "G" a present */
+  /** Colours of the payment sheet: "D" green, "B" membership, "G" gift */
   select_type?: 'D' | 'B' | 'G'
 }
 
 /**
- * Takes money: the user chooses how to pay, the order is created and paid. Answers once the server has said what came of
- * it. An order that was left waiting tells of its end by `onNews('paymentSettled', …)`.
+ * Takes a payment: the user chooses a method, the order is created and paid. Resolves when the server has reported the
+ * result. If it's still "waiting", the event 'paymentSettled' follows later.
  */
 export async function pay(bill: Bill): Promise<PayOutcome> {
   const { species, money, select_type = 'D' } = bill
-  return await askPage<PayOutcome>('/pages/choose_payment/choose_payment', { species, money, select_type }, bill) ?? 'cancelled'
+  return await openPageForResult<PayOutcome>('/pages/choose_payment/choose_payment', { species, money, select_type }, bill) ?? 'cancelled'
 }

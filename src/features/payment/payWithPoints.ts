@@ -1,38 +1,38 @@
-import { askPage } from '@/frame/navigation'
-import { whileLoading } from '@/frame/overlays'
-import { tellFailure } from '@/frame/submit'
+import { openPageForResult } from '@/frame/navigation'
+import { withLoadingMask } from '@/frame/overlays'
+import { showFailure } from '@/frame/submit'
 
-/** What the user reads above the keypad */
+/** Displayed above the keypad for the pay password */
 export interface PointsBill {
-  /** In points, without the fee; nothing where points aren't spent but taken out */
+  /** The amount in points, without the fee; undefined when points are withdrawn, not spent */
   money?: number | string
   title?: string
   tips?: string
 }
 
-/** The pay password, encrypted, and the sum with its fee that the user has agreed to */
-export interface Agreed {
+/** The encrypted pay password, and the total with its fee that the user has agreed to */
+export interface PointsApproval {
   gfPriceEnd: string
   password: string
 }
 
 interface Purchase<Bought> extends PointsBill {
-  /** Stands on the mask while the server is asked. */
+  /** Displayed during the request */
   busy?: string
-  /** Its request names what is bought (`makes` of `ajax`), so that a lost answer costs nobody twice. */
-  buy: (agreed: Agreed) => Promise<Bought>
+  /** Sends the purchase. The request needs an idempotency key (`makes` of `ajax`), so that a retry doesn't charge twice. */
+  buy: (agreed: PointsApproval) => Promise<Bought>
 }
 
 /**
- * Takes points: the user types the pay password, then `buy` asks the server. Answers what that answered; nothing when
- * the user turned back, or when the server refused and has said why.
+ * Takes a payment in points: the user enters the pay password, then `buy` sends the purchase. Returns its result;
+ * undefined if the user cancelled, or if it failed, which the user has been told.
  */
 export async function payWithPoints<Bought>({ busy = '支付中...', buy, ...bill }: Purchase<Bought>): Promise<Bought | undefined> {
-  const agreed = await askPage<Agreed>('/pages/choose_payment/choose_payment', { type: 'points' }, bill satisfies PointsBill)
+  const agreed = await openPageForResult<PointsApproval>('/pages/choose_payment/choose_payment', { type: 'points' }, bill satisfies PointsBill)
   try {
-    return agreed && await whileLoading(busy, buy(agreed))
+    return agreed && await withLoadingMask(busy, buy(agreed))
   }
   catch (error) {
-    tellFailure(error)
+    showFailure(error)
   }
 }

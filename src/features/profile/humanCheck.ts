@@ -1,19 +1,19 @@
 import { taskProgress, verifyAnswer } from '@/api/user'
-import { raise } from '@/frame/news'
+import { emitAppEvent } from '@/frame/appEvents'
 import { get_clientid } from '@/session/clientId'
 
-declare module '@/frame/news' {
-  interface News {
-    /** The user has shown to be a person. */
+declare module '@/frame/appEvents' {
+  interface AppEvents {
+    /** The user has passed the check for robots. */
     kvt_check: void
   }
 }
 
-/** What the user is asked: a text, or the name of a picture */
-export const fetchQuestion = async (): Promise<string> => (await taskProgress(await get_clientid())).data.q
+/** Returns the question for the check: a text or the name of a picture. */
+export const fetchHumanCheck = async (): Promise<string> => (await taskProgress(await get_clientid())).data.q
 
-/** Rejects when it isn't the answer. */
-export async function answerQuestion(answer: string): Promise<void> {
+/** Rejects if the answer is wrong. */
+export async function answerHumanCheck(answer: string): Promise<void> {
   await verifyAnswer(answer)
-  raise('kvt_check')
+  emitAppEvent('kvt_check')
 }

@@ -1,14 +1,14 @@
 import { userAttestationVerify } from '@/api/userAttestation'
-import { raise } from '@/frame/news'
+import { emitAppEvent } from '@/frame/appEvents'
 
-declare module '@/frame/news' {
-  interface News {
-    /** The server knows now who the user is. */
+declare module '@/frame/appEvents' {
+  interface AppEvents {
+    /** The user's identity is verified. */
     userIs_verify: void
   }
 }
 
 export async function verifyIdentity(...[identity]: Parameters<typeof userAttestationVerify>): Promise<void> {
   await userAttestationVerify(identity)
-  raise('userIs_verify')
+  emitAppEvent('userIs_verify')
 }

@@ -1,8 +1,8 @@
-import type { CartItem, InCart } from '@/wire/shop'
+import type { CartItem, CartItemWithShop } from '@/wire/shop'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { useShop } from '@/store/shop'
-import { byShop, loadCart, removeLines } from './cart'
+import { groupByShop, loadCart, removeItems } from './cart'
 
 let lines = [1, 2, 3].map(cartId => ({ cartId, status: 1 }) as CartItem)
 const waiting: (() => void)[] = []
@@ -18,7 +18,7 @@ vi.mock('@/api/shop/cart', () => ({
   },
 }))
 
-it('brings back nothing that was put out of the cart while it was asked for', async () => {
+it('doesn\'t restore items that were removed while the cart was loading', async () => {
   setActivePinia(createPinia())
   const ids = () => useShop().cart.map(({ cartId }) => cartId)
   const first = loadCart()
@@ -28,17 +28,17 @@ it('brings back nothing that was put out of the cart while it was asked for', as
 
   const late = loadCart()
   lines = [...lines, { cartId: 4, status: 1 } as CartItem]
-  await removeLines([2])
+  await removeItems([2])
   expect(ids()).toEqual([1, 3])
   waiting.shift()!()
   await late
   expect(ids()).toEqual([1, 3])
-  // What came into it meanwhile is there all the same.
+  // Items added meanwhile must still appear.
   waiting.shift()!()
   await vi.waitFor(() => expect(ids()).toEqual([1, 3, 4]))
 })
 
-it('keeps two shops of one name apart', () => {
-  const line = (cartId: number, shop: string) => ({ cartId, shop, shopTitle: '小店' }) as InCart
-  expect(byShop([line(1, 'shop1'), line(2, 'shop2'), line(3, 'shop1')]).map(own => own.map(({ cartId }) => cartId))).toEqual([[1, 3], [2]])
+it('separates two shops with the same name', () => {
+  const line = (cartId: number, shop: string) => ({ cartId, shop, shopTitle: '小店' }) as CartItemWithShop
+  expect(groupByShop([line(1, 'shop1'), line(2, 'shop2'), line(3, 'shop1')]).map(own => own.map(({ cartId }) => cartId))).toEqual([[1, 3], [2]])
 })

@@ -1,12 +1,12 @@
 import { jump_url } from '@/frame/navigation'
 
-const REST_MS = 1000
-let opened = -REST_MS
+const MIN_INTERVAL_MS = 1000
+let lastOpenedAt = -MIN_INTERVAL_MS
 
-/** Opens a product. Whoever taps on two at once sees the first. */
+/** Opens a product's page. Ignores taps that follow too quickly, so that touching two products opens only one. */
 export function openGoods(productId: number): void {
-  if (performance.now() - opened < REST_MS)
+  if (performance.now() - lastOpenedAt < MIN_INTERVAL_MS)
     return
-  opened = performance.now()
+  lastOpenedAt = performance.now()
   jump_url('/pages/live_goods/goods_detail', { productId })
 }

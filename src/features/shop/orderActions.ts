@@ -1,31 +1,31 @@
 import type { OrderAction } from './orders'
 import type { ShopOrder } from '@/wire/shop'
-import { orderCancel, orderDelete, orderReceived, orderUpdateAddress, orderUrge } from '@/api/shop/order'
+import { orderCancel, orderDelete, orderReceived, orderUpdateAddress, remindSeller } from '@/api/shop/order'
 import { jump_url } from '@/frame/navigation'
 import { hint_text } from '@/frame/overlays'
-import { doConfirmed, useSubmit } from '@/frame/submit'
-import { pickAddress } from './addresses'
+import { confirmAndRun, useSubmit } from '@/frame/submit'
+import { pickAddress } from './deliveryAddresses'
 import { openGoods } from './openGoods'
-import { ACTION } from './orders'
+import { ORDER_ACTION } from './orders'
 
-export interface OrderSteps {
-  /** Pays, or leads to where it is paid. */
+export interface OrderActionHandlers {
+  /** Pays the order, or opens the page for it. */
   pay: (order: ShopOrder) => unknown
-  /** The order isn't what it was. */
-  changed: (order: ShopOrder) => unknown
-  removed: (order: ShopOrder) => unknown
+  /** The order has changed and should be reloaded. */
+  onChanged: (order: ShopOrder) => unknown
+  onRemoved: (order: ShopOrder) => unknown
 }
 
-/** What the buttons of an order do, wherever it stands; one at a time. */
-export function useOrderActions({ pay, changed, removed }: OrderSteps) {
-  /** Asks first, and says afterwards that it is done. */
-  async function sure(question: string, order: ShopOrder, work: (orderId: number) => Promise<unknown>, done: string, { then = changed, failure = '' } = {}) {
-    // Refused, the order isn't what it was: another phone has paid it, or the shop has sent it.
+/** The actions of an order's buttons, for lists and detail pages; only one runs at a time. */
+export function useOrderActions({ pay, onChanged: changed, onRemoved }: OrderActionHandlers) {
+  /** Runs an action after a confirmation and shows a message when it's done. */
+  async function confirmAction(question: string, order: ShopOrder, work: (orderId: number) => Promise<unknown>, done: string, { then = changed, failure = '' } = {}) {
+    // If the server refuses, the order has changed, for example on another device: reloads it.
     const act = () => work(order.orderId).catch(async (error) => {
       await changed(order)
       throw error
     })
-    if (!await doConfirmed(question, { title: '提示', failure }, act))
+    if (!await confirmAndRun(question, { title: '提示', failure }, act))
       return
     hint_text(done, 'success')
     await then(order)
@@ -40,27 +40,27 @@ export function useOrderActions({ pay, changed, removed }: OrderSteps) {
       hint_text('修改成功', 'success')
     }
     finally {
-      // Without an answer the parcel may go there all the same.
+      // Without a response the address may have changed all the same.
       await changed(order)
     }
   }
 
-  const opens = (path: string) => ({ orderId }: ShopOrder) => jump_url(`/pages/live_goods/${path}`, { orderId })
+  const openPage = (path: string) => ({ orderId }: ShopOrder) => jump_url(`/pages/live_goods/${path}`, { orderId })
 
-  const works: Record<OrderAction, (order: ShopOrder) => unknown> = {
-    [ACTION.pay]: pay,
-    [ACTION.cancel]: order => sure('确定取消该订单吗？', order, orderCancel, '取消订单成功'),
-    [ACTION.remove]: order => sure('确定删除该订单吗？', order, orderDelete, '订单删除成功', { then: removed }),
-    [ACTION.address]: changeAddress,
-    [ACTION.urge]: async ({ orderId }) => {
-      await orderUrge(orderId)
+  const ACTIONS: Record<OrderAction, (order: ShopOrder) => unknown> = {
+    [ORDER_ACTION.pay]: pay,
+    [ORDER_ACTION.cancel]: order => confirmAction('确定取消该订单吗？', order, orderCancel, '取消订单成功'),
+    [ORDER_ACTION.remove]: order => confirmAction('确定删除该订单吗？', order, orderDelete, '订单删除成功', { then: onRemoved }),
+    [ORDER_ACTION.address]: changeAddress,
+    [ORDER_ACTION.urge]: async ({ orderId }) => {
+      await remindSeller(orderId)
       hint_text('已提醒商家尽快发货', 'success')
     },
-    [ACTION.again]: ({ productId }) => openGoods(productId),
-    [ACTION.receive]: order => sure('请确认已收到商品，确认后款项将付给商家', order, orderReceived, '确认收货成功', { failure: '确认收货失败' }),
-    [ACTION.refund]: opens('apply_service'),
-    [ACTION.review]: opens('evaluate'),
-    [ACTION.afterSale]: opens('refund_detail'),
+    [ORDER_ACTION.again]: ({ productId }) => openGoods(productId),
+    [ORDER_ACTION.receive]: order => confirmAction('请确认已收到商品，确认后款项将付给商家', order, orderReceived, '确认收货成功', { failure: '确认收货失败' }),
+    [ORDER_ACTION.refund]: openPage('apply_service'),
+    [ORDER_ACTION.review]: openPage('evaluate'),
+    [ORDER_ACTION.afterSale]: openPage('refund_detail'),
   }
-  return useSubmit((order: ShopOrder, action: OrderAction) => works[action](order), { again: true })
+  return useSubmit((order: ShopOrder, action: OrderAction) => ACTIONS[action](order), { isRepeatable: true })
 }

@@ -1,13 +1,13 @@
 import { myApply } from '@/api/shop/seller'
-import { fromHere } from '@/frame/fromHere'
 import { jump_url } from '@/frame/navigation'
-import { whileLoading } from '@/frame/overlays'
+import { withLoadingMask } from '@/frame/overlays'
+import { createPageGuard } from '@/frame/pageGuard'
 
-/** Leads a seller to his shop, and whoever has none to the way to one. */
+/** Opens the user's own shop, or the page for opening one. */
 export async function openOwnShop(): Promise<void> {
-  const isHere = fromHere()
-  const { data } = await whileLoading('请稍候...', myApply()).catch(() => ({ data: null }))
-  if (data === null || !await isHere())
+  const isStillHere = createPageGuard()
+  const { data } = await withLoadingMask('请稍候...', myApply()).catch(() => ({ data: null }))
+  if (data === null || !await isStillHere())
     return
   if (data?.shopId)
     jump_url('/pages/live_goods/shop_detail', { shopId: data.shopId })

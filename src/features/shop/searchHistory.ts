@@ -3,7 +3,7 @@ import { confirm } from '@/frame/overlays'
 import { getItem, setItem } from '@/store/cache'
 
 declare module '@/store/cache' {
-  interface Stored {
+  interface StoredValues {
     goods_search: { name: string }[]
     follow_shop_search: { shopTitle: string }[]
   }
@@ -14,22 +14,22 @@ const KEYS = {
   follow_shop_search: { read: () => (getItem('follow_shop_search') ?? []).map(({ shopTitle }) => shopTitle), write: (words: string[]) => setItem('follow_shop_search', words.map(shopTitle => ({ shopTitle }))) },
 }
 
-/** What was searched for on this phone, the newest first; a word that is known keeps its place. */
+/** The user's previous search words on this device, newest first. A repeated word keeps its position. */
 export function useSearchHistory(key: keyof typeof KEYS) {
   const { read, write } = KEYS[key]
   const words = ref(read())
 
-  function change(changed: string[]) {
+  function save(changed: string[]) {
     words.value = changed
     write(changed)
   }
 
   return {
     words,
-    add: (word: string) => words.value.includes(word) || change([word, ...words.value]),
+    add: (word: string) => words.value.includes(word) || save([word, ...words.value]),
     async clear() {
       if (await confirm('是否清空历史搜索', { title: '提示' }))
-        change([])
+        save([])
     },
   }
 }

@@ -1,16 +1,16 @@
 import type { SocketPacket } from '@/wire/packet'
-import { raise } from '@/frame/news'
+import { emitAppEvent } from '@/frame/appEvents'
 import { ACTION } from '@/wire/packets'
 
-declare module '@/frame/news' {
-  interface News {
-    /** An order for train tickets has changed; which one, as far as the server tells */
+declare module '@/frame/appEvents' {
+  interface AppEvents {
+    /** A train ticket order has changed; contains its number if the server has sent it */
     getTrainDetail: string
   }
 }
 
-/** Something about an order for train tickets has changed. */
+/** Handles packets about changed train ticket orders. */
 export function trainDetailMsg({ action, content }: SocketPacket): void {
   if (String(action) === String(ACTION.trainOrder))
-    raise('getTrainDetail', String(content ?? ''))
+    emitAppEvent('getTrainDetail', String(content ?? ''))
 }

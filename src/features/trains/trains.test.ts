@@ -4,21 +4,21 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { getUserCouponList } from '@/api/coupon'
 import { queryLeftTicket } from '@/api/trains'
-import { read } from '@/common/read'
-import { totalOf } from '@/wire/trainRules'
+import { parse } from '@/common/schema'
 import { trainListing, trainOrder } from '@/wire/trains'
-import { useCoupons } from './coupons'
-import { useTrainList } from './list'
-import { useSeatChoice } from './seats'
-import { dueOf, stateOf } from './state'
-import { journeyText, leftText, leftTickets, runText } from './times'
+import { orderTotal } from '@/wire/trainTicketRules'
+import { amountDueOf, trainOrderStateOf } from './orderState'
+import { formatCountdown, formatJourneyTime, formatTicketsLeft, formatTravelTime } from './trainTimes'
+import { useCoupons } from './useCoupons'
+import { useSeatChoice } from './useSeatChoice'
+import { useTrainList } from './useTrainList'
 
 vi.mock('@/api/trains', () => ({ queryLeftTicket: vi.fn() }))
 vi.mock('@/api/coupon', () => ({ getUserCouponList: vi.fn() }))
 
 beforeEach(() => void vi.mocked(queryLeftTicket).mockReset())
 
-const train = (fields: object = {}) => read(trainListing, {
+const train = (fields: object = {}) => parse(trainListing, {
   fromDateTime: '2027-01-02 06:00:00',
   toDateTime: '2027-01-02 09:00:00',
   isSupportChooseSeat: true,
@@ -30,11 +30,11 @@ const train = (fields: object = {}) => read(trainListing, {
   ...fields,
 })!
 
-it('shows the trains of the day that was asked for last, whichever answer comes first', async () => {
+it('shows the trains of the last requested day, whichever response arrives first', async () => {
   const answers: ((trains: TrainListing[]) => void)[] = []
   vi.mocked(queryLeftTicket).mockImplementation(() => new Promise(resolve => answers.push(resolve)))
-  const { value, anew } = effectScope().run(() => useTrainList(() => ({ fromStation: '', toStation: '', fromDate: '', trainType: '' })))!
-  const [first, second] = [anew(), anew()]
+  const { value, restart } = effectScope().run(() => useTrainList(() => ({ fromStation: '', toStation: '', fromDate: '', trainType: '' })))!
+  const [first, second] = [restart(), restart()]
   const [today, tomorrow] = [train({ trainCode: 'G1' }), train({ trainCode: 'G2' })]
   answers[1]([tomorrow])
   await second
@@ -46,23 +46,23 @@ it('shows the trains of the day that was asked for last, whichever answer comes 
 it('drops a coupon that no longer fits, and never calls a list empty that hasn\'t come', async () => {
   const [small, large] = [{ id: 1 }, { id: 2 }] as UserCoupon[]
   const load = vi.mocked(getUserCouponList).mockResolvedValue([small, large])
-  const { list, used, open, restart } = effectScope().run(() => useCoupons(1, () => '100'))!
+  const { list, selectedCoupon, open, restart } = effectScope().run(() => useCoupons(1, () => '100'))!
   const loaded = restart()
   expect(list.value).toBeUndefined()
   await loaded
-  used.value = large
+  selectedCoupon.value = large
   await open()
-  expect(used.value).toBe(large)
+  expect(selectedCoupon.value).toBe(large)
   load.mockResolvedValue([small])
   await open()
-  expect(used.value).toBeUndefined()
-  used.value = small
+  expect(selectedCoupon.value).toBeUndefined()
+  selectedCoupon.value = small
   load.mockRejectedValue(Object.assign(new Error('lost'), { name: 'ApiError' }))
   await restart()
-  expect([used.value, list.value]).toEqual([undefined, undefined])
+  expect([selectedCoupon.value, list.value]).toEqual([undefined, undefined])
 })
 
-it('takes seats and berths for as many as travel', () => {
+it('lets the user select as many seats or berths as there are passengers', () => {
   const people = ref(2)
   const listing = train()
   const [second, sleeper, standing] = listing.Seats
@@ -90,25 +90,25 @@ it('takes seats and berths for as many as travel', () => {
   expect([choice.hasMap.value, choice.missing()]).toEqual([false, undefined])
 })
 
-it('reckons totals to the cent and never below nothing', () => {
-  const total = (costs: Parameters<typeof totalOf>[0]) => totalOf(costs).toString()
+it('calculates totals to the cent and never below zero', () => {
+  const total = (costs: Parameters<typeof orderTotal>[0]) => orderTotal(costs).toString()
   expect(total({ fares: 111, fees: 10, voucher: 10 })).toBe('111')
   expect(total({ fares: '0.1', fees: '0.2' })).toBe('0.3')
   expect(total({ fares: 9.5, fees: 5, voucher: 20, service: 3 })).toBe('2')
 })
 
-it('reads an order without a change as one, and says how it stands', () => {
-  const order = (fields: object) => read(trainOrder, { orderNo: 'T1', totalAmount: 121, ...fields })!
+it('reads the state of orders with and without a ticket change', () => {
+  const order = (fields: object) => parse(trainOrder, { orderNo: 'T1', totalAmount: 121, ...fields })!
   expect(order({ orderStatus: 2 }).changePay).toBe(4)
-  expect(stateOf(order({ orderStatus: '2' }))).toMatchObject({ title: '待支付', counts: true })
-  expect(stateOf(order({ orderStatus: 8, changePay: 0 })).title).toBe('改签占座中99%')
-  expect(stateOf(order({ orderStatus: 9, orderStatusName: '出票失败', unFinishedReason: '余票不足' }))).toMatchObject({ tone: 'bad', text: '余票不足' })
-  expect([dueOf(order({ changePay: 1 })), dueOf(order({ changePay: 1, changePayAmount: 0 }))]).toEqual(['121', '0'])
+  expect(trainOrderStateOf(order({ orderStatus: '2' }))).toMatchObject({ title: '待支付', hasCountdown: true })
+  expect(trainOrderStateOf(order({ orderStatus: 8, changePay: 0 })).title).toBe('改签占座中99%')
+  expect(trainOrderStateOf(order({ orderStatus: 9, orderStatusName: '出票失败', unFinishedReason: '余票不足' }))).toMatchObject({ tone: 'bad', text: '余票不足' })
+  expect([amountDueOf(order({ changePay: 1 })), amountDueOf(order({ changePay: 1, changePayAmount: 0 }))]).toEqual(['121', '0'])
 })
 
-it('writes times as travellers read them', () => {
-  expect(['05:30', '00:45', '12:05'].map(runText)).toEqual(['05时30分', '45分', '12时05分'])
-  expect(journeyText('2027-01-31 23:00:00', '2027-02-01 23:05:00')).toBe('1天5分')
-  expect([65 * 60_000, 599_999, -5].map(leftText)).toEqual(['05分00秒', '09分59秒', '00分00秒'])
-  expect([0, 20, 21].map(leftTickets)).toEqual(['无', '20张', '有票'])
+it('formats times for travellers', () => {
+  expect(['05:30', '00:45', '12:05'].map(formatTravelTime)).toEqual(['05时30分', '45分', '12时05分'])
+  expect(formatJourneyTime('2027-01-31 23:00:00', '2027-02-01 23:05:00')).toBe('1天5分')
+  expect([65 * 60_000, 599_999, -5].map(formatCountdown)).toEqual(['05分00秒', '09分59秒', '00分00秒'])
+  expect([0, 20, 21].map(formatTicketsLeft)).toEqual(['无', '20张', '有票'])
 })

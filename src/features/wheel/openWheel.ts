@@ -1,16 +1,16 @@
 import { getPerCheck } from '@/api/wheelDraw'
-import { fromHere } from '@/frame/fromHere'
 import { jump_url } from '@/frame/navigation'
-import { ACTIVITY, WHEEL } from '@/wire/wheel'
+import { createPageGuard } from '@/frame/pageGuard'
+import { PLAYER_STATE, WHEEL_STATE } from '@/wire/wheel'
 
-/** Opens the user's wheel where it can be played, else the page that says how it stands. */
+/** Opens the prize wheel if the user can play, otherwise the page that explains its state. */
 export async function openWheel(): Promise<void> {
-  const isHere = fromHere()
+  const isStillHere = createPageGuard()
   const reply = await getPerCheck(true).then(({ data }) => data, () => undefined)
-  if (!await isHere())
+  if (!await isStillHere())
     return
   const { status, data } = reply ?? {}
-  if (status && data && data.wdStatus !== WHEEL.ended && data.expireStatus !== ACTIVITY.closed)
+  if (status && data && data.wdStatus !== WHEEL_STATE.ended && data.expireStatus !== PLAYER_STATE.closed)
     jump_url('/pages/turntable/cash_table', { recordId: data.recordId })
   else
     jump_url('/pages/turntable/index')

@@ -1,13 +1,13 @@
 import type { PermissionName } from '@/platform/permissions'
 import { reactive } from 'vue'
-import { grantOf, request } from '@/platform/permissions'
+import { getPermissionState, requestPermission } from '@/platform/permissions'
 import { jump_url } from '../navigation'
 import { confirm } from '../overlays'
 
 export interface PermissionCard {
   title: string
   content: string
-  /** What the permission is called in the dialog that follows a refusal for good */
+  /** The permission's name in the dialog after a permanent refusal */
   permission_title: string
   permission: PermissionName
 }
@@ -21,7 +21,7 @@ const permissionCard = (name: string, content: string, permission: PermissionNam
   permission,
 })
 
-/** Callers choose a card by its place. */
+/** Callers select a card by its index. */
 export const PERMISSION_CARDS: readonly PermissionCard[] = [
   permissionCard('存储空间/照片', PICTURES, 'photos'),
   permissionCard('相机', PICTURES, 'camera'),
@@ -32,45 +32,45 @@ export const PERMISSION_CARDS: readonly PermissionCard[] = [
   permissionCard('悬浮窗', '用于应用后台运行时，直播悬浮窗的显示', 'overlay'),
 ]
 
-export const CARD = { photos: 0, camera: 1, position: 2, microphone: 3, scan: 4, calendar: 5, overlay: 6 } as const
+export const PERMISSION_CARD_INDEX = { photos: 0, camera: 1, position: 2, microphone: 3, scan: 4, calendar: 5, overlay: 6 } as const
 
-export const card = reactive({ show: false, index: 0 })
+export const visiblePermissionCard = reactive({ show: false, index: 0 })
 
-const CARD_AFTER_MS = 300
+const CARD_DELAY_MS = 300
 
 export const hidePermissionCard = (): void => {
-  card.show = false
+  visiblePermissionCard.show = false
 }
 
 /**
- * Explains a permission and asks for it. Answers whether it is granted; a refusal for good also
- * opens the dialog that leads to the settings. The card stays until the work that needed it ends.
+ * Explains a permission and requests it. Returns whether it is granted; after a permanent refusal, opens the dialog
+ * that leads to the settings. The caller hides the card when done.
  */
-export async function storage_space_text(index: number = CARD.photos): Promise<boolean> {
+export async function storage_space_text(index: number = PERMISSION_CARD_INDEX.photos): Promise<boolean> {
   const { permission } = PERMISSION_CARDS[index]
-  card.index = index
-  card.show = false
-  if (await grantOf(permission) === 'granted')
+  visiblePermissionCard.index = index
+  visiblePermissionCard.show = false
+  if (await getPermissionState(permission) === 'granted')
     return true
-  await new Promise(resolve => setTimeout(resolve, CARD_AFTER_MS))
-  card.show = true
-  const state = await request(permission)
+  await new Promise(resolve => setTimeout(resolve, CARD_DELAY_MS))
+  visiblePermissionCard.show = true
+  const state = await requestPermission(permission)
   if (state === 'granted') {
-    if (index === CARD.microphone)
-      card.show = false
+    if (index === PERMISSION_CARD_INDEX.microphone)
+      visiblePermissionCard.show = false
     return true
   }
   if (state === 'blocked')
     jump_url('/pages/welfare/permission_box')
   else
-    card.show = false
+    visiblePermissionCard.show = false
   return false
 }
 
-/** A page that shows the camera at once does so by a tap: whoever came by a link hasn't made one. */
-export const agreesToCamera = async (byLink?: boolean): Promise<boolean> => !byLink || confirm('是否打开摄像头？', { confirmText: '打开' })
+/** Asks before turning on the camera if the page was opened by a link instead of a tap. */
+export const confirmCamera = async (byLink?: boolean): Promise<boolean> => !byLink || confirm('是否打开摄像头？', { confirmText: '打开' })
 
-/** Explains, asks, does the work, and takes the card away on every path. Nothing when it was refused. */
+/** Requests a permission, runs `work` and hides the explanation. Returns undefined if refused. */
 export async function withPermission<T>(index: number, work: () => Promise<T>): Promise<T | undefined> {
   if (!await storage_space_text(index))
     return undefined
@@ -78,6 +78,6 @@ export async function withPermission<T>(index: number, work: () => Promise<T>): 
     return await work()
   }
   finally {
-    card.show = false
+    visiblePermissionCard.show = false
   }
 }

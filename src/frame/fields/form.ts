@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
 
-/** Says what is wrong with a typed text, or nothing. */
+/** Returns what is wrong with a text, or undefined. */
 export type Rule = (text: string) => string | undefined
 type Rules<Name extends string> = Partial<Record<Name, Rule[]>>
 
@@ -9,8 +9,8 @@ export const required = (message: string): Rule => text => text ? undefined : me
 export const notBlank = (message: string): Rule => text => text.trim() ? undefined : message
 
 /**
- * Checks typed fields by their rules: each one when it changes or is left, all of them before they are sent.
- * `errors` holds what stands at a field.
+ * Validates form fields when they change or lose focus, and all of them before submitting. `errors` has the message for
+ * each field.
  */
 export function useForm<Name extends string>(fields: Record<Name, string>, rules: () => Rules<Name>) {
   const errors = reactive<Record<string, string>>({})
@@ -23,13 +23,13 @@ export function useForm<Name extends string>(fields: Record<Name, string>, rules
 
   for (const name of Object.keys(fields) as Name[])
     watch(() => fields[name], () => check(name))
-  // Other rules start anew, also where the page has emptied a field for them.
+  // New rules clear the errors, also if the page has emptied a field.
   watch(rules, () => Object.keys(errors).forEach(name => errors[name] = ''), { flush: 'post' })
 
   return {
     errors,
     check,
-    /** Each wrong field says so. */
+    /** Checks all fields and shows their errors. */
     checkAll: () => (Object.keys(rules()) as Name[]).map(check).every(Boolean),
   }
 }

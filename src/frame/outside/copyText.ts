@@ -1,7 +1,7 @@
 import { writeClipboard } from '@/platform/clipboard'
 import { hint_text } from '../overlays'
 
-/** Copies what people see: an encoded "&" is one. */
+/** Copies a text as it is displayed, with "&amp;" decoded. */
 export async function copy_text(value: unknown): Promise<void> {
   try {
     await writeClipboard(String(value).replaceAll('&amp;', '&'))

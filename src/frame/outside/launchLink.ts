@@ -2,16 +2,16 @@ import { readJson } from '@/common/json'
 
 const SCHEME = 'kvtim://'
 
-/** The record that a link of the app's scheme carries, plain or percent-encoded; nothing when it holds none. */
+/** Reads the JSON in a link with the app's own URL scheme, whether percent-encoded or not. Returns undefined if there is none. */
 export function readLaunchLink(text: string): Record<string, unknown> | undefined {
   const start = text.indexOf(SCHEME)
   if (start < 0)
     return undefined
-  const carried = text.slice(start + SCHEME.length)
-  let decoded = carried
+  const encoded = text.slice(start + SCHEME.length)
+  let decoded = encoded
   try {
-    decoded = decodeURIComponent(carried)
+    decoded = decodeURIComponent(encoded)
   }
-  catch { /* a stray "%" means that it wasn't encoded */ }
-  return readJson(carried) ?? readJson(decoded)
+  catch { /* Invalid encoding means that the text wasn't encoded. */ }
+  return readJson(encoded) ?? readJson(decoded)
 }

@@ -2,7 +2,7 @@ import type { SharedLink } from '@/platform/share'
 import { canShare, shareLink } from '@/platform/share'
 import { copy } from '../core'
 
-/** Hands a link to another app. Where a browser can't do that, the user does it with the copied link. */
+/** Shares a link through the system's dialog, or copies it if the browser has none. */
 export async function share(link: SharedLink): Promise<void> {
   if (canShare())
     await shareLink(link)

@@ -1,79 +1,78 @@
 import { watch } from 'vue'
-import { mayGo } from './leave'
+import { handleBackStep } from './backStep'
 import { back, navigate, pages } from './stack'
 
 /**
- * The browser's history holds one entry a page of the stack, so that its back button closes one page
- * and a reload opens the page that the address names. One more lies below them: the lowest page, too, is asked
- * before it is left, and what lies above it closes first.
+ * Syncs the page stack with the browser's history, one entry per page, so that the back button closes a page and a
+ * reload opens the current one. An extra entry below the first page makes its back handlers run, too.
  */
 interface Entry { at: number }
 
-const LONGEST_JUMP_MS = 1500
+const HISTORY_TIMEOUT_MS = 1500
 
-export const addressOf = (url: string) => `#${url}`
+export const toHash = (url: string) => `#${url}`
 
-export function pageInAddress(): string {
+export function pageUrlInHash(): string {
   return location.hash.startsWith('#/') ? location.hash.slice(1) : ''
 }
 
 /**
- * After a reload nobody would hear the answer of a picker, a sheet or a cashier: it stands under the address of the page
- * that asked, which then opens again.
+ * Returns the hash for a page. Pages opened for a result use the one of the page below, because nobody would receive
+ * their result after a reload.
  */
-function addressAt(place: number): string {
-  while (place > 0 && pages[place].answer)
-    place--
-  return addressOf(pages[place].url)
+function hashAt(index: number): string {
+  while (index > 0 && pages[index].onResult)
+    index--
+  return toHash(pages[index].url)
 }
 
-export function followAddressBar(): void {
+export function syncAddressBar(): void {
   let at = (history.state as Entry | null)?.at ?? 0
-  /** History entries below the lowest page, more than one after a reload in the middle */
-  const below = Math.max(1, at - (pages.length - 1))
-  let jumped: (() => void) | undefined
+  /** The number of history entries below the first page; more than one after a reload */
+  const entriesBelow = Math.max(1, at - (pages.length - 1))
+  let finishJump: (() => void) | undefined
   let syncing = Promise.resolve()
 
   function jump(steps: number): Promise<void> {
     return new Promise((resolve) => {
-      const arrived = () => {
-        if (jumped === arrived)
-          jumped = undefined
+      const finish = () => {
+        if (finishJump === finish)
+          finishJump = undefined
         resolve()
       }
-      jumped = arrived
-      setTimeout(arrived, LONGEST_JUMP_MS)
+      finishJump = finish
+      setTimeout(finish, HISTORY_TIMEOUT_MS)
       history.go(steps)
     })
   }
 
-  async function follow(): Promise<void> {
-    const wanted = below + pages.length - 1
-    if (at > wanted) {
-      await jump(wanted - at)
-      // Somebody may have typed an address meanwhile.
-      at = (history.state as Entry | null)?.at ?? wanted
+  async function updateHistory(): Promise<void> {
+    const target = entriesBelow + pages.length - 1
+    if (at > target) {
+      await jump(target - at)
+      // The user may have entered a URL meanwhile.
+      at = (history.state as Entry | null)?.at ?? target
     }
-    while (at < below + pages.length - 1) {
+    while (at < entriesBelow + pages.length - 1) {
       at++
-      history.pushState({ at }, '', addressAt(at - below))
+      history.pushState({ at }, '', hashAt(at - entriesBelow))
     }
-    const address = addressAt(pages.length - 1)
+    const address = hashAt(pages.length - 1)
     if (location.hash !== address || (history.state as Entry | null)?.at !== at)
       history.replaceState({ at }, '', address)
   }
 
   const sync = () => {
-    syncing = syncing.then(follow)
+    syncing = syncing.then(updateHistory)
   }
 
-  async function moved(event: PopStateEvent): Promise<void> {
+  async function onPopState(event: PopStateEvent): Promise<void> {
     const entry = event.state as Entry | null
-    if (jumped && entry)
-      return jumped()
+    if (finishJump && entry)
+      return finishJump()
     if (!entry) {
-      // Somebody typed an address.
-      const typed = pageInAddress()
+      // The user has entered a URL.
+      const typed = pageUrlInHash()
       at++
       history.replaceState({ at }, '')
       if (!navigate('navigateTo', typed, { byLink: true }) && !navigate('switchTab', typed))
@@ -82,16 +81,16 @@ export function followAddressBar(): void {
     }
     const steps = at - entry.at
     at = entry.at
-    // The history has arrived where the app had sent it: this was no step of the user's.
-    if (at === below + pages.length - 1)
+    // This event comes from the app's own navigation, not from the user.
+    if (at === entriesBelow + pages.length - 1)
       return sync()
-    const goes = steps > 0 && mayGo()
-    if (goes && pages.length === 1) {
-      // Leaves for the web page that was open before the app. If there was none, the app stays.
+    const mayClose = steps > 0 && handleBackStep()
+    if (mayClose && pages.length === 1) {
+      // Leaves the app for the previous website. If there is none, the app stays open.
       syncing = syncing.then(() => jump(-at - 1))
     }
-    else if (!goes || !back()) {
-      // Pages that were closed stay closed, and a page that refuses stays.
+    else if (!mayClose || !back()) {
+      // Restores the history if the page refuses to close, or if the user has gone forward.
       syncing = syncing.then(async () => {
         await jump(steps)
         at += steps
@@ -100,10 +99,10 @@ export function followAddressBar(): void {
     sync()
   }
 
-  // An app that is opened at one of its upper pages has the lowest one before it.
+  // If the app is opened at an inner page, add an entry for the first page.
   if (!history.state)
-    history.replaceState({ at }, '', addressOf(pages[0].url))
-  window.addEventListener('popstate', moved)
+    history.replaceState({ at }, '', toHash(pages[0].url))
+  window.addEventListener('popstate', onPopState)
   watch(() => pages.map(page => page.key), sync, { flush: 'sync' })
   sync()
 }

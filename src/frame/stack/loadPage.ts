@@ -5,8 +5,8 @@ import { h } from 'vue'
 type FindPage = (path: string) => Promise<{ default: Component }>
 let findPage: FindPage
 
-/** The pages stand above the frame: who starts the app says where they are. */
-export function providePages(find: FindPage): void {
+/** Sets the function that loads pages, which this folder can't import itself. */
+export function setPageLoader(find: FindPage): void {
   findPage = find
 }
 
@@ -14,14 +14,14 @@ async function fetchPage(route: PageRoute): Promise<Component> {
   const { default: page } = await findPage(route.path)
   if (!route.pullDown || route.scrolls === false)
     return page
-  const { default: PulledPage } = await import('./PulledPage.vue')
-  return () => h(PulledPage, () => h(page))
+  const { default: RefreshablePage } = await import('./RefreshablePage.vue')
+  return () => h(RefreshablePage, () => h(page))
 }
 
 const loaded = new Map<PageRoute, Component>()
 
-/** The page, when it has been loaded before: then it stands in the first frame. */
-export const loadedPage = (route: PageRoute): Component | undefined => loaded.get(route)
+/** Returns a page that was loaded before, so that it can be shown immediately. */
+export const getLoadedPage = (route: PageRoute): Component | undefined => loaded.get(route)
 
 export async function loadPage(route: PageRoute): Promise<Component> {
   const page = loaded.get(route) ?? await fetchPage(route)

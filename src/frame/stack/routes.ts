@@ -1,22 +1,21 @@
 import table from '@/wire/routes.json'
 
 export interface PageRoute {
-  /** "pages/…", without a leading slash */
+  /** Such as "pages/index/index", without a leading slash */
   path: string
   title: string | null
-  /** Who builds the page; a route whose page isn't there opens a plain one. */
-  /** Place in the tab bar */
+  /** Index in the tab bar */
   tab?: number
-  /** The page below stays visible behind this one. */
+  /** The page below remains visible. */
   transparent?: boolean
   enters?: 'fade' | 'slide'
-  /** false: the page as a whole doesn't scroll */
+  /** False if the page itself doesn't scroll */
   scrolls?: boolean
   pullDown?: boolean
-  /** With the keyboard open the page shrinks; others are pushed up. */
+  /** Whether the page shrinks above the keyboard instead of moving up */
   keyboardResize?: boolean
   lightText?: boolean
-  /** The frame draws a title bar above the page. */
+  /** Whether the frame shows a title bar */
   systemBar?: boolean
   native?: boolean
 }
@@ -26,16 +25,16 @@ export const routes = table as PageRoute[]
 export const ENTRY_PAGE = '/pages/index/index'
 export const WELCOME_PAGE = '/pages/auth/login_arr'
 
-/** Services of the brand that run as programs of their own; no entry of the table, since each brings its title along. */
+/** Mini-programs have no entry in the table, because each brings its own title. */
 const MINI_PROGRAM: PageRoute = { path: 'pages/mini_program/index', title: '' }
 
-/** Builders see every shared part here. The app that people get doesn't hold it. */
-export const SAMPLES: PageRoute = { path: 'pages/samples', title: '组件样例' }
+/** A page with samples of all shared components, excluded from production builds */
+export const SAMPLES_ROUTE: PageRoute = { path: 'pages/samples', title: '组件样例' }
 const hasSamples = import.meta.env.MODE !== 'production'
 
-const byPath = new Map([...routes, MINI_PROGRAM, ...hasSamples ? [SAMPLES] : []].map(route => [route.path, route]))
+const byPath = new Map([...routes, MINI_PROGRAM, ...hasSamples ? [SAMPLES_ROUTE] : []].map(route => [route.path, route]))
 
-/** A route is found with or without its leading slash. */
+/** Finds a route by its path, with or without the leading slash. */
 export function findRoute(path: string): PageRoute | undefined {
   return byPath.get(path.replace(/^\//, ''))
 }

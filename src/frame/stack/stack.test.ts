@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { askPage, get_current_pages, jump_url } from '../navigation'
-import { back, becomeReady, interceptNavigation, mayLeave, navigate, openFirst, pages, setInFront, sleepingTabs, topPage } from './stack'
+import { get_current_pages, jump_url, openPageForResult } from '../navigation'
+import { back, inactiveTabs, interceptNavigation, markPageReady, navigate, openInitialPages, pages, runBackHandlers, setAppInFront, topPage } from './stack'
 
 const open = () => pages.map(page => page.route.path)
 
@@ -8,15 +8,15 @@ beforeEach(() => {
   vi.useFakeTimers()
   interceptNavigation(() => true)
   pages.splice(0)
-  sleepingTabs.splice(0)
-  openFirst('')
+  inactiveTabs.splice(0)
+  openInitialPages('')
   return () => {
     vi.runAllTimers()
     vi.useRealTimers()
   }
 })
 
-it('refuses unknown pages, pushed tabs and switches to what is no tab, and leaves the top page', () => {
+it('rejects unknown pages and wrong methods for tabs without changing the top page', () => {
   expect(navigate('navigateTo', '/pages/nowhere')).toBe(false)
   expect(navigate('navigateTo', '/pages/index/center')).toBe(false)
   expect(navigate('redirectTo', '/pages/index/center')).toBe(false)
@@ -24,7 +24,7 @@ it('refuses unknown pages, pushed tabs and switches to what is no tab, and leave
   expect(open()).toEqual(['pages/index/index'])
 })
 
-it('keeps tabs alive over a switch and closes the other pages', () => {
+it('keeps tabs alive when switching and closes all other pages', () => {
   const chat = topPage()
   navigate('navigateTo', '/pages/dialog/index?id=5')
   navigate('navigateTo', '/pages/dialog/index?id=6')
@@ -38,38 +38,38 @@ it('keeps tabs alive over a switch and closes the other pages', () => {
 
   navigate('reLaunch', '/pages/auth/login_arr')
   expect(open()).toEqual(['pages/auth/login_arr'])
-  expect(sleepingTabs).toHaveLength(0)
+  expect(inactiveTabs).toHaveLength(0)
 })
 
-it('shows exactly the top page, and only while the app is in front', () => {
+it('shows only the top page, and only while the app is in front', () => {
   const seen: string[] = []
   const watch = (name: string) => {
     const page = topPage()!
     page.hooks.show.add(() => seen.push(`${name} shows`))
     page.hooks.hide.add(() => seen.push(`${name} hides`))
-    becomeReady(page)
+    markPageReady(page)
   }
   watch('tab')
   navigate('navigateTo', '/pages/dialog/index')
   watch('chat')
-  setInFront(false)
-  setInFront(true)
+  setAppInFront(false)
+  setAppInFront(true)
   back()
   expect(seen).toEqual(['tab shows', 'tab hides', 'chat shows', 'chat hides', 'chat shows', 'chat hides', 'tab shows'])
 })
 
-it('lets the guard cancel every kind of move and a page refuse the step back', () => {
+it('lets guards cancel navigation and pages refuse to close', () => {
   navigate('navigateTo', '/pages/dialog/index')
   interceptNavigation(() => false)
   expect([navigate('navigateTo', '/pages/search/index'), navigate('switchTab', '/pages/index/center'), back()]).toEqual([false, false, false])
   interceptNavigation(() => true)
   topPage()!.backHandlers.push(() => false)
-  expect(mayLeave()).toBe(false)
+  expect(runBackHandlers()).toBe(false)
   expect(back()).toBe(true)
   expect(back()).toBe(false)
 })
 
-it('opens one page for a double tap, and leads from the last page to the chat tab', () => {
+it('opens one page for a double tap and returns from the last page to the chat tab', () => {
   jump_url('/pages/search/index')
   jump_url('/pages/search/index')
   expect(open()).toHaveLength(2)
@@ -83,19 +83,19 @@ it('opens one page for a double tap, and leads from the last page to the chat ta
   expect(open()).toEqual(['pages/index/index'])
 })
 
-it('hands an answer to the page that asked, and nothing when the picker just closes', async () => {
-  const first = askPage<string>('/pages/map/getmap', {}, { secret: 1 })
+it('returns a result to the opening page, or undefined if the page just closes', async () => {
+  const first = openPageForResult<string>('/pages/map/getmap', {}, { secret: 1 })
   expect(topPage()!.handover).toEqual({ secret: 1 })
-  topPage()!.answer!('here')
+  topPage()!.onResult!('here')
   back()
   expect(await first).toBe('here')
   vi.advanceTimersByTime(150)
-  const second = askPage('/pages/map/getmap')
+  const second = openPageForResult('/pages/map/getmap')
   back()
   expect(await second).toBeUndefined()
 })
 
-it('carries every value through an address unchanged', () => {
+it('passes all values through URLs unchanged', () => {
   const params = { name: 'A&B=50% +?#中', id: 5 }
   navigate('navigateTo', '/pages/dialog/index', { params })
   expect(topPage()!.query).toEqual({ name: params.name, id: '5' })

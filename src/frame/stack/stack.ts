@@ -1,151 +1,151 @@
-import type { PageParams, Query } from './address'
 import type { PageRoute } from './routes'
+import type { PageParams, Query } from './urls'
 import { computed, shallowReactive, shallowRef } from 'vue'
-import { get_page_url, get_url_obj } from './address'
 import { ENTRY_PAGE, findRoute } from './routes'
+import { get_page_url, get_url_obj } from './urls'
 
 export type Hook = 'show' | 'hide' | 'ready' | 'unload' | 'reachBottom' | 'pullDown'
-/** False keeps the page. The arrow in the title is the one step back that can't be meant for anything else. */
+/** Returning false keeps the page open. `byArrow` is true for the arrow in the title, which always means leaving the page. */
 export type BackHandler = (byArrow: boolean) => boolean | void
 
 export interface OpenPage {
   key: number
   route: PageRoute
-  /** The address that it was opened with */
+  /** The URL with which it was opened */
   url: string
   query: Query
-  /** What the page that opened it handed over in memory */
+  /** An object passed by the opening page */
   handover?: unknown
-  /** Takes the answer to the page that asked */
-  answer?: (value: unknown) => void
-  /** The address bar led here, where any page of the web may lead: nobody has tapped for it. */
+  /** Passes the result to the opening page */
+  onResult?: (value: unknown) => void
+  /** Whether the page was opened by a URL in the address bar, which any website can link to, instead of a tap */
   byLink?: boolean
   hooks: Record<Hook, Set<() => unknown>>
   backHandlers: BackHandler[]
-  /** Its component stands */
+  /** Whether the component has been mounted */
   ready: boolean
-  /** The page is on top and the app in front */
-  shown: boolean
-  /** How often the back key has ended a wait on it */
-  endedWaits: number
+  /** Whether the page is on top and the app in front */
+  isShown: boolean
+  /** How many loading tasks the user has cancelled on this page */
+  cancelledWaits: number
 }
 
 export type Navigation = 'navigateTo' | 'redirectTo' | 'reLaunch' | 'switchTab' | 'navigateBack'
 
 export interface NavigationRequest {
   method: Navigation
-  /** Where to; missing when pages only close */
+  /** The target; undefined when going back */
   url?: string
 }
 
 export interface OpenOptions {
   params?: PageParams
   handover?: unknown
-  answer?: (value: unknown) => void
+  onResult?: (value: unknown) => void
   byLink?: boolean
 }
 
-/** The open pages, bottom first. Tabs that were left stay alive beside them. */
+/** The open pages, lowest first. Tabs in the background are in `inactiveTabs`. */
 export const pages = shallowReactive<OpenPage[]>([])
-export const sleepingTabs = shallowReactive<OpenPage[]>([])
-export const inFront = shallowRef(true)
+export const inactiveTabs = shallowReactive<OpenPage[]>([])
+export const isAppInFront = shallowRef(true)
 
-const lowestDrawn = computed(() => {
+const lowestVisible = computed(() => {
   let lowest = pages.length - 1
   while (lowest > 0 && pages[lowest].route.transparent)
     lowest--
   return lowest
 })
 
-/** The top page is drawn, and those that shine through the see-through ones above them. */
-export const isDrawn = (page: OpenPage): boolean => pages.indexOf(page) >= Math.max(0, lowestDrawn.value)
+/** Whether the page is visible: on top, or behind transparent pages */
+export const isPageVisible = (page: OpenPage): boolean => pages.indexOf(page) >= Math.max(0, lowestVisible.value)
 
 let lastKey = 0
 let interceptor: (request: NavigationRequest) => boolean = () => true
 
-/** Asked before every navigation; false cancels it. */
-export function interceptNavigation(ask: (request: NavigationRequest) => boolean): void {
-  interceptor = ask
+/** Sets a guard that is called before every navigation; returning false cancels it. */
+export function interceptNavigation(guard: (request: NavigationRequest) => boolean): void {
+  interceptor = guard
 }
 
 export function topPage(): OpenPage | undefined {
   return pages.at(-1)
 }
 
-export function run(page: OpenPage, hook: Hook, listeners = [...page.hooks[hook]]): Promise<unknown> {
+export function runHook(page: OpenPage, hook: Hook, listeners = [...page.hooks[hook]]): Promise<unknown> {
   return Promise.all(listeners.map(async (listener) => {
     try {
       await listener()
     }
     catch (error) {
-      // The user has already read why a request failed.
+      // API errors have been shown to the user already.
       if (!(error instanceof Error) || error.name !== 'ApiError')
         console.error(page.route.path, hook, error)
     }
   }))
 }
 
-/** Exactly one page is shown at a time: the top one, while the app is in front. */
-export function settle(): void {
-  const top = inFront.value ? topPage() : undefined
-  for (const page of [...sleepingTabs, ...pages]) {
-    if (page.shown && page !== top) {
-      page.shown = false
-      run(page, 'hide')
+/** Runs the show and hide hooks, so that only the top page counts as shown while the app is in front. */
+export function updateVisiblePage(): void {
+  const top = isAppInFront.value ? topPage() : undefined
+  for (const page of [...inactiveTabs, ...pages]) {
+    if (page.isShown && page !== top) {
+      page.isShown = false
+      runHook(page, 'hide')
     }
   }
-  if (top?.ready && !top.shown) {
-    top.shown = true
-    run(top, 'show')
+  if (top?.ready && !top.isShown) {
+    top.isShown = true
+    runHook(top, 'show')
   }
 }
 
-/** The page's component has been loaded and drawn: from now on the page can be shown. */
-export function becomeReady(page: OpenPage): void {
+/** Marks a page as mounted, so that its hooks can run. */
+export function markPageReady(page: OpenPage): void {
   page.ready = true
-  settle()
-  run(page, 'ready')
+  updateVisiblePage()
+  runHook(page, 'ready')
 }
 
-export function setInFront(front: boolean): void {
-  inFront.value = front
-  settle()
+export function setAppInFront(front: boolean): void {
+  isAppInFront.value = front
+  updateVisiblePage()
 }
 
-function open(route: PageRoute, url: string, options: OpenOptions): OpenPage {
+function createPage(route: PageRoute, url: string, options: OpenOptions): OpenPage {
   return {
     key: ++lastKey,
     route,
     url,
     query: url.includes('?') ? get_url_obj(url.slice(url.indexOf('?'))) : {},
     handover: options.handover,
-    answer: options.answer,
+    onResult: options.onResult,
     byLink: options.byLink,
     hooks: { show: new Set(), hide: new Set(), ready: new Set(), unload: new Set(), reachBottom: new Set(), pullDown: new Set() },
     backHandlers: [],
     ready: false,
-    shown: false,
-    endedWaits: 0,
+    isShown: false,
+    cancelledWaits: 0,
   }
 }
 
-function close(closing: OpenPage[]): void {
+function endPages(closing: OpenPage[]): void {
   for (const page of closing.reverse()) {
-    if (page.shown) {
-      page.shown = false
-      run(page, 'hide')
+    if (page.isShown) {
+      page.isShown = false
+      runHook(page, 'hide')
     }
-    run(page, 'unload')
-    page.answer?.(undefined)
+    runHook(page, 'unload')
+    page.onResult?.(undefined)
   }
 }
 
-/** Opens the page, or answers false and leaves everything as it is. */
+/** Opens a page. Returns false if the page doesn't exist or a guard has cancelled the navigation. */
 export function navigate(method: Exclude<Navigation, 'navigateBack'>, address: string, options: OpenOptions = {}): boolean {
   const url = get_page_url(address.startsWith('/') ? address : `/${address}`, options.params)
   const route = findRoute(url.split('?')[0])
-  const fits = method === 'reLaunch' || (method === 'switchTab') === (route?.tab !== undefined)
-  if (!route || !fits) {
+  const isAllowed = method === 'reLaunch' || (method === 'switchTab') === (route?.tab !== undefined)
+  if (!route || !isAllowed) {
     console.debug('no such page', method, url.split('?')[0])
     return false
   }
@@ -156,64 +156,64 @@ export function navigate(method: Exclude<Navigation, 'navigateBack'>, address: s
     showTab(route, url)
   }
   else {
-    const page = open(route, url, options)
+    const page = createPage(route, url, options)
     if (method === 'navigateTo') {
       pages.push(page)
     }
     else if (method === 'redirectTo') {
       const replaced = pages.splice(-1, 1, page)
-      close(replaced)
+      endPages(replaced)
     }
     else {
-      const closing = [...sleepingTabs.splice(0), ...pages.splice(0, pages.length, page)]
-      close(closing)
+      const closing = [...inactiveTabs.splice(0), ...pages.splice(0, pages.length, page)]
+      endPages(closing)
     }
   }
-  settle()
+  updateVisiblePage()
   return true
 }
 
-/** Every page that isn't a tab closes; the tabs stay alive. */
+/** Switches to a tab and closes all pages that aren't tabs. */
 function showTab(route: PageRoute, url: string): void {
-  const living = [...sleepingTabs, ...pages.filter(page => page.route.tab !== undefined)]
+  const tabs = [...inactiveTabs, ...pages.filter(page => page.route.tab !== undefined)]
   const closing = pages.filter(page => page.route.tab === undefined)
-  const tab = living.find(page => page.route === route) ?? open(route, url, {})
+  const tab = tabs.find(page => page.route === route) ?? createPage(route, url, {})
   pages.splice(0, pages.length, tab)
-  sleepingTabs.splice(0, sleepingTabs.length, ...living.filter(page => page !== tab))
-  close(closing)
+  inactiveTabs.splice(0, inactiveTabs.length, ...tabs.filter(page => page !== tab))
+  endPages(closing)
 }
 
-/** Closes pages from the top; the lowest one stays. */
+/** Closes the top pages, except the first one. */
 export function back(steps = 1): boolean {
   const closing = Math.min(steps, pages.length - 1)
   if (closing < 1 || !interceptor({ method: 'navigateBack' }))
     return false
-  close(pages.splice(-closing))
-  settle()
+  endPages(pages.splice(-closing))
+  updateVisiblePage()
   return true
 }
 
-/** Closes one page wherever it stands; those above it stay open, and the lowest one always does. */
+/** Closes a page anywhere in the stack, except the first one. */
 export function closePage(page: OpenPage): void {
-  const place = pages.indexOf(page)
-  if (place < 1)
+  const index = pages.indexOf(page)
+  if (index < 1)
     return
-  close(pages.splice(place, 1))
-  settle()
+  endPages(pages.splice(index, 1))
+  updateVisiblePage()
 }
 
-/** The back key, the browser's back button and the arrow in the title ask the page first; it may refuse. */
-export function mayLeave(byArrow = false): boolean {
+/** Runs the top page's back handlers. Returns false if one refuses to close the page. */
+export function runBackHandlers(byArrow = false): boolean {
   const top = topPage()
   return !top || [...top.backHandlers].reverse().every(handler => handler(byArrow) !== false)
 }
 
-/** What the app opens with: a tab, or the page that the address names with `below` under it. */
-export function openFirst(url: string, below = ENTRY_PAGE): void {
+/** Opens the app's first pages: a tab, or the page in the URL with `below` under it. */
+export function openInitialPages(url: string, below = ENTRY_PAGE): void {
   const route = findRoute(url.split('?')[0])
   const isTab = route?.tab !== undefined
   const first = isTab ? url : route ? below : ENTRY_PAGE
-  pages.push(open(findRoute(first.split('?')[0])!, first, {}))
+  pages.push(createPage(findRoute(first.split('?')[0])!, first, {}))
   if (route && !isTab && route !== pages[0].route)
-    pages.push(open(route, url, { byLink: true }))
+    pages.push(createPage(route, url, { byLink: true }))
 }

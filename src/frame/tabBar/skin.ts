@@ -1,6 +1,6 @@
 import { getItem } from '@/store/cache'
 import { useRoot } from '@/store/root'
-import { classics, get_skin_list } from '@/store/skins'
+import { classicSkin, get_skin_list } from '@/store/skins'
 import { tabBar } from './tabBar'
 
 export function get_tabBar_skin(): void {
@@ -9,9 +9,9 @@ export function get_tabBar_skin(): void {
   list.forEach((icons, index) => Object.assign(tabBar.list[index], icons))
 }
 
-/** Puts the stored skin on; without one, or with one that nobody knows, the classic one. */
+/** Applies the saved skin, or the classic one. */
 export function get_user_skin_A(): void {
   const id = getItem('user_skin')
-  useRoot().user_skin = get_skin_list().find(skin => skin.id === id) ?? classics
+  useRoot().user_skin = get_skin_list().find(skin => skin.id === id) ?? classicSkin
   get_tabBar_skin()
 }

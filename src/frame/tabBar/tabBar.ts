@@ -29,7 +29,7 @@ export const tabBar = reactive({
   ],
 })
 
-/** Writes the number on a tab; 0 removes it. */
+/** Sets the number on a tab; 0 removes it. */
 export function setTabBadge(index: number, count: number): void {
   tabBar.list[index].badge = count > 0 ? String(count) : ''
 }

@@ -2,87 +2,87 @@ import type { OfflineMessages } from '@/wire/message'
 import { ApiError, isRefusal } from '@/api/client'
 import { getOffline } from '@/api/message'
 import { clearaction } from '@/data/messages/messages'
-import { fallBehind, hasCaughtUp } from '../handling/unfinished'
-import { answerTo, endOfSignIn, hasEnded } from '../lane'
-import { firstConnection } from '../line/connection'
-import { filterMessage, PORTION } from './backlog'
+import { waitForConnection } from '../connection/connection'
+import { finishCatchingUp, markCatchingUp } from '../handling/unhandled'
+import { hasSessionEnded, sessionSignal, withTimeout } from '../queues'
+import { BACKLOG_BATCH_SIZE, filterMessage } from './backlog'
 
-/** So long a start waits for the channel. */
-const LONGEST_WAIT_MS = 2000
-const FIRST_PAUSE_MS = 1000
-const LONGEST_PAUSE_MS = 60_000
+/** Longest wait for the message connection before the backlog is fetched */
+const CONNECTION_TIMEOUT_MS = 2000
+const INITIAL_RETRY_DELAY_MS = 1000
+const MAX_RETRY_DELAY_MS = 60_000
 
-const fetchPiece = async (after?: number): Promise<OfflineMessages | undefined> =>
-  (await getOffline({ after, most: PORTION }, endOfSignIn())).data
+const fetchBatch = async (after?: number): Promise<OfflineMessages | undefined> =>
+  (await getOffline({ after, most: BACKLOG_BATCH_SIZE }, sessionSignal())).data
 
-/** Answers the place up to which all is here, if the server names places. */
+/** Returns the id up to which everything has been received, if the server sends one. */
 async function fetchBacklog(after?: number): Promise<number | undefined> {
-  let coming: ReturnType<typeof fetchPiece> | undefined = fetchPiece(after)
-  while (coming) {
-    const piece: OfflineMessages | undefined = await coming
-    after = piece?.until || after
-    // The next one travels while this one is stored.
-    coming = piece?.more ? fetchPiece(after) : undefined
-    coming?.catch(() => {})
-    await filterMessage(piece ?? {})
+  let nextBatch: ReturnType<typeof fetchBatch> | undefined = fetchBatch(after)
+  while (nextBatch) {
+    const batch: OfflineMessages | undefined = await nextBatch
+    after = batch?.until || after
+    // Fetches the next batch while this one is being stored.
+    nextBatch = batch?.more ? fetchBatch(after) : undefined
+    nextBatch?.catch(() => {})
+    await filterMessage(batch ?? {})
   }
   return after
 }
 
-let running: Promise<void> | undefined
-/** The line came back while a backlog was on its way: what had arrived just before may be missing in it. */
+let currentRun: Promise<void> | undefined
+/** The connection was restored during the run: packets from just before may be missing in the fetched backlog. */
 let isStale = false
-let pause = FIRST_PAUSE_MS
-let nextTry: ReturnType<typeof setTimeout> | undefined
+let retryDelay = INITIAL_RETRY_DELAY_MS
+let retryTimer: ReturnType<typeof setTimeout> | undefined
 
 async function run(): Promise<void> {
-  // From then on nothing new is missed: one backlog is enough.
-  await answerTo(firstConnection(), LONGEST_WAIT_MS).catch(() => {})
+  // Once connected, new packets arrive over the connection, so one backlog is enough.
+  await withTimeout(waitForConnection(), CONNECTION_TIMEOUT_MS).catch(() => {})
   let after: number | undefined
   do {
     isStale = false
     after = await fetchBacklog(after)
-  } while (isStale && !hasEnded())
-  pause = FIRST_PAUSE_MS
-  if (hasEnded())
+  } while (isStale && !hasSessionEnded())
+  retryDelay = INITIAL_RETRY_DELAY_MS
+  if (hasSessionEnded())
     return
-  hasCaughtUp()
-  // Nothing is awaited from here on: a line that came back meanwhile would count on this run.
+  finishCatchingUp()
+  // Don't await anything from here on: a reconnect meanwhile would rely on this run, which is already over.
   clearaction().catch(error => console.debug('old notices', error))
 }
 
-/** Fetches what arrived while the app was away. Who asks while that is under way waits for the same run. */
+/** Fetches what arrived while the app was away. Concurrent calls share one run. */
 export function catchUp(): Promise<void> {
-  clearTimeout(nextTry)
-  running ??= run().catch((error) => {
-    if (!(error instanceof ApiError) && !hasEnded())
+  clearTimeout(retryTimer)
+  currentRun ??= run().catch((error) => {
+    if (!(error instanceof ApiError) && !hasSessionEnded())
       console.error('backlog', error)
-    // Whoever says no has nothing that could be waited for.
+    // Retrying doesn't help when the server has refused.
     if (isRefusal(error))
-      hasCaughtUp()
+      finishCatchingUp()
     else
-      catchUpLater()
+      scheduleCatchUp()
     throw error
-  }).finally(() => running = undefined)
-  return running
+  }).finally(() => currentRun = undefined)
+  return currentRun
 }
 
-function catchUpLater(): void {
-  clearTimeout(nextTry)
-  nextTry = setTimeout(() => hasEnded() || catchUp().catch(error => console.debug('catch up', error)), pause)
-  pause = Math.min(pause * 2, LONGEST_PAUSE_MS)
+function scheduleCatchUp(): void {
+  clearTimeout(retryTimer)
+  retryTimer = setTimeout(() => hasSessionEnded() || catchUp().catch(error => console.debug('catch up', error)), retryDelay)
+  retryDelay = Math.min(retryDelay * 2, MAX_RETRY_DELAY_MS)
 }
 
-/** The server still has something that came over the channel: events that come now are later ones. */
-export function fetchAgain(): void {
-  fallBehind()
+/** Fetches the backlog again because a packet from the connection couldn't be handled. Events that arrive now wait until then. */
+export function refetchBacklog(): void {
+  markCatchingUp()
   isStale = true
-  catchUpLater()
+  scheduleCatchUp()
 }
 
-/** The line stands, for the first time or again: what came before that is only in the backlog. */
-export function catchUpAnew(): void {
-  fallBehind()
+/** Fetches the backlog after connecting or reconnecting. */
+export function catchUpAfterConnecting(): void {
+  markCatchingUp()
   isStale = true
   catchUp().catch(error => console.debug('catch up', error))
 }

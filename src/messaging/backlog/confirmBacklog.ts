@@ -1,58 +1,61 @@
 import type { SocketPacket } from '@/wire/packet'
 import { isRefusal } from '@/api/client'
 import { receivedAll } from '@/api/message'
-import { nextChance } from '@/frame/nextChance'
-import { packetIs } from '@/wire/packets'
-import { answerTo, endOfSignIn } from '../lane'
-import { confirm, isSettled, markRefused, markSettled } from '../line/acknowledge'
-import { accountDisabled } from '../line/forcedSignOut'
+import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
+import { createPacketCheck } from '@/wire/packets'
+import { confirmPacket, isConfirmed, markConfirmed, unmarkConfirmed } from '../connection/acknowledge'
+import { accountDisabled } from '../connection/forcedSignOut'
+import { sessionSignal, withTimeout } from '../queues'
 
-/** So many packets are confirmed side by side; who taps something finds a way past them. */
-const AT_ONCE = 3
-const LONGEST_ANSWER_MS = 60_000
-const FIRST_PAUSE_MS = 1000
-const LONGEST_PAUSE_MS = 60_000
+/** Parallel confirmations; few, so that the user's own requests aren't slowed down */
+const MAX_PARALLEL = 3
+const TIMEOUT_MS = 60_000
+const INITIAL_RETRY_DELAY_MS = 1000
+const MAX_RETRY_DELAY_MS = 60_000
 
-/** Asks until there is an answer, or its sign-in has ended: the next one would ask for somebody else. Answers whether the server agreed. */
-async function insist(ask: () => Promise<unknown>, signIn: AbortSignal): Promise<boolean> {
-  for (let pause = FIRST_PAUSE_MS; !signIn.aborted; pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
+/** Repeats a request until the server has answered or the user has signed out. Returns whether the server agreed. */
+async function retryUntilAnswered(sendRequest: () => Promise<unknown>, signIn: AbortSignal): Promise<boolean> {
+  for (let delay = INITIAL_RETRY_DELAY_MS; !signIn.aborted; delay = Math.min(delay * 2, MAX_RETRY_DELAY_MS)) {
     try {
-      await ask()
+      await sendRequest()
       return true
     }
     catch (error) {
       if (isRefusal(error))
         return false
     }
-    await nextChance(pause)
+    await waitForNetworkOrTimeout(delay)
   }
   return true
 }
 
-/** One request spares as many as there are packets. */
-const confirmWhole = (until: number, signIn: AbortSignal) => insist(() => answerTo(receivedAll(until), LONGEST_ANSWER_MS), signIn)
+/** Confirms all packets up to the id `until` with one request. */
+const confirmUntil = (until: number, signIn: AbortSignal) => retryUntilAnswered(() => withTimeout(receivedAll(until), TIMEOUT_MS), signIn)
 
-/** A backlog without a name can't be confirmed as a whole: what has come since then would be lost with it. Answers those that the server refused. */
+/**
+ * Without an `until`, each packet needs its own confirmation: confirming everything would include packets that have
+ * arrived since. Returns the refused ones.
+ */
 async function confirmEach(packets: SocketPacket[], signIn: AbortSignal): Promise<SocketPacket[]> {
   const refused: SocketPacket[] = []
   const left = packets.values()
-  await Promise.all(Array.from({ length: AT_ONCE }, async () => {
+  await Promise.all(Array.from({ length: MAX_PARALLEL }, async () => {
     for (const packet of left)
-      await insist(() => confirm(packet), signIn) || refused.push(packet)
+      await retryUntilAnswered(() => confirmPacket(packet), signIn) || refused.push(packet)
   }))
   return refused
 }
 
-/** Confirms packets of a backlog that are stored: as a whole where the server has named it. */
+/** Confirms stored backlog packets to the server, all at once if the backlog has an `until`. */
 export async function confirmBacklog(packets: SocketPacket[], until: number | undefined): Promise<void> {
-  const signIn = endOfSignIn()
-  const unsettled = packets.filter(packet => !isSettled(packet))
-  markSettled(packets)
+  const signIn = sessionSignal()
+  const unconfirmed = packets.filter(packet => !isConfirmed(packet))
+  markConfirmed(packets)
   if (until === undefined)
-    markRefused(await confirmEach(unsettled, signIn))
-  else if (!await confirmWhole(until, signIn))
-    markRefused(packets)
-  // The confirmation needs the sign-in that this ends.
-  if (!signIn.aborted && packets.some(packetIs('accountDisabled')))
+    unmarkConfirmed(await confirmEach(unconfirmed, signIn))
+  else if (!await confirmUntil(until, signIn))
+    unmarkConfirmed(packets)
+  // Handled last, because it signs the user out and the confirmation needs the sign-in.
+  if (!signIn.aborted && packets.some(createPacketCheck('accountDisabled')))
     accountDisabled()
 }

@@ -4,65 +4,64 @@ import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
 import { setReplyRmove } from '@/data/chats/conversations'
 import { updateRecall } from '@/data/messages/messages'
-import { countReceipt, updateUnRead } from '@/data/messages/readReceipts'
+import { applyReceipt, updateUnRead } from '@/data/messages/readReceipts'
 import { editApply, insertApply } from '@/data/people/friendRequests'
 import { deleteFriend, editUserNameMotto, insertFriend } from '@/data/people/users'
-import { raise } from '@/frame/news'
-import { renewAvatar } from '@/store/avatars'
+import { emitAppEvent } from '@/frame/appEvents'
+import { reloadAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
-import { ACCEPTED } from '@/wire/friend'
+import { REQUEST_ACCEPTED } from '@/wire/friend'
 import { ACTION } from '@/wire/packets'
-import { answerTo } from '../lane'
-import { idsIn } from './packet'
+import { withTimeout } from '../queues'
+import { idsOf } from './packetContent'
 
-/** The other side of a friendship; what the user did on another device comes with the user as its sender. */
+/** The other user of a friendship event. The sender is the signed-in user if the event comes from another device. */
 const peerOf = ({ sender, receiver }: SocketPacket) => Number(sameId(sender, useUser().user?.id) ? receiver : sender)
 
-const changedIn = (peer: number, changed: number[]) => raise('updateMessageList', { type: 'chat', id: peer, changed })
+const notifyChat = (peer: number, changed: number[]) => emitAppEvent('updateMessageList', { type: 'chat', id: peer, changed })
 
-/** The peer has read what the user wrote. */
-export async function read(packet: SocketPacket): Promise<void> {
-  const ids = idsIn(packet)
+/** The friend has read messages of the signed-in user. */
+export async function onMessagesRead(packet: SocketPacket): Promise<void> {
+  const ids = idsOf(packet)
   const peer = Number(packet.sender)
-  await countReceipt(ids, { type: 'chat', id: peer }, () => updateUnRead(ids, serverNow(), peer))
-    .finally(() => changedIn(peer, ids))
+  await applyReceipt(ids, { type: 'chat', id: peer }, () => updateUnRead(ids, serverNow(), peer))
+    .finally(() => notifyChat(peer, ids))
 }
 
-export async function recalled(packet: SocketPacket): Promise<void> {
-  const [id] = idsIn(packet)
+export async function onMessageRecalled(packet: SocketPacket): Promise<void> {
+  const [id] = idsOf(packet)
   const changed = await updateRecall(id, ACTION.recalled, packet.sender)
   if (changed.length)
-    changedIn(peerOf(packet), changed)
+    notifyChat(peerOf(packet), changed)
 }
 
-export function changedPicture({ sender }: SocketPacket): void {
-  renewAvatar(sender)
-  raise('newFace', sender)
+export function onAvatarChanged({ sender }: SocketPacket): void {
+  reloadAvatar(sender)
+  emitAppEvent('avatarChanged', sender)
 }
 
-/** A friend has changed the name or the motto. */
-export async function renamed({ sender, action, content }: SocketPacket): Promise<void> {
+export async function onProfileChanged({ sender, action, content }: SocketPacket): Promise<void> {
   await editUserNameMotto(sender, { [action === ACTION.nameChanged ? 'name' : 'motto']: content ?? '' })
 }
 
-export async function asked({ sender, timestamp }: SocketPacket): Promise<void> {
-  const { data } = await answerTo(FindUserById(sender))
+export async function onFriendRequest({ sender, timestamp }: SocketPacket): Promise<void> {
+  const { data } = await withTimeout(FindUserById(sender))
   if (!data)
     return
   await insertApply(sender, data.name, timestamp!)
 }
 
-/** Both sides of a new friendship begin their chat with the word of the one who accepted it. */
-export async function accepted(packet: SocketPacket): Promise<SocketPacket> {
+/** Both users' new chat begins with a greeting from the user who accepted the request. */
+export async function onFriendAccepted(packet: SocketPacket): Promise<SocketPacket> {
   const peer = peerOf(packet)
-  const { data } = await answerTo(FindUserById(peer))
+  const { data } = await withTimeout(FindUserById(peer))
   if (data)
     await insertFriend(data)
-  await editApply(peer, { status: ACCEPTED, unread: 0 })
+  await editApply(peer, { status: REQUEST_ACCEPTED, unread: 0 })
   return { ...packet, content: '我通过了你的朋友验证请求，现在我们可以开始聊天了' }
 }
 
-export async function unfriended({ sender, timestamp }: SocketPacket): Promise<void> {
+export async function onUnfriended({ sender, timestamp }: SocketPacket): Promise<void> {
   const peer = Number(sender)
   await deleteFriend(peer)
   await setReplyRmove({ type: 'chat', sender: peer }, Number(timestamp))

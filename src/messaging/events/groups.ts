@@ -8,175 +8,175 @@ import { serverNow } from '@/common/time/serverTime'
 import { GetCurrentReply, setReplyRmove } from '@/data/chats/conversations'
 import { readTitle } from '@/data/content/messageTitle'
 import { updateRecall } from '@/data/messages/messages'
-import { countReceipt, setReadCount } from '@/data/messages/readReceipts'
-import { forgetGroup } from '@/data/people/forgetGroup'
+import { applyReceipt, setReadCount } from '@/data/messages/readReceipts'
 import * as groups from '@/data/people/groups'
-import { raise } from '@/frame/news'
-import { renewGroupAvatar } from '@/store/avatars'
+import { deleteGroupChat } from '@/data/people/leaveGroup'
+import { emitAppEvent } from '@/frame/appEvents'
+import { reloadGroupAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { MANAGER, MEMBER } from '@/wire/group'
-import { ACTION, kindOf, packetIs } from '@/wire/packets'
-import { answerTo } from '../lane'
-import { groupLine } from './groupLine'
-import { meetGroup } from './meetGroups'
-import { idsIn, peopleIn } from './packet'
+import { ACTION, createPacketCheck, packetKindOf } from '@/wire/packets'
+import { withTimeout } from '../queues'
+import { createGroupNotice } from './groupNotice'
+import { loadGroup } from './loadNewGroups'
+import { idsOf, usersOf } from './packetContent'
 
-/** In every event of a group the sender is the group. An event may leave a line in its chat. */
-type GroupEvent = (packet: SocketPacket, group: number) => Promise<SocketPacket | void>
+/** Handles a group event, whose sender is always the group. May return a notice for the group's chat. */
+type GroupEventHandler = (packet: SocketPacket, group: number) => Promise<SocketPacket | void>
 
-const chatOf = (id: number) => ({ type: 'group', id }) as const
+const groupChat = (id: number) => ({ type: 'group', id }) as const
 
-/** What the user did on another device stands there read and as the user's own. */
-function ownIfSo(packet: SocketPacket): SocketPacket {
+/** Marks the notice as read and own if the user caused the event on another device. */
+function markOwnEvent(packet: SocketPacket): SocketPacket {
   const me = useUser().user?.id
   return sameId(packet.receiver, me) ? { ...packet, loading: 0, unread: 0, extra: me } : packet
 }
 
-async function takenIn(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
-  if (!await meetGroup(group))
+async function onAddedToGroup(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
+  if (!await loadGroup(group))
     return
   const named = readTitle(packet.title).name
-  const name = named ?? (await answerTo(FindUserById(packet.extra!))).data?.name
-  return groupLine({ ...packet, title: JSON.stringify({ name }) })
+  const name = named ?? (await withTimeout(FindUserById(packet.extra!))).data?.name
+  return createGroupNotice({ ...packet, title: JSON.stringify({ name }) })
 }
 
-async function lost(packet: SocketPacket, group: number): Promise<void> {
+async function deleteOwnGroup(packet: SocketPacket, group: number): Promise<void> {
   await groups.deleteGroup(group)
   await setReplyRmove({ type: 'group', sender: group }, Number(packet.timestamp))
 }
 
-async function removed(packet: SocketPacket, group: number): Promise<SocketPacket> {
-  await lost(packet, group)
+async function onRemovedFromGroup(packet: SocketPacket, group: number): Promise<SocketPacket> {
+  await deleteOwnGroup(packet, group)
   await groups.deleteGroupMember(group, [useUser().user!.id])
-  return groupLine(packet)
+  return createGroupNotice(packet)
 }
 
-async function dismissed(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
-  // Only its owner ends a group: the user has done so on another device.
+async function onGroupDisbanded(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
+  // Only the owner can disband a group, so the user did it on another device.
   if (sameId((await groups.findGroup(group))?.uid, useUser().user?.id))
-    return forgetGroup(group, undefined, Number(packet.timestamp))
-  await lost(packet, group)
-  return groupLine(packet)
+    return deleteGroupChat(group, undefined, Number(packet.timestamp))
+  await deleteOwnGroup(packet, group)
+  return createGroupNotice(packet)
 }
 
-async function quit(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
-  // The user has left on another device.
+async function onMemberLeft(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
+  // The user left the group on another device.
   if (sameId(packet.content, useUser().user?.id))
-    return forgetGroup(group, undefined, Number(packet.timestamp))
-  await groups.deleteGroupMember(group, idsIn(packet))
-  return groupLine({ ...packet, extra: packet.content })
+    return deleteGroupChat(group, undefined, Number(packet.timestamp))
+  await groups.deleteGroupMember(group, idsOf(packet))
+  return createGroupNotice({ ...packet, extra: packet.content })
 }
 
-async function renamed(packet: SocketPacket, group: number): Promise<SocketPacket> {
+async function onGroupRenamed(packet: SocketPacket, group: number): Promise<SocketPacket> {
   const name = packet.content ?? ''
   await groups.editGroupName(group, name)
-  return groupLine(ownIfSo(packet))
+  return createGroupNotice(markOwnEvent(packet))
 }
 
-async function noticed(packet: SocketPacket, group: number): Promise<SocketPacket> {
+async function onGroupNoticeChanged(packet: SocketPacket, group: number): Promise<SocketPacket> {
   const notice = packet.content ?? ''
   await groups.editGroupNotice(group, notice)
-  return groupLine(ownIfSo(packet))
+  return createGroupNotice(markOwnEvent(packet))
 }
 
-async function handedOver(packet: SocketPacket, group: number): Promise<SocketPacket> {
+async function onOwnerChanged(packet: SocketPacket, group: number): Promise<SocketPacket> {
   await groups.editGroupLeader(group, packet.content!)
-  return groupLine(packet)
+  return createGroupNotice(packet)
 }
 
-const muted = (state: 0 | 1): GroupEvent => async (_, group) => {
+const onMuteChanged = (state: 0 | 1): GroupEventHandler => async (_, group) => {
   await groups.setGroupDisabed(group, state)
 }
 
-async function recalled(packet: SocketPacket, group: number): Promise<void> {
-  const changed = await updateRecall(idsIn(packet)[0], ACTION.groupRecalled, group)
+async function onMessageRecalled(packet: SocketPacket, group: number): Promise<void> {
+  const changed = await updateRecall(idsOf(packet)[0], ACTION.groupRecalled, group)
   if (changed.length)
-    raise('updateMessageList', { ...chatOf(group), changed })
+    emitAppEvent('updateMessageList', { ...groupChat(group), changed })
 }
 
-async function read(packet: SocketPacket, group: number): Promise<void> {
-  const changed = idsIn(packet)
-  await countReceipt(changed, chatOf(group), () => setReadCount(changed, packet.extra!, group))
-    .finally(() => raise('updateMessageList', { ...chatOf(group), changed }))
+async function onMessagesRead(packet: SocketPacket, group: number): Promise<void> {
+  const changed = idsOf(packet)
+  await applyReceipt(changed, groupChat(group), () => setReadCount(changed, packet.extra!, group))
+    .finally(() => emitAppEvent('updateMessageList', { ...groupChat(group), changed }))
 }
 
-async function joined(packet: SocketPacket, group: number): Promise<SocketPacket> {
+async function onMembersJoined(packet: SocketPacket, group: number): Promise<SocketPacket> {
   const createtime = serverNow()
-  await groups.joinGroupMember(peopleIn(packet).map(([uid, name]) => ({ groupId: group, uid, name, type: MEMBER, createtime })), group)
-  return groupLine(packet)
+  await groups.joinGroupMember(usersOf(packet).map(([uid, name]) => ({ groupId: group, uid, name, type: MEMBER, createtime })), group)
+  return createGroupNotice(packet)
 }
 
-async function othersRemoved(packet: SocketPacket, group: number): Promise<void> {
-  await groups.deleteGroupMember(group, idsIn(packet))
+async function onMembersRemoved(packet: SocketPacket, group: number): Promise<void> {
+  await groups.deleteGroupMember(group, idsOf(packet))
 }
 
-async function robotsChanged(_: SocketPacket, group: number): Promise<void> {
-  const { data } = await answerTo(getGroupInfo(group, true))
+async function onRobotsChanged(_: SocketPacket, group: number): Promise<void> {
+  const { data } = await withTimeout(getGroupInfo(group, true))
   if (!data)
     return
   await groups.refreshGroupRobot(group, data.robotList ?? [])
 }
 
-async function nicknamed({ content, extra }: SocketPacket, group: number): Promise<void> {
+async function onMemberRenamed({ content, extra }: SocketPacket, group: number): Promise<void> {
   await groups.setMemberAlias(content!, group, String(extra ?? ''))
 }
 
-const ranked = (type: typeof MANAGER | typeof MEMBER): GroupEvent => async (packet, group) => {
-  for (const [uid, name] of peopleIn(packet)) {
+const onRoleChanged = (type: typeof MANAGER | typeof MEMBER): GroupEventHandler => async (packet, group) => {
+  for (const [uid, name] of usersOf(packet)) {
     if (type === MANAGER && !await groups.findMember(uid, group))
       await groups.joinGroupMember([{ groupId: group, uid, name, createtime: Number(packet.timestamp) }], group)
     await groups.setMemberType(uid, group, type)
   }
-  return groupLine({ ...packet, extra: '' })
+  return createGroupNotice({ ...packet, extra: '' })
 }
 
-async function changedPicture(_: SocketPacket, group: number): Promise<void> {
-  renewGroupAvatar(group)
+async function onAvatarChanged(_: SocketPacket, group: number): Promise<void> {
+  reloadGroupAvatar(group)
 }
 
-type Events = Partial<Record<PacketName, GroupEvent>>
+type GroupEventHandlers = Partial<Record<PacketName, GroupEventHandler>>
 
-const OF_ANY_GROUP: Events = { groupEntered: takenIn, groupPictureChanged: changedPicture, groupRecalled: recalled, groupRead: read }
+const HANDLERS_FOR_ANY_GROUP: GroupEventHandlers = { groupEntered: onAddedToGroup, groupPictureChanged: onAvatarChanged, groupRecalled: onMessageRecalled, groupRead: onMessagesRead }
 
-/** These concern only groups that the user is in. */
-const OF_KNOWN_GROUPS: Events = {
-  groupLost: removed,
-  memberLeft: quit,
-  groupDisbanded: dismissed,
-  groupRenamed: renamed,
-  groupAnnounced: noticed,
-  groupHandedOver: handedOver,
-  groupMuted: muted(1),
-  groupUnmuted: muted(0),
-  membersJoined: joined,
-  membersRemoved: othersRemoved,
-  robotsChanged,
-  memberRenamed: nicknamed,
-  managersNamed: ranked(MANAGER),
-  managersDismissed: ranked(MEMBER),
+/** These events matter only for groups that the user is a member of. */
+const HANDLERS_FOR_OWN_GROUPS: GroupEventHandlers = {
+  groupLost: onRemovedFromGroup,
+  memberLeft: onMemberLeft,
+  groupDisbanded: onGroupDisbanded,
+  groupRenamed: onGroupRenamed,
+  groupAnnounced: onGroupNoticeChanged,
+  groupHandedOver: onOwnerChanged,
+  groupMuted: onMuteChanged(1),
+  groupUnmuted: onMuteChanged(0),
+  membersJoined: onMembersJoined,
+  membersRemoved: onMembersRemoved,
+  robotsChanged: onRobotsChanged,
+  memberRenamed: onMemberRenamed,
+  managersNamed: onRoleChanged(MANAGER),
+  managersDismissed: onRoleChanged(MEMBER),
 }
 
-const AT_ONCE_MS = 10_000
-/** Those with whom a group was made. This device may have heard of it by another way first. */
-const isBeginning = ({ action, timestamp }: SocketPacket, { createtime }: GroupRow) =>
-  action === ACTION.membersJoined && Math.abs(Number(timestamp) - createtime) < AT_ONCE_MS
-const isEnd = packetIs('groupLost', 'groupDisbanded')
+const MAX_CREATION_DELAY_MS = 10_000
+/** Whether the event lists the founding members. The group may have been stored before it arrives. */
+const isGroupCreation = ({ action, timestamp }: SocketPacket, { createtime }: GroupRow) =>
+  action === ACTION.membersJoined && Math.abs(Number(timestamp) - createtime) < MAX_CREATION_DELAY_MS
+const isEnd = createPacketCheck('groupLost', 'groupDisbanded')
 
 export async function handleGroupEvent(packet: SocketPacket): Promise<SocketPacket | void> {
-  const { name } = kindOf(packet)!
+  const { name } = packetKindOf(packet)!
   const group = Number(packet.sender)
-  const always = OF_ANY_GROUP[name]
+  const always = HANDLERS_FOR_ANY_GROUP[name]
   if (always)
     return always(packet, group)
-  const event = OF_KNOWN_GROUPS[name]
+  const event = HANDLERS_FOR_OWN_GROUPS[name]
   if (!event)
     return
-  const known = await groups.findGroup(group)
-  // Another device of the user has made it. Where it ends before it was known, nothing is lost.
-  if (!known && (isEnd(packet) || !await meetGroup(group)))
+  const existingGroup = await groups.findGroup(group)
+  // An unknown group was created by the user on another device: load it, unless it has already ended.
+  if (!existingGroup && (isEnd(packet) || !await loadGroup(group)))
     return
-  const line = await event(packet, group)
-  // A chat that the user has taken off the list doesn't return, nor count, because somebody else joined the group.
-  if (line && (!known || isBeginning(packet, known) || await GetCurrentReply(group, packet.action)))
-    return line
+  const notice = await event(packet, group)
+  // A notice about another member must not bring back a chat that the user has removed from the list.
+  if (notice && (!existingGroup || isGroupCreation(packet, existingGroup) || await GetCurrentReply(group, packet.action)))
+    return notice
 }

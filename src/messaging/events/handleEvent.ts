@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/wire/packet'
 import type { PacketName } from '@/wire/packets'
-import { kindOf } from '@/wire/packets'
-import { blocked, unblocked } from './blockedBy'
+import { packetKindOf } from '@/wire/packets'
+import { onBlocked, onUnblocked } from './blocks'
 import * as friends from './friends'
 import { handleGroupEvent } from './groups'
 import * as moments from './moments'
@@ -11,28 +11,28 @@ import * as organisation from './organisation'
 type Handler = (packet: SocketPacket) => Promise<SocketPacket | void> | void
 
 const HANDLERS: Partial<Record<PacketName, Handler>> = {
-  read: friends.read,
-  recalled: friends.recalled,
-  pictureChanged: friends.changedPicture,
-  nameChanged: friends.renamed,
-  mottoChanged: friends.renamed,
-  friendAsked: friends.asked,
-  friendAccepted: friends.accepted,
-  unfriended: friends.unfriended,
-  blocked,
-  unblocked,
-  officialMessage: officials.wrote,
-  officialChanged: officials.changed,
-  officialMenuChanged: officials.changed,
-  organisationChanged: organisation.changed,
-  momentPosted: moments.happened,
-  momentDeleted: moments.happened,
-  momentAnswered: moments.happened,
-  momentAnswerDeleted: moments.happened,
+  read: friends.onMessagesRead,
+  recalled: friends.onMessageRecalled,
+  pictureChanged: friends.onAvatarChanged,
+  nameChanged: friends.onProfileChanged,
+  mottoChanged: friends.onProfileChanged,
+  friendAsked: friends.onFriendRequest,
+  friendAccepted: friends.onFriendAccepted,
+  unfriended: friends.onUnfriended,
+  blocked: onBlocked,
+  unblocked: onUnblocked,
+  officialMessage: officials.onOfficialMessage,
+  officialChanged: officials.onOfficialAccountChanged,
+  officialMenuChanged: officials.onOfficialAccountChanged,
+  organisationChanged: organisation.onOrganisationChanged,
+  momentPosted: moments.onMomentEvent,
+  momentDeleted: moments.onMomentEvent,
+  momentAnswered: moments.onMomentEvent,
+  momentAnswerDeleted: moments.onMomentEvent,
 }
 
-/** Applies a server event to the local store. Answers the line that it leaves in a chat, if any; who calls stores it. */
+/** Applies a server event to the local database. Returns the notice that it leaves in a chat, if any, for the caller to store. */
 export async function handleEvent(packet: SocketPacket): Promise<SocketPacket | void> {
-  const { name, chat } = kindOf(packet) ?? {}
+  const { name, chat } = packetKindOf(packet) ?? {}
   return chat === 'group' ? handleGroupEvent(packet) : name && HANDLERS[name]?.(packet)
 }

@@ -3,11 +3,11 @@ import { expect, it, vi } from 'vitest'
 import { get_member_page } from '@/api/group'
 import { deleteGroupMember, editGroupName, findGroup, findMembers, findRobots, insertGroup, insertRobot, setMemberAlias } from '@/data/people/groups'
 import { signInForTest } from '@/data/testAccount'
-import { completeMembers } from './members'
+import { loadRemainingMembers } from './members'
 
 vi.mock('@/api/group')
 
-it('completes a large group without undoing what has changed while its members came', async () => {
+it('loads all members of a large group without undoing changes made meanwhile', async () => {
   await signInForTest(1, '林夏')
   const all = Array.from({ length: 450 }, (_, at): GroupMember => ({ id: at + 1, groupId: 5, uid: at + 1, name: `成员${at + 1}`, alias: '', type: 0 }))
   const group = { id: 5, uid: 1, name: '读书会', robotList: [], createtime: 1, memberPage: { content: all.slice(0, 20), totalElements: all.length, totalPages: 23 } }
@@ -27,7 +27,7 @@ it('completes a large group without undoing what has changed while its members c
     }
     return { code: 200, message: '', data: { content, totalElements: all.length, totalPages: 3 } }
   })
-  await completeMembers(group)
+  await loadRemainingMembers(group)
 
   const members = await findMembers(5)
   expect(members).toHaveLength(449)

@@ -1,47 +1,47 @@
 import type { Id } from '@/common/ids'
-import type { Database } from '@/db/engine'
+import type { Database } from '@/db/database'
 import type { GroupInfo, GroupMember } from '@/wire/group'
 import { get_member_page } from '@/api/group'
 import { setMembers } from '@/data/people/groups'
-import { database } from '@/db/session'
-import { onWritten } from '@/db/written'
+import { database } from '@/db/currentDatabase'
+import { onTablesChanged } from '@/db/tableChanges'
 
-const PORTION = 200
-const MOST_TRIES = 3
-const underWay = new Set<number>()
+const PAGE_SIZE = 200
+const MAX_ATTEMPTS = 3
+const loadingGroups = new Set<number>()
 
-async function fetchAll(id: Id, db: Database): Promise<GroupMember[]> {
+async function fetchAllMembers(id: Id, db: Database): Promise<GroupMember[]> {
   const members = new Map<number, GroupMember>()
   let total = 1
-  for (let currentPage = 0; currentPage * PORTION < total && !db.closed; currentPage++) {
-    const { data } = await get_member_page({ id, name: '', currentPage, size: PORTION }, true)
+  for (let currentPage = 0; currentPage * PAGE_SIZE < total && !db.closed; currentPage++) {
+    const { data } = await get_member_page({ id, name: '', currentPage, size: PAGE_SIZE }, true)
     data.content.forEach(member => members.set(member.uid, member))
     total = data.totalElements
   }
   return [...members.values()]
 }
 
-/** A group comes with its first members only. The others follow, so that each of them has a name in its chat. */
-export async function completeMembers({ id, memberPage }: GroupInfo, db = database()): Promise<void> {
+/** Loads the members that a group's first page lacks, so that all names can be shown in its chat. */
+export async function loadRemainingMembers({ id, memberPage }: GroupInfo, db = database()): Promise<void> {
   const { totalElements = 0, content = [] } = memberPage ?? {}
-  if (content.length >= totalElements || underWay.has(id))
+  if (content.length >= totalElements || loadingGroups.has(id))
     return
-  underWay.add(id)
-  // Somebody may come, go or change his name while they are on their way, which takes a while.
+  loadingGroups.add(id)
+  // Start over if members change while the pages are being fetched.
   let changed = false
-  const unheard = onWritten(tables => changed ||= tables.has('Members'))
+  const stopListening = onTablesChanged(tables => changed ||= tables.has('Members'))
   try {
-    for (let tries = 1; tries <= MOST_TRIES; tries++) {
+    for (let tries = 1; tries <= MAX_ATTEMPTS; tries++) {
       changed = false
-      const members = await fetchAll(id, db)
+      const members = await fetchAllMembers(id, db)
       if (db.closed)
         return
-      if (!changed || tries === MOST_TRIES)
+      if (!changed || tries === MAX_ATTEMPTS)
         return await setMembers(id, members, db)
     }
   }
   finally {
-    unheard()
-    underWay.delete(id)
+    stopListening()
+    loadingGroups.delete(id)
   }
 }

@@ -1,22 +1,22 @@
 import type { SocketPacket } from '@/wire/packet'
 import { getOfficalDetail } from '@/api/officialAccount'
 import { editMicro, findOfficial } from '@/data/people/officials'
-import { raise } from '@/frame/news'
+import { emitAppEvent } from '@/frame/appEvents'
 import { ACTION } from '@/wire/packets'
-import { answerTo } from '../lane'
+import { withTimeout } from '../queues'
 
-/** A message of an account that the user doesn't follow is nobody's. */
-export async function wrote(packet: SocketPacket): Promise<SocketPacket | void> {
+/** Messages from accounts that the user doesn't follow are dropped. */
+export async function onOfficialMessage(packet: SocketPacket): Promise<SocketPacket | void> {
   if (await findOfficial(packet.sender))
     return packet
 }
 
-export async function changed({ sender, action }: SocketPacket): Promise<void> {
-  const { data } = await answerTo(getOfficalDetail(sender))
+export async function onOfficialAccountChanged({ sender, action }: SocketPacket): Promise<void> {
+  const { data } = await withTimeout(getOfficalDetail(sender))
   if (!data)
     return
   const { webhook, description, greet, account, name, website } = data
   await editMicro(data.id, { webhook, description, greet, account, name, website })
   if (action === ACTION.officialMenuChanged)
-    raise('officialMenuChanged', data.id)
+    emitAppEvent('officialMenuChanged', data.id)
 }

@@ -1,11 +1,11 @@
 import type { SocketPacket } from '@/wire/packet'
 import { getData, getDataSecond } from '@/api/account'
-import { refreshOrg } from '@/data/accountData'
+import { refreshOrg } from '@/data/storeAccountData'
 import { get_clientid } from '@/session/clientId'
-import { answerTo } from '../lane'
+import { withTimeout } from '../queues'
 
-/** The organisation is read anew as a whole, and only from good answers. */
-export async function changed(_: SocketPacket): Promise<void> {
-  const [first, second] = await answerTo(Promise.all([get_clientid().then(id => getData(id, true)), getDataSecond(true)]))
+/** Reloads the whole organisation. */
+export async function onOrganisationChanged(_: SocketPacket): Promise<void> {
+  const [first, second] = await withTimeout(Promise.all([get_clientid().then(id => getData(id, true)), getDataSecond(true)]))
   await refreshOrg({ ...first.data, ...second.data })
 }

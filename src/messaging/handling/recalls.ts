@@ -1,20 +1,20 @@
 import type { Recall } from '@/data/messages/receive'
 import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
-import { kindOf, packetIs } from '@/wire/packets'
-import { idsIn } from '../events/packet'
+import { createPacketCheck, packetKindOf } from '@/wire/packets'
+import { idsOf } from '../events/packetContent'
 
-export const isRecall = packetIs('recalled', 'groupRecalled')
+export const isRecall = createPacketCheck('recalled', 'groupRecalled')
 
-/** What packets take back, so that nobody reads it before their turn comes */
-export function recallsIn(packets: SocketPacket[]): Recall[] {
+/** The recalls among the packets, so that a message recalled later is never shown */
+export function recallsAmong(packets: SocketPacket[]): Recall[] {
   return packets.filter(isRecall).flatMap((packet) => {
-    const [messageId] = idsIn(packet)
+    const [messageId] = idsOf(packet)
     return messageId ? [{ messageId, action: packet.action as Recall['action'], sender: packet.sender }] : []
   })
 }
 
-/** The author takes back what stands in a chat, the group what stands in it. */
-export const isTakenBack = (packet: SocketPacket, recalls: Recall[]): boolean =>
+/** A recall applies only within the chat and from the sender of the message. */
+export const isRecalled = (packet: SocketPacket, recalls: Recall[]): boolean =>
   recalls.some(recall => sameId(recall.messageId, packet.id) && sameId(recall.sender, packet.sender)
-    && kindOf(recall)?.chat === kindOf(packet)?.chat)
+    && packetKindOf(recall)?.chat === packetKindOf(packet)?.chat)

@@ -2,23 +2,23 @@ import { ref } from 'vue'
 import { getUserId } from '@/api/friend'
 import { getAvatar } from '@/store/avatars'
 
-const NOBODY = '/static/login/user_icon_A.svg'
+const PLACEHOLDER = '/static/login/user_icon_A.svg'
 
-/** The picture of whoever's account stands in the field. */
+/** Displays the avatar of the account that the user has entered. */
 export function useAvatarPreview(account: () => string) {
-  const avatar = ref(NOBODY)
+  const avatar = ref(PLACEHOLDER)
 
-  async function look() {
-    const asked = account()
-    let found = NOBODY
+  async function loadAvatar() {
+    const requestedAccount = account()
+    let found = PLACEHOLDER
     try {
-      found = getAvatar((await getUserId(asked)).data)
+      found = getAvatar((await getUserId(requestedAccount)).data)
     }
-    catch { /* The client has said that nobody is there. */ }
-    // An answer that comes late is about another account.
-    if (asked === account())
+    catch { /* No such account; the request has already shown the error. */ }
+    // The user may have entered another account in the meantime.
+    if (requestedAccount === account())
       avatar.value = found
   }
 
-  return { avatar, look, forget: () => avatar.value = NOBODY }
+  return { avatar, loadAvatar, resetAvatar: () => avatar.value = PLACEHOLDER }
 }

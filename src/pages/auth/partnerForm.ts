@@ -4,7 +4,7 @@ import { get_clientid } from '@/session/clientId'
 
 export const AREA_CODE = '+86'
 
-/** What a sign-in with an account of another platform says of the device that it comes from */
-export async function partnerFields(typed: { telephone: string, password?: string, code: string }): Promise<PartnerLoginFields> {
+/** Adds the device's details, which signing in with another platform's account requires. */
+export async function createPartnerFields(typed: { telephone: string, password?: string, code: string }): Promise<PartnerLoginFields> {
   return { areaCode: AREA_CODE, password: '', ...typed, cid: await get_clientid(), ...await readDevice() }
 }

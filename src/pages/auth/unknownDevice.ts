@@ -1,8 +1,8 @@
-/** A password sign-in that waits for the check of a device that the account doesn't know */
-export interface UnknownDevice {
+/** A sign-in with a password that must also be confirmed by a code, because the device is new for the account */
+export interface UnknownDeviceSignIn {
   telephone: string
   area_code: string
-  /** Where the code goes, masked; not every server says it. */
+  /** The masked telephone number that receives the code. Some servers don't send it. */
   sent_to: string
   version: number
   cid: string

@@ -1,7 +1,7 @@
-export const MENU = { width: 160, height: 138 }
-/** Between the row and its menu */
+export const MENU_SIZE = { width: 160, height: 138 }
+/** Space between the chat's row and its menu */
 const GAP = 6
-/** The title bar stays free. */
+/** Height of the title bar, which the menu must not cover */
 const TOP_FREE = 60
 
 interface Box {
@@ -11,18 +11,18 @@ interface Box {
   left: number
 }
 
-export interface MenuPlace {
+export interface MenuPosition {
   left: number
   bottom: number
-  /** "popup": below the row, where there is no room above it */
+  /** "popup": below the row, because there isn't enough space above it */
   extra: '' | 'popup'
 }
 
-/** Where the menu of a row opens, in px from the edges of the phone frame: beside the row, which stays readable. */
-export function get_long_press(row: Box, frame: Box): MenuPlace {
-  const centred = (row.left + row.right - MENU.width) / 2 - frame.left
-  const left = Math.max(0, Math.min(centred, frame.right - frame.left - MENU.width))
-  if (row.top - frame.top >= TOP_FREE + MENU.height + GAP)
+/** Positions the menu of a chat row beside the row. In px from the edges of the phone frame. */
+export function get_long_press(row: Box, frame: Box): MenuPosition {
+  const centred = (row.left + row.right - MENU_SIZE.width) / 2 - frame.left
+  const left = Math.max(0, Math.min(centred, frame.right - frame.left - MENU_SIZE.width))
+  if (row.top - frame.top >= TOP_FREE + MENU_SIZE.height + GAP)
     return { left, bottom: frame.bottom - row.top + GAP, extra: '' }
-  return { left, bottom: frame.bottom - row.bottom - GAP - MENU.height, extra: 'popup' }
+  return { left, bottom: frame.bottom - row.bottom - GAP - MENU_SIZE.height, extra: 'popup' }
 }

@@ -6,20 +6,20 @@ import { usePage } from '@/frame/page'
 
 const SECOND_MS = 1000
 
-/** The current day; times that are told from it change at midnight. */
+/** Returns the current day. It changes at midnight, so that relative times on the page are updated. */
 export function useToday(): Readonly<Ref<string>> {
   const page = usePage()
   const today = ref('')
   let stop = () => {}
 
-  function look() {
+  function update() {
     today.value = formatTime()
     stop()
     const now = serverNow()
-    stop = page.after(new Date(now).setHours(24, 0, 0, 0) - now + SECOND_MS, look)
+    stop = page.after(new Date(now).setHours(24, 0, 0, 0) - now + SECOND_MS, update)
   }
 
-  look()
-  page.onShow(look)
+  update()
+  page.onShow(update)
   return today
 }

@@ -2,25 +2,25 @@ import type { MessagePage } from '@/data/messages/history'
 import type { MessageWithFile } from '@/data/types'
 import type { Pager } from '@/frame/pager'
 import { usePager } from '@/frame/pager'
-import { whenReady } from '@/session/state'
+import { waitUntilReady } from '@/session/sessionState'
 
-const PAGE = 10
+const PAGE_SIZE = 10
 
-/** Where a page of messages goes on: after the last row, by its time and then its id */
-export interface Portion {
+/** A page of messages: those before `before`, by time and then by id */
+export interface PageRange {
   before?: MessageWithFile
   limit: number
 }
 
-/** Stored messages, newest first, ten at a time */
-export function useMessagePager(read: (portion: Portion) => Promise<MessagePage>): Pager<MessageWithFile> {
+/** Loads stored messages page by page, newest first. */
+export function useMessagePager(read: (portion: PageRange) => Promise<MessagePage>): Pager<MessageWithFile> {
   let last: MessageWithFile | undefined
   const pager = usePager<MessageWithFile>(async ({ pageNum }) => {
-    await whenReady()
+    await waitUntilReady()
     const before = pageNum === 1 ? undefined : last
-    const { data } = await read({ before, limit: PAGE })
+    const { data } = await read({ before, limit: PAGE_SIZE })
     last = data.at(-1) ?? before
     return data
-  }, { pageSize: PAGE })
+  }, { pageSize: PAGE_SIZE })
   return pager
 }

@@ -1,14 +1,14 @@
 import { computed } from 'vue'
 import { getKvtPriceList } from '@/api/membership'
-import { useLoaded } from '@/frame/loaded'
+import { useRequest } from '@/frame/useRequest'
 
-const FIRST = 1
+const DEFAULT_PLAN_ID = 1
 
-/** The plans on offer. What isn't among them can't be ordered. */
+/** The membership plans on offer */
 export function usePlans() {
-  const { value, face, again } = useLoaded(async () => (await getKvtPriceList()).data.data)
+  const { value, loadState, reload } = useRequest(async () => (await getKvtPriceList()).data.data)
   const plans = computed(() => value.value ?? [])
-  const planBy = (id: number) => plans.value.find(plan => plan.id === id)
-  const usual = () => planBy(FIRST) ?? plans.value.at(0)
-  return { plans, state: computed(() => value.value ? 'ready' : face.value), load: again, planBy, usual }
+  const findPlan = (id: number) => plans.value.find(plan => plan.id === id)
+  const getDefaultPlan = () => findPlan(DEFAULT_PLAN_ID) ?? plans.value.at(0)
+  return { plans, state: computed(() => value.value ? 'ready' : loadState.value), load: reload, findPlan, getDefaultPlan }
 }

@@ -1,15 +1,15 @@
 import type { Id } from '@/common/ids'
 import { getImRoomIng } from '@/api/live'
 import { sameId } from '@/common/ids'
-import { fromHere } from '@/frame/fromHere'
-import { toast, whileLoading } from '@/frame/overlays'
+import { toast, withLoadingMask } from '@/frame/overlays'
+import { createPageGuard } from '@/frame/pageGuard'
 import { navigate } from '@/frame/stack/stack'
 import { installedVersion } from '@/platform/appVersion'
 import { useUser } from '@/store/user'
-import { ROOM, VIEWERS } from '@/wire/live'
+import { ROOM_TYPE, ROOM_VISIBILITY } from '@/wire/live'
 
-/** Where the room stands in the list that the user comes from: its category and position, the size of a page and how many are loaded */
-export interface ListPlace {
+/** The room's position in the list from which it is opened, so that swiping continues with that list */
+export interface RoomListPosition {
   type?: number
   index?: number
   size?: number
@@ -17,13 +17,13 @@ export interface ListPlace {
 }
 
 let mayLeaveRoom = async () => true
-/** Asked before another room is opened: whoever is on air has something to lose. */
-export const askBeforeRoom = (ask: () => Promise<boolean>): void => void (mayLeaveRoom = ask)
+/** Sets the question that is asked before another room is opened, because the user may be live. */
+export const setRoomChangeGuard = (ask: () => Promise<boolean>): void => void (mayLeaveRoom = ask)
 
-async function enter(id: Id, place: ListPlace): Promise<boolean | undefined> {
-  const isHere = fromHere()
-  const looked = installedVersion().then(version => getImRoomIng(id, version))
-  const { data: { flag, isSuperUser, isPassed, type, viewAuthority } } = await whileLoading('正在进入直播间~', looked)
+async function openRoom(id: Id, place: RoomListPosition): Promise<boolean | undefined> {
+  const isHere = createPageGuard()
+  const entryCheck = installedVersion().then(version => getImRoomIng(id, version))
+  const { data: { flag, isSuperUser, isPassed, type, viewAuthority } } = await withLoadingMask('正在进入直播间~', entryCheck)
   if (sameId(id, useUser().user?.id)) {
     toast('不能进入自己直播间哦~')
     return undefined
@@ -36,20 +36,20 @@ async function enter(id: Id, place: ListPlace): Promise<boolean | undefined> {
     return undefined
   if (isSuperUser)
     return navigate('navigateTo', '/pages/live/maskPage', { params: { id, type, isSuperUser: 1, viewAuthority } })
-  if (viewAuthority !== VIEWERS.password)
+  if (viewAuthority !== ROOM_VISIBILITY.password)
     return navigate('navigateTo', '/pages/live/live_swiper_room', { params: { id, ...place } })
   if (!isPassed)
     return navigate('navigateTo', '/pages/live/password', { params: { id, type } })
-  return navigate('navigateTo', type === ROOM.voice ? '/pages/live/voice_room' : '/pages/live/live_room', { params: { id } })
+  return navigate('navigateTo', type === ROOM_TYPE.voice ? '/pages/live/voice_room' : '/pages/live/live_room', { params: { id } })
 }
 
 /**
- * The one way into somebody else's room, from wherever its id comes. Answers false when it isn't on air or can't be
- * entered, so that a list may drop it, and nothing when the user stays where he is.
+ * Opens another user's live room. Returns false if the room has ended or can't be entered, so that lists can remove it,
+ * and undefined if the user stays on the page.
  */
-export async function jumpLive(id: Id, place: ListPlace = {}): Promise<boolean | undefined> {
+export async function jumpLive(id: Id, place: RoomListPosition = {}): Promise<boolean | undefined> {
   try {
-    return await enter(id, place)
+    return await openRoom(id, place)
   }
   catch (error) {
     console.debug('进入直播间失败:', error)

@@ -1,32 +1,32 @@
-import { onNews } from '@/frame/news'
+import { onAppEvent } from '@/frame/appEvents'
 import { readLaunchLink } from '@/frame/outside/launchLink'
-import { whenReady } from '../state'
+import { waitUntilReady } from '../sessionState'
 
-/** A link that opens the app waits until somebody is signed in; a newer one takes its place. */
-export function followLinks(): void {
-  let newest = ''
-  let opening = ''
-  onNews('launchLink', async (text) => {
-    // Phones bring the link that starts the app along twice.
-    if (text === opening)
+/** Opens links that launch the app once the user is signed in. Only the latest link is opened. */
+export function openLaunchLinks(): void {
+  let latestLink = ''
+  let openingLink = ''
+  onAppEvent('launchLink', async (text) => {
+    // Phones deliver the link that starts the app twice.
+    if (text === openingLink)
       return
-    newest = text
-    await whenReady()
-    if (newest !== text)
+    latestLink = text
+    await waitUntilReady()
+    if (latestLink !== text)
       return
-    newest = ''
+    latestLink = ''
     const link = readLaunchLink(text)
     if (!link)
       return
-    opening = text
+    openingLink = text
     try {
-      // The first screen does without all that a link can open.
+      // Loaded on demand to keep the first screen fast
       const { get_applyGroup } = await import('./links')
       await get_applyGroup(link)
     }
     finally {
-      if (opening === text)
-        opening = ''
+      if (openingLink === text)
+        openingLink = ''
     }
   })
 }

@@ -1,50 +1,50 @@
-import type { PageParams } from '@/frame/stack/address'
+import type { PageParams } from '@/frame/stack/urls'
 import { codeInviteUser } from '@/api/group'
 import { findGroup } from '@/data/people/groups'
 import { copy } from '@/frame/core'
-import { fromHere } from '@/frame/fromHere'
 import { readLaunchLink } from '@/frame/outside/launchLink'
 import { get_miniProgram, MINI_PROGRAMS } from '@/frame/outside/miniProgram'
 import { confirm } from '@/frame/overlays'
-import { get_page_url, get_url_obj } from '@/frame/stack/address'
+import { createPageGuard } from '@/frame/pageGuard'
 import { navigate } from '@/frame/stack/stack'
+import { get_page_url, get_url_obj } from '@/frame/stack/urls'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
-import { isBound } from '../bound'
+import { ensureLinkedAccount } from '../linkedAccount'
 import { jumpLive } from './jumpLive'
 
-/** What a share address, a QR code or a link of the app's own scheme carries: `t` names the kind, short keys the rest. */
+/** The data of a share link or QR code: `t` is the kind, other short keys hold the values. */
 export type DeepLink = Record<string, unknown>
 type Values = Record<string, string>
 
-interface Kind {
-  /** The values that a link of this kind must carry */
-  needs: string[]
+interface LinkKind {
+  /** The values that a link of this kind must contain */
+  requiredKeys: string[]
   open: (link: Values) => unknown
 }
 
-const OPEN_AFTER_MS = 600
-const wait = () => new Promise<void>(resolve => setTimeout(resolve, OPEN_AFTER_MS))
+const OPEN_DELAY_MS = 600
+const waitToOpen = () => new Promise<void>(resolve => setTimeout(resolve, OPEN_DELAY_MS))
 
 async function open(url: string, params: PageParams = {}): Promise<void> {
-  await wait()
+  await waitToOpen()
   navigate('navigateTo', url, { params })
 }
 
-/** Charity and the wheel belong to a Quorvel account. */
-async function openBound(openIt: () => unknown): Promise<void> {
-  await wait()
-  if (await isBound())
+/** Opens a page that needs a linked Quorvel account. */
+async function openWithLinkedAccount(openIt: () => unknown): Promise<void> {
+  await waitToOpen()
+  if (await ensureLinkedAccount())
     openIt()
 }
 
-/** Any page of the web can carry such a link: nobody gets into a group without having said so. */
+/** Asks before joining, because any website can contain such a link. */
 async function joinGroup({ i, ui, m }: Values): Promise<void> {
   const group = await findGroup(i)
   if (!group || group.remove) {
     if (!await confirm('是否加入该群聊？', { title: '加入群聊', confirmText: '加入' }))
       return
-    const isHere = fromHere()
+    const isHere = createPageGuard()
     await codeInviteUser(i, ui, [useUser().user!.id], m)
     if (!await isHere())
       return
@@ -54,23 +54,23 @@ async function joinGroup({ i, ui, m }: Values): Promise<void> {
 
 const CHARITY_PAGES: Record<string, string> = { 0: '/pages/index/revitalization_details', 1: '/pages/index/details' }
 
-const KINDS: Record<string, Kind> = {
-  0: { needs: ['i'], open: ({ i, u }) => open('/pages/member/user_info', { uid: i, userKey: u }) },
-  1: { needs: ['i', 'ui'], open: joinGroup },
-  2: { needs: ['i'], open: ({ i }) => open('/pages/livekit/playing', { tag: i }) },
-  3: { needs: ['i'], open: ({ i }) => wait().then(() => jumpLive(i)) },
-  5: { needs: ['i'], open: ({ i }) => open('/pages/merchant/offline_merchant_details', { id: i }) },
-  6: { needs: ['i', 'ty'], open: ({ i, ty }) => openBound(() => CHARITY_PAGES[ty] && get_miniProgram(MINI_PROGRAMS.charity, get_page_url(CHARITY_PAGES[ty], { id: i }))) },
-  7: { needs: ['srid', 'suid'], open: ({ srid, suid }) => openBound(() => navigate('navigateTo', '/pages/turntable/index', { params: { recordId: srid, userId: suid } })) },
-  8: { needs: ['sid'], open: ({ sc, sid }) => get_miniProgram(MINI_PROGRAMS.hotel, get_page_url('/pages/index/hotelDetail', { cityName: sc, hotelID: sid, type: 1 })) },
-  9: { needs: ['sid'], open: ({ sid }) => get_miniProgram(MINI_PROGRAMS.idleGoods, get_page_url('/pages/index/indexDetail', { goodsId: sid, type: 1 })) },
+const KINDS: Record<string, LinkKind> = {
+  0: { requiredKeys: ['i'], open: ({ i, u }) => open('/pages/member/user_info', { uid: i, userKey: u }) },
+  1: { requiredKeys: ['i', 'ui'], open: joinGroup },
+  2: { requiredKeys: ['i'], open: ({ i }) => open('/pages/livekit/playing', { tag: i }) },
+  3: { requiredKeys: ['i'], open: ({ i }) => waitToOpen().then(() => jumpLive(i)) },
+  5: { requiredKeys: ['i'], open: ({ i }) => open('/pages/merchant/offline_merchant_details', { id: i }) },
+  6: { requiredKeys: ['i', 'ty'], open: ({ i, ty }) => openWithLinkedAccount(() => CHARITY_PAGES[ty] && get_miniProgram(MINI_PROGRAMS.charity, get_page_url(CHARITY_PAGES[ty], { id: i }))) },
+  7: { requiredKeys: ['srid', 'suid'], open: ({ srid, suid }) => openWithLinkedAccount(() => navigate('navigateTo', '/pages/turntable/index', { params: { recordId: srid, userId: suid } })) },
+  8: { requiredKeys: ['sid'], open: ({ sc, sid }) => get_miniProgram(MINI_PROGRAMS.hotel, get_page_url('/pages/index/hotelDetail', { cityName: sc, hotelID: sid, type: 1 })) },
+  9: { requiredKeys: ['sid'], open: ({ sid }) => get_miniProgram(MINI_PROGRAMS.idleGoods, get_page_url('/pages/index/indexDetail', { goodsId: sid, type: 1 })) },
 }
 
-/** Opens what a link names. False when it names nothing that the app knows; a refusal of the server was shown. */
+/** Opens the target of a link. Returns false for unknown links; server errors have been shown already. */
 export async function get_applyGroup(link: DeepLink): Promise<boolean> {
   const values = Object.fromEntries(Object.entries(link).map(([key, value]) => [key, String(value ?? '')]))
   const type = values.t && String(Number(values.t))
-  if (!type || !Object.hasOwn(KINDS, type) || !KINDS[type].needs.every(key => values[key]))
+  if (!type || !Object.hasOwn(KINDS, type) || !KINDS[type].requiredKeys.every(key => values[key]))
     return false
   try {
     await KINDS[type].open(values)
@@ -81,7 +81,7 @@ export async function get_applyGroup(link: DeepLink): Promise<boolean> {
   return true
 }
 
-/** Opens what a scanned text names: something of the app, a page of the web; any other text is shown to be copied. */
+/** Opens the target of a scanned code: a page of the app or a website. Other texts are shown for copying. */
 export async function openScanned(text: string): Promise<void> {
   if (await get_applyGroup(readLaunchLink(text) ?? get_url_obj(text)))
     return

@@ -9,10 +9,10 @@ it.each([
   ['its text', text],
   ['a text within a text', JSON.stringify(text)],
   ['the inside of such a text', JSON.stringify(text).slice(1, -1)],
-])('reads what a notice leads to from %s', (_, given) => {
+])('reads the target of a notification from %s', (_, given) => {
   expect(readPayload(given)).toEqual({ type: '3', id: '42' })
 })
 
-it.each(['{}', '', 'no JSON', '{"type":"3"}', undefined])('leads nowhere from %j', (given) => {
+it.each(['{}', '', 'no JSON', '{"type":"3"}', undefined])('ignores the notification payload %j', (given) => {
   expect(readPayload(given)).toBeUndefined()
 })

@@ -1,17 +1,17 @@
-import type { NoticePayload } from '@/platform/notices'
-import { readFields } from '@/common/read'
-import { chatKey, openChat, sameChat } from '@/data/chats/chatKind'
+import type { NotificationPayload } from '@/platform/notifications'
+import { readFields } from '@/common/schema'
+import { createChatKey, getOpenChat, isSameChat } from '@/data/chats/chatKind'
 import { jump_url } from '@/frame/navigation'
-import { clearNotices, followNotices } from '@/platform/notices'
+import { clearNotifications, onNotificationTap } from '@/platform/notifications'
 import { useUser } from '@/store/user'
-import { ACTION, isOfCall } from '@/wire/packets'
-import { whenReady } from '../state'
+import { ACTION, belongsToCall } from '@/wire/packets'
+import { waitUntilReady } from '../sessionState'
 
-const LIVE_ROOM = '1200'
-const OPEN_AFTER_MS = 1500
+const LIVE_ROOM_TYPE = '1200'
+const OPEN_DELAY_MS = 1500
 
-/** Push services hand the text over as it is, or written as a text within a text. */
-export function readPayload(given: unknown): NoticePayload | undefined {
+/** Reads a notification's payload, which some push services encode twice. */
+export function readPayload(given: unknown): NotificationPayload | undefined {
   let payload = given
   if (typeof given === 'string' && !readFields(given, {})) {
     try {
@@ -25,28 +25,28 @@ export function readPayload(given: unknown): NoticePayload | undefined {
   return type && id ? { type, id } : undefined
 }
 
-/** Opens what a tapped notice tells of: a live room, or the chat of that id. It is for who is signed in now, and for nobody after him. */
-export async function push_two_jump({ type, id }: NoticePayload): Promise<void> {
-  clearNotices().catch(error => console.debug('notices', error))
+/** Opens the live room or chat of a tapped notification, unless another user has signed in meanwhile. */
+export async function push_two_jump({ type, id }: NotificationPayload): Promise<void> {
+  clearNotifications().catch(error => console.debug('notices', error))
   const user = useUser()
   const { token } = user
   if (!token)
     return
-  await Promise.all([whenReady(), new Promise(resolve => setTimeout(resolve, OPEN_AFTER_MS))])
+  await Promise.all([waitUntilReady(), new Promise(resolve => setTimeout(resolve, OPEN_DELAY_MS))])
   if (user.token !== token)
     return
-  if (String(type) === LIVE_ROOM)
+  if (String(type) === LIVE_ROOM_TYPE)
     await (await import('./jumpLive')).jumpLive(id)
-  // What still rings shows itself above every page; of what was missed the chat tells.
-  else if (isOfCall({ action: type }))
+  // An incoming call already covers every page; a missed one is shown in the chat.
+  else if (belongsToCall({ action: type }))
     user.onLine || jump_url('/pages/dialog/index', { id, action: ACTION.message })
   else if (String(type) === ACTION.officialMessage)
     jump_url('/pages/officialAccount/index', { id, action: type })
-  else if (!sameChat(openChat(), chatKey(id, type)))
+  else if (!isSameChat(getOpenChat(), createChatKey(id, type)))
     jump_url('/pages/dialog/index', { id, action: type })
 }
 
-export const openTappedNotices = (): Promise<void> => followNotices((given) => {
+export const openTappedNotices = (): Promise<void> => onNotificationTap((given) => {
   const payload = readPayload(given)
   if (payload)
     push_two_jump(payload)

@@ -1,39 +1,39 @@
 import type { OwnMedia } from '@/features/media/ownMedia'
-import type { Devices } from '@/features/media/peer'
-import type { Picture } from '@/features/media/picture'
+import type { DeviceState } from '@/features/media/peer'
+import type { DisplayableVideo } from '@/features/media/picture'
 
-/** Somebody on a seat, as far as sound and picture have come. Changes in place. */
-export type Heard = Readonly<{
+/** Sound and picture of a person on a seat, as far as they have arrived. Reactive: changes in place. */
+export type RemoteMedia = Readonly<{
   sound?: MediaStreamTrack
-  picture?: Picture
-  devices?: Devices
+  picture?: DisplayableVideo
+  devices?: DeviceState
   link: 'joining' | 'connected' | 'broken' | 'gone'
 }>
 
 export interface MediaOptions {
   roomId: number
   me: number
-  /** Sent to everybody while the user sits, and to nobody otherwise */
+  /** Sent to everybody while the user is on a seat, otherwise to nobody */
   own: OwnMedia
   hasPicture: boolean
   ticket: string
-  /** A new ticket, for what the user may do by now */
+  /** Fetches a new media server ticket that matches the user's current permissions. */
   renewTicket: () => Promise<string>
   signal: (to: number, signal: unknown) => void
 }
 
 /**
- * What is seen and heard in a room, whatever stands behind it: lines from device to device, a media server, or a film.
- * Only people on seats send, everybody receives.
+ * Sound and picture in a room, independent of how they are transmitted: directly between devices, by a media server, or
+ * from a video file. Only people on seats send; everybody receives.
  */
 export interface RoomMedia {
-  /** Those who are seen and heard, by their ids */
-  readonly heard: ReadonlyMap<number, Heard>
-  /** Who sits by now, the anchor first */
-  seat: (userIds: number[]) => void
-  take: (from: number, signal: unknown) => void
-  gone: (userId: number) => void
+  /** The people who can be seen and heard, by user id */
+  readonly participants: ReadonlyMap<number, RemoteMedia>
+  /** Sets who is on a seat, the anchor first. */
+  setSeated: (userIds: number[]) => void
+  receiveSignal: (from: number, signal: unknown) => void
+  removeUser: (userId: number) => void
   close: () => void
 }
 
-export type OpenMedia = (options: MediaOptions) => RoomMedia
+export type OpenRoomMedia = (options: MediaOptions) => RoomMedia

@@ -7,24 +7,24 @@ const REPLACED = 2
 const { connections } = await fakeMediaServer({ metadata: '', people: [{ identity: '1' }, { identity: '5' }] })
 const { openMediaServer } = await import('./mediaServer')
 
-it('sends to a media server only from a seat, with a ticket for it, and shows only who sits', async () => {
+it('publishes to the media server only from a seat, with a matching ticket, and shows only people on seats', async () => {
   const own = shallowReactive({ sound: new FakeTrack('audio'), isMicrophoneOn: true, isSilenced: false }) as unknown as OwnMedia
   const renewTicket = vi.fn(async () => {
-    // The server ends the session of a user who begins another one.
+    // The server ends a user's session when the same user starts another one.
     setTimeout(() => connections.at(-2)!.end(REPLACED))
     return `ticket ${renewTicket.mock.calls.length}`
   })
   const media = openMediaServer({ roomId: 1, me: 2, own, hasPicture: false, ticket: 'to listen', renewTicket, signal() {} })
-  media.seat([1])
-  await vi.waitFor(() => expect([...media.heard.keys()]).toEqual([1]))
+  media.setSeated([1])
+  await vi.waitFor(() => expect([...media.participants.keys()]).toEqual([1]))
   expect(connections[0]).toMatchObject({ token: 'to listen', received: {} })
 
-  media.seat([1, 2])
+  media.setSeated([1, 2])
   await vi.waitFor(() => expect(connections[1]?.received).toEqual({ microphone: true }))
   expect(connections.map(({ isOpen }) => isOpen)).toEqual([false, true])
 
-  media.seat([1, 5])
-  await vi.waitFor(() => expect([...media.heard.keys()]).toEqual([1, 5]))
+  media.setSeated([1, 5])
+  await vi.waitFor(() => expect([...media.participants.keys()]).toEqual([1, 5]))
   await vi.waitFor(() => expect(connections.map(({ isOpen, token, received }) => [isOpen, token, received])).toEqual([[false, 'to listen', {}], [false, 'ticket 1', {}], [true, 'ticket 2', {}]]))
   media.close()
   await vi.waitFor(() => expect(connections.some(({ isOpen }) => isOpen)).toBe(false))

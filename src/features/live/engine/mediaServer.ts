@@ -1,51 +1,55 @@
-import type { Heard, OpenMedia } from './media'
+import type { OpenRoomMedia, RemoteMedia } from './media'
 import type { MediaServerSession } from '@/features/media/mediaServer'
 import { shallowReactive } from 'vue'
-import { turns } from '@/common/flow/turns'
+import { createQueue } from '@/common/flow/createQueue'
 import { joinMediaServer } from '@/features/media/mediaServer'
 
 const RETRY_DELAY_MS = 3000
 
-/** Rooms with thousands of listeners go through a media server. Its ticket says whether the user may publish, so a seat taken or left needs a new one. */
-export const openMediaServer: OpenMedia = ({ me, own, ticket, renewTicket }) => {
-  const heard = shallowReactive(new Map<number, Heard>())
-  const inTurn = turns()
-  let people = new Map<number, Heard>()
-  /** Unknown until the first list of seats, which the first ticket belongs to */
+/**
+ * Uses a media server, for rooms with thousands of viewers. Its ticket says whether the user may publish, so taking or
+ * leaving a seat requires a new ticket and connection.
+ */
+export const openMediaServer: OpenRoomMedia = ({ me, own, ticket, renewTicket }) => {
+  const participants = shallowReactive(new Map<number, RemoteMedia>())
+  const enqueue = createQueue()
+  let people = new Map<number, RemoteMedia>()
+  /** Undefined until the first list of seats arrives; the first ticket matches that list. */
   let seated: Set<number> | undefined
   let session: MediaServerSession | undefined
   let attempts = 0
   let isClosed = false
   let retry: ReturnType<typeof setTimeout>
 
-  function showSeated() {
-    for (const id of heard.keys()) {
+  function updateParticipants() {
+    for (const id of participants.keys()) {
       if (!seated?.has(id) || !people.has(id))
-        heard.delete(id)
+        participants.delete(id)
     }
-    people.forEach((state, id) => seated?.has(id) && heard.set(id, state))
+    people.forEach((state, id) => seated?.has(id) && participants.set(id, state))
   }
 
-  function retryLater() {
+  function scheduleRetry() {
     clearTimeout(retry)
-    retry = setTimeout(() => !isClosed && renew(), RETRY_DELAY_MS)
+    retry = setTimeout(() => !isClosed && reconnect(), RETRY_DELAY_MS)
   }
 
   async function connect(ticket: string) {
     clearTimeout(retry)
     const attempt = ++attempts
-    const present = new Map<number, Heard>()
+    const joined = new Map<number, RemoteMedia>()
     const next = await joinMediaServer(ticket, {
       joined({ id, state }) {
-        present.set(id, state)
-        showSeated()
+        joined.set(id, state)
+        updateParticipants()
       },
       left(id) {
-        present.delete(id)
-        showSeated()
+        joined.delete(id)
+        updateParticipants()
       },
-      // The server also ends a session when the next one of the same user begins.
-      lost: () => attempt === attempts && retryLater(),
+      // The server also ends a session when the same user starts the next one; only the loss of the latest session
+      // needs a retry.
+      lost: () => attempt === attempts && scheduleRetry(),
     })
     if (isClosed)
       return next.leave()
@@ -53,38 +57,38 @@ export const openMediaServer: OpenMedia = ({ me, own, ticket, renewTicket }) => 
       next.publish(own)
     session?.leave()
     session = next
-    people = present
-    showSeated()
+    people = joined
+    updateParticipants()
   }
 
-  function renew() {
-    inTurn(async () => {
+  function reconnect() {
+    enqueue(async () => {
       if (!isClosed)
         await connect(await renewTicket())
     }).catch((error) => {
       console.debug('media server', error)
-      retryLater()
+      scheduleRetry()
     })
   }
 
-  inTurn(() => connect(ticket)).catch(retryLater)
+  enqueue(() => connect(ticket)).catch(scheduleRetry)
 
   return {
-    heard,
-    seat(userIds) {
+    participants,
+    setSeated(userIds) {
       const wasSeated = seated?.has(me)
       seated = new Set(userIds)
-      showSeated()
+      updateParticipants()
       if (wasSeated !== undefined && wasSeated !== seated.has(me))
-        renew()
+        reconnect()
     },
-    take() {},
-    gone() {},
+    receiveSignal() {},
+    removeUser() {},
     close() {
       isClosed = true
       clearTimeout(retry)
       session?.leave()
-      heard.clear()
+      participants.clear()
     },
   }
 }

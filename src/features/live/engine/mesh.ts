@@ -1,76 +1,76 @@
-import type { Heard, OpenMedia } from './media'
+import type { OpenRoomMedia, RemoteMedia } from './media'
 import type { Signal } from '@/wire/signal'
 import { shallowReactive, watch } from 'vue'
 import { Peer } from '@/features/media/peer'
 
-/** Whoever has closed the line may be back soon, as after a reload. */
-const CALL_AGAIN_MS = 2000
+/** A peer that has closed the connection may be back soon, for example after reloading the page. */
+const RECONNECT_DELAY_MS = 2000
 
 /**
- * Without a media server each listener has a line to each person on a seat. Listeners call, so that nobody on a seat
- * has to know who listens.
+ * Connects devices directly, without a media server: each viewer has a connection to each person on a seat. Viewers
+ * start the connections, so people on seats needn't know who watches.
  */
-export const openMesh: OpenMedia = ({ me, own, hasPicture, signal }) => {
+export const openMeshConnections: OpenRoomMedia = ({ me, own, hasPicture, signal }) => {
   const peers = new Map<number, Peer>()
-  const heard = shallowReactive(new Map<number, Heard>())
+  const participants = shallowReactive(new Map<number, RemoteMedia>())
   let seated = new Set<number>()
   let isClosed = false
 
-  function part(id: number) {
+  function disconnect(id: number) {
     peers.get(id)?.close()
     peers.delete(id)
-    heard.delete(id)
+    participants.delete(id)
   }
 
-  function meet(id: number): Peer {
+  function createPeer(id: number): Peer {
     const peer = new Peer({ own, hasPicture, polite: me > id, send: async said => signal(id, said) })
     peers.set(id, peer)
     if (seated.has(id))
-      heard.set(id, peer.state)
-    const unfollow = watch(() => peer.state.link, (link) => {
+      participants.set(id, peer.state)
+    const stopWatching = watch(() => peer.state.link, (link) => {
       if (link !== 'gone')
         return
-      queueMicrotask(() => unfollow())
+      queueMicrotask(() => stopWatching())
       peer.close()
       if (peers.get(id) === peer)
         peers.delete(id)
-      setTimeout(call, CALL_AGAIN_MS, id)
+      setTimeout(connect, RECONNECT_DELAY_MS, id)
     }, { flush: 'sync' })
     return peer
   }
 
-  /** Of two on seats only one calls. */
-  function call(id: number) {
+  /** Starts a connection if it's this device's task: of two people on seats, only the one with the higher id connects. */
+  function connect(id: number) {
     const isMine = !seated.has(me) || me > id
     if (!isClosed && seated.has(id) && id !== me && isMine && !peers.has(id))
-      meet(id).begin()
+      createPeer(id).connect()
   }
 
   return {
-    heard,
-    seat(userIds) {
+    participants,
+    setSeated(userIds) {
       seated = new Set(userIds)
       for (const [id, peer] of peers) {
-        // Who has left a seat may still listen to the user.
+        // Someone who has left a seat may still watch the user, who is on one.
         if (!seated.has(id) && !seated.has(me))
-          part(id)
+          disconnect(id)
         else if (seated.has(id))
-          heard.set(id, peer.state)
+          participants.set(id, peer.state)
         else
-          heard.delete(id)
+          participants.delete(id)
       }
-      seated.forEach(call)
+      seated.forEach(connect)
     },
-    take(from, said) {
+    receiveSignal(from, said) {
       if (!isClosed && (seated.has(me) || seated.has(from)))
-        (peers.get(from) ?? meet(from)).take(said as Signal)
+        (peers.get(from) ?? createPeer(from)).receiveSignal(said as Signal)
     },
-    gone: part,
+    removeUser: disconnect,
     close() {
       isClosed = true
       peers.forEach(peer => peer.close())
       peers.clear()
-      heard.clear()
+      participants.clear()
     },
   }
 }

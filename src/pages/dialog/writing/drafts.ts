@@ -8,21 +8,21 @@ import { getItem, setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
 declare module '@/store/cache' {
-  interface Stored {
-    /** What the user has written and not sent, by chat */
+  interface StoredValues {
+    /** Unsent texts by chat */
     [drafts: `${Id}_DRAFTS`]: Record<string, string>
-    /** What has left the field and isn't known to be stored yet, by the name of the message that it becomes */
+    /** Texts that were sent but may not be stored as messages yet, by the message's `uuid` */
     [leaving: `${Id}_LEAVING`]: Record<string, { chat: string, text: string }>
   }
 }
 
-/** The app may end at any moment: a short pause is enough to keep what stands there. */
-const PAUSE_MS = 500
+/** Short, because the app may be closed at any time */
+const SAVE_DELAY_MS = 500
 
-/** Names of the messages that this run of the app is storing */
-const underHand = new Set<string>()
+/** The `uuid`s of messages that are being stored right now */
+const beingStored = new Set<string>()
 
-/** Keeps what is written and not sent until the chat is opened again. */
+/** Saves unsent text of a chat, and restores it when the chat is opened again. */
 export function useDraft({ type, id }: ChatKey) {
   const user = useUser().user!.id
   const chat = `${type} ${id}`
@@ -30,66 +30,66 @@ export function useDraft({ type, id }: ChatKey) {
   const leaving = () => getItem(`${user}_LEAVING`) ?? {}
   let text = drafts()[chat] ?? ''
 
-  function keep() {
+  function save() {
     const { [chat]: kept = '', ...others } = drafts()
     if (text !== kept)
       setItem(`${user}_DRAFTS`, text ? { ...others, [chat]: text } : others)
   }
   const page = usePage()
-  page.onHide(keep)
+  page.onHide(save)
 
-  let wait = () => {}
+  let cancelSave = () => {}
   function write(now: string) {
     text = now
-    wait()
-    // What has been sent is no draft, even if the app ends now.
+    cancelSave()
+    // Clears the draft immediately once the text is sent, in case the app is closed now.
     if (text)
-      wait = page.after(PAUSE_MS, keep)
+      cancelSave = page.after(SAVE_DELAY_MS, save)
     else
-      keep()
+      save()
   }
 
-  function forget(names: string[]) {
+  function removeLeaving(names: string[]) {
     setItem(`${user}_LEAVING`, Object.fromEntries(Object.entries(leaving()).filter(([name]) => !names.includes(name))))
-    names.forEach(name => underHand.delete(name))
+    names.forEach(name => beingStored.delete(name))
   }
 
   /**
-   * Stores a text that has left the field as the message with the name that it gets. The app may end in the middle:
-   * whether there is such a message tells then what became of the text.
+   * Stores a sent text as a message. The text is saved under the message's `uuid` until then: if the app is closed in
+   * between, the next start checks whether the message exists, and otherwise restores the draft.
    */
-  async function leave(written: string, store: (uuid: string) => Promise<void>): Promise<void> {
+  async function sendDraft(written: string, store: (uuid: string) => Promise<void>): Promise<void> {
     const uuid = uniqueName()
-    underHand.add(uuid)
+    beingStored.add(uuid)
     setItem(`${user}_LEAVING`, { ...leaving(), [uuid]: { chat, text: written } })
     try {
       await store(uuid)
     }
     catch (error) {
-      // The field may have gone with its page.
+      // The page with the text field may be closed already.
       text = written + text
-      keep()
+      save()
       throw error
     }
     finally {
-      forget([uuid])
+      removeLeaving([uuid])
     }
   }
 
-  const cutOff = Object.entries(leaving()).filter(([name, one]) => one.chat === chat && !underHand.has(name))
-  /** The field waits for what an earlier run of the app has left on the way to the store. */
-  const isKnown = ref(!cutOff.length)
-  async function takeBack() {
-    const names = cutOff.map(([name]) => name)
+  const interrupted = Object.entries(leaving()).filter(([name, one]) => one.chat === chat && !beingStored.has(name))
+  /** False until texts that an earlier run of the app was still sending are either found as messages or restored */
+  const isRestored = ref(!interrupted.length)
+  async function restoreInterrupted() {
+    const names = interrupted.map(([name]) => name)
     const stored = new Set((await getMsgs({ uuid: { in: names } })).map(({ uuid }) => uuid))
-    text = [...cutOff.filter(([name]) => !stored.has(name)).map(([, one]) => one.text), text].filter(Boolean).join('\n')
-    keep()
-    forget(names)
+    text = [...interrupted.filter(([name]) => !stored.has(name)).map(([, one]) => one.text), text].filter(Boolean).join('\n')
+    save()
+    removeLeaving(names)
   }
-  if (!isKnown.value)
-    takeBack().catch(error => console.error('draft', error)).finally(() => isKnown.value = true)
+  if (!isRestored.value)
+    restoreInterrupted().catch(error => console.error('draft', error)).finally(() => isRestored.value = true)
 
-  /** For a field that comes, or comes back */
+  /** The initial text of a text field */
   const draft = () => text
-  return { draft, isKnown, write, leave }
+  return { draft, isRestored, write, sendDraft }
 }

@@ -3,45 +3,45 @@ import type { ChatHeader } from '../window/header'
 import type { GroupRobotRow, MessageWithFile } from '@/data/types'
 import type { GroupMember } from '@/wire/group'
 import { findRobot } from '@/data/people/groups'
-import { askPage } from '@/frame/navigation'
+import { openPageForResult } from '@/frame/navigation'
 import { ACTION } from '@/wire/packets'
 
-/** The field that the names are put into */
-interface Writing {
+/** The text field that mentions are inserted into */
+interface MentionField {
   mention: (names: string[]) => void
   write: (text: string) => void
-  goOnWriting: () => void
+  focusField: () => void
 }
 
-export function useMentions({ peer, isGroup }: Pick<ChatHeader, 'peer' | 'isGroup'>, field: Readonly<Ref<Writing | null>>, robot: Ref<GroupRobotRow | undefined>) {
-  /** "@" was typed. */
-  async function choose() {
+export function useMentions({ peer, isGroup }: Pick<ChatHeader, 'peer' | 'isGroup'>, field: Readonly<Ref<MentionField | null>>, robot: Ref<GroupRobotRow | undefined>) {
+  /** Called when the user types "@" */
+  async function chooseMembers() {
     if (!isGroup)
       return
-    const members = await askPage<GroupMember[]>('/pages/dialog/atUser', { id: peer })
+    const members = await openPageForResult<GroupMember[]>('/pages/dialog/atUser', { id: peer })
     if (members)
       field.value?.mention(members.map(({ name }) => name))
     else
-      field.value?.goOnWriting()
+      field.value?.focusField()
   }
 
-  /** The author of a message; a robot takes the whole text. */
+  /** Mentions the author of a message. A robot becomes the recipient of the whole text. */
   async function mention(row: MessageWithFile) {
     if (row.action !== ACTION.robotMessage)
       return field.value?.mention([row.name])
-    const spoken = await findRobot(row.extra, peer)
-    if (!spoken)
+    const mentionedRobot = await findRobot(row.extra, peer)
+    if (!mentionedRobot)
       return
     field.value?.write('')
-    field.value?.mention([spoken.name])
-    robot.value = spoken
+    field.value?.mention([mentionedRobot.name])
+    robot.value = mentionedRobot
   }
 
-  /** A robot whose name is gone from the text isn't spoken to. */
-  function check(text: string) {
+  /** Deselects the robot when its name is removed from the text. */
+  function checkRobot(text: string) {
     if (robot.value && !text.includes(robot.value.name))
       robot.value = undefined
   }
 
-  return { choose, mention, check }
+  return { chooseMembers, mention, checkRobot }
 }

@@ -1,36 +1,36 @@
 import type { ChatHeader } from '../window/header'
-import type { ChatHistory } from '@/components/chat/history'
+import type { ChatHistoryState } from '@/components/chat/useChatHistory'
 import type { GroupRobotRow, MessageRow, MessageWithFile } from '@/data/types'
-import type { PostedMessage } from '@/features/chats/posting'
+import type { PostedMessage } from '@/features/chats/postMessage'
 import type { MessageTitle } from '@/wire/packet'
 import { shallowRef } from 'vue'
 import { uniqueName } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
-import { ownMessage } from '@/data/messages/messageRow'
+import { clearWhenRecalled } from '@/data/messages/clearWhenRecalled'
+import { createOwnMessage } from '@/data/messages/messageRow'
 import { insertMessage } from '@/data/messages/messages'
-import { untilGone } from '@/data/messages/untilGone'
-import { postMessage, timeOfLastTaken } from '@/features/chats/posting'
+import { postMessage, timeOfLastSentMessage } from '@/features/chats/postMessage'
 import { toast } from '@/frame/overlays'
 import { setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
-/** What the user writes is kept and shown first, and then brought to the server. */
-export function useSending({ peer, action, isGroup, reply, muted, publicName, userName, userType }: ChatHeader, history: ChatHistory) {
+/** Sends messages: each is stored and displayed first, and then sent to the server. */
+export function useSending({ peer, action, isGroup, reply, muted, publicName, userName, userType }: ChatHeader, history: ChatHistoryState) {
   const me = useUser().user!
-  /** The message that the next one answers to */
+  /** The message that the next one quotes */
   const quoted = shallowRef<MessageRow>()
-  untilGone(quoted, row => row)
-  /** The group's robot that the text speaks to */
+  clearWhenRecalled(quoted, row => row)
+  /** The group robot that the next text addresses */
   const robot = shallowRef<GroupRobotRow>()
 
   let lastTime = 0
-  /** The next message stands below all others, also while the phone's clock is slow or the server has just dated the last one. */
-  function timeOfNext(): number {
-    lastTime = Math.max(serverNow(), ...[history.newestTime(), timeOfLastTaken(), lastTime].map(time => time + 1))
+  /** Keeps new messages below all others, even if the phone's clock is slow. */
+  function nextTimestamp(): number {
+    lastTime = Math.max(serverNow(), ...[history.newestTime(), timeOfLastSentMessage(), lastTime].map(time => time + 1))
     return lastTime
   }
 
-  function titleOfNext(): string {
+  function createTitle(): string {
     const title: MessageTitle = {
       name: isGroup ? me.name : userName && publicName.value ? publicName.value : undefined,
       userType: userName ? userType : undefined,
@@ -42,35 +42,35 @@ export function useSending({ peer, action, isGroup, reply, muted, publicName, us
 
   const post = (row: PostedMessage) => postMessage(row).catch(error => console.error('sending', error))
 
-  /** Resolves once the message is kept. It is shown then, and its way to the server nobody waits for. */
+  /** Resolves when the message is stored and displayed, without waiting for the server. */
   async function send(format: number, content: string, uuid = uniqueName()) {
-    const row = ownMessage({
+    const row = createOwnMessage({
       action,
       sender: isGroup ? peer : me.id,
       receiver: isGroup ? me.id : peer,
       extra: me.id,
       content,
       format,
-      title: titleOfNext(),
+      title: createTitle(),
       uuid,
-      timestamp: timeOfNext(),
+      timestamp: nextTimestamp(),
       loading: 1,
     }, quoted.value)
-    const kept = insertMessage(row)
-    const [answered, spokenTo] = [quoted.value, robot.value]
+    const stored = insertMessage(row)
+    const [previousQuote, previousRobot] = [quoted.value, robot.value]
     quoted.value = undefined
     robot.value = undefined
-    const id = await kept.catch((error) => {
-      quoted.value ??= answered
-      robot.value ??= spokenTo
+    const id = await stored.catch((error) => {
+      quoted.value ??= previousQuote
+      robot.value ??= previousRobot
       throw error
     })
-    // It leaves first: drawing it takes longer than sending it.
+    // Sent before it is displayed, because rendering takes longer than sending.
     post({ ...row, id })
-    history.showWritten(row)
+    history.showNewOwnMessage(row)
     setItem('isBlackTipShow', false)
-    // Whatever ends the window now, such as a sign-in elsewhere: the text doesn't come back into the field.
-    history.showKept(id).catch(error => console.debug('sent', error))
+    // The window may be closed now. An error here must not put the sent text back into the field.
+    history.showStoredMessage(id).catch(error => console.debug('sent', error))
   }
 
   function resend(row: MessageWithFile) {

@@ -1,12 +1,12 @@
-import type { LoadedOptions } from '@/frame/loaded'
+import type { RequestOptions } from '@/frame/useRequest'
 import type { ImRoomForeshow } from '@/wire/liveHall'
 import { getForeshows } from '@/api/liveHall'
-import { followChanges } from '@/features/foreshows/reminders'
-import { useLoaded } from '@/frame/loaded'
+import { syncReminders } from '@/features/foreshows/reminders'
+import { useRequest } from '@/frame/useRequest'
 
-/** What somebody has announced. Reminders in the calendar follow what has changed. */
-export const useForeshows = (uid: number, options?: LoadedOptions<ImRoomForeshow[]>) => useLoaded(async () => {
+/** Loads somebody's announced broadcasts. Calendar reminders are updated when an announcement has changed. */
+export const useForeshows = (uid: number, options?: RequestOptions<ImRoomForeshow[]>) => useRequest(async () => {
   const { data: { content } } = await getForeshows(uid)
-  followChanges(uid, content).catch(error => console.debug('reminders', error))
+  syncReminders(uid, content).catch(error => console.debug('reminders', error))
   return content
 }, options)

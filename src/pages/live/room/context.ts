@@ -3,10 +3,10 @@ import type { Room, RoomSeat, UserCard } from '@/features/live/room'
 import { computed, inject, provide, shallowReactive, shallowRef, watch } from 'vue'
 import { sameId } from '@/common/ids'
 import { jump_url } from '@/frame/navigation'
-import { tellFailure } from '@/frame/submit'
+import { showFailure } from '@/frame/submit'
 import { useUser } from '@/store/user'
 
-/** What can lie over a room, one at a time, and whom or what it is about */
+/** The sheets of a live room, with the data that each needs. Only one is open at a time. */
 interface Sheets {
   gifts: void
   audience: void
@@ -14,14 +14,14 @@ interface Sheets {
   managers: void
   beauty: void
   direction: void
-  /** Only fans get a seat. */
+  /** Asks the user to follow the anchor, because only fans can get a seat */
   fan: void
-  /** Applications and invitations */
+  /** Applications for a seat, and invitations to one */
   seats: 'applications' | 'invitations'
-  /** Somebody on a seat */
+  /** Actions for a guest on a seat */
   seat: RoomSeat & { isFollowed: boolean }
   person: UserCard
-  /** What managers may do with somebody */
+  /** What managers can do with a viewer */
   manage: UserCard
 }
 type Sheet = keyof Sheets
@@ -37,30 +37,33 @@ function createContext(room: Room) {
     sheet.value = { name, about }
   }
 
-  /** Lets a refusal end where it was said. */
-  const attempt = (work: Promise<unknown>) => work.catch(tellFailure)
+  /** Shows an error to the user instead of throwing it. */
+  const withErrorToast = (work: Promise<unknown>) => work.catch(showFailure)
 
-  let asked = 0
-  watch(sheet, () => asked++, { flush: 'sync' })
-  /** What is about somebody comes with an answer: not over what the user has opened, tapped or closed meanwhile. */
-  async function openAbout<Name extends 'person' | 'seat'>(name: Name, userId: number, about: (card: UserCard) => Sheets[Name]): Promise<void> {
-    const own = ++asked
-    const card = await room.card(userId)
-    if (own === asked)
+  let openCount = 0
+  watch(sheet, () => openCount++, { flush: 'sync' })
+  /** Opens a sheet once the user's card is loaded, unless another sheet was opened or closed in the meantime. */
+  async function openWithCard<Name extends 'person' | 'seat'>(name: Name, userId: number, about: (card: UserCard) => Sheets[Name]): Promise<void> {
+    const own = ++openCount
+    const card = await room.fetchUserCard(userId)
+    if (own === openCount)
       sheet.value = { name, about: about(card) }
   }
 
   async function showPerson(userId: number): Promise<void> {
     if (!sameId(userId, useUser().user?.id))
-      await openAbout('person', userId, card => card)
+      await openWithCard('person', userId, card => card)
   }
 
-  /** Whoever sits there finds the own microphone, who keeps order what can be done, everybody else the card. */
+  /**
+   * A tap on a seat opens the microphone settings for the user's own seat, the seat's actions for managers, and the
+   * user's card for everybody else.
+   */
   async function showSeat(seat: RoomSeat): Promise<void> {
     if (sameId(seat.userId, useUser().user?.id))
       open('more')
     else if (room.isAnchor || room.state.isManager)
-      await openAbout('seat', seat.userId, ({ follow }) => ({ ...seat, isFollowed: follow }))
+      await openWithCard('seat', seat.userId, ({ follow }) => ({ ...seat, isFollowed: follow }))
     else
       await showPerson(seat.userId)
   }
@@ -70,26 +73,29 @@ function createContext(room: Room) {
     view,
     sheet,
     open,
-    attempt,
-    showPerson: (userId: number) => attempt(showPerson(userId)),
-    showSeat: (seat: RoomSeat) => attempt(showSeat(seat)),
-    askForSeat: () => attempt(room.apply().then(answer => answer === 'follow' && open('fan'))),
+    withErrorToast,
+    showPerson: (userId: number) => withErrorToast(showPerson(userId)),
+    showSeat: (seat: RoomSeat) => withErrorToast(showSeat(seat)),
+    askForSeat: () => withErrorToast(room.applyForSeat().then(answer => answer === 'follow' && open('fan'))),
     share: () => jump_url('/pages/share/live', { audience: room.state.figures.total, id: room.id }, 'navigateTo', room.state.info),
   }
 }
 
-export function provideRoom(room: Room): Context {
+export function provideRoomContext(room: Room): Context {
   const context = createContext(room)
   provide(contextKey, context)
   return context
 }
 
-/** The room whose parts these are: `room` itself, and what its screen does */
-export const useRoom = (): Context => inject(contextKey)!
+/** Returns the live room that contains this component, and the actions of its screen. */
+export const useRoomContext = (): Context => inject(contextKey)!
 
-/** A sheet over the room: whether it is open, and what it is about. It keeps that while it moves away. */
+/**
+ * Returns whether a sheet is open, and its data. The data remains while the sheet closes, so that its content doesn't
+ * vanish during the animation.
+ */
 export function useSheet<Name extends Sheet>(name: Name): { show: WritableComputedRef<boolean>, about: Readonly<ShallowRef<Sheets[Name] | undefined>> } {
-  const { sheet } = useRoom()
+  const { sheet } = useRoomContext()
   const about = shallowRef<Sheets[Name]>()
   watch(sheet, now => now?.name === name && (about.value = now.about as Sheets[Name]), { immediate: true, flush: 'sync' })
   const show = computed({

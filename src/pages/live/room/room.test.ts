@@ -1,17 +1,17 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, shallowRef } from 'vue'
-import { countTaps } from './countTaps'
-import { danmakuTop } from './passing/danmakuTop'
-import { useGiftSlots } from './passing/giftSlots'
-import { useFlow } from './talk/flow'
+import { batchTaps } from './batchTaps'
+import { useGradualLines } from './chat/gradualLines'
+import { nextDanmakuTop } from './effects/danmakuTop'
+import { useGiftBanners } from './effects/giftBanners'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-it('hands taps over together, and those on another thing by themselves', () => {
+it('reports taps together, and taps on something else separately', () => {
   const handed: [string, number, number][] = []
   const start = Date.now()
-  const taps = countTaps(500, (thing: string, count) => handed.push([thing, count, Date.now() - start]))
+  const taps = batchTaps(500, (thing: string, count) => handed.push([thing, count, Date.now() - start]))
   const tapAt = (ms: number, thing: string) => setTimeout(taps.tap, ms, thing)
   for (const ms of [0, 150, 400])
     tapAt(ms, 'rose')
@@ -29,15 +29,15 @@ it.each([
   [0.34, 100, 210],
   [0.43, 100, 151],
   [0.8, 300, 70],
-])('lets the text drawn at %d fly apart from the one at %i', (random, before, top) => {
-  expect(danmakuTop(random, before)).toBe(top)
+])('separates the danmaku drawn at %d from the previous one at %i', (random, before, top) => {
+  expect(nextDanmakuTop(random, before)).toBe(top)
 })
 
-it('counts gifts up in their strip, gives the lowest free one to others and frees it 3 s after the last', () => {
+it('counts repeated gifts in one banner, uses the lowest free banner for others and frees it 3 s after the last gift', () => {
   const scope = effectScope()
-  const { slots, add } = scope.run(useGiftSlots)!
+  const { banners, add } = scope.run(useGiftBanners)!
   const give = (userId: number, giftId: number, num = 1) => add({ userId, giftId, num, userName: `用户${userId}`, avatar: '' })
-  const shown = () => slots.map(slot => slot ? `${slot.userId}/${slot.giftId} X${slot.count}` : '')
+  const shown = () => banners.map(slot => slot ? `${slot.userId}/${slot.giftId} X${slot.count}` : '')
   give(1, 1)
   give(1, 2)
   give(2, 1)
@@ -55,10 +55,10 @@ it('counts gifts up in their strip, gives the lowest free one to others and free
   expect(shown()).toEqual(['', '3/1 X1', ''])
 })
 
-it('lets a large batch of lines in within a second, few at a time, and a few at once', async () => {
+it('displays a large batch of messages within a second in steps, and a small one at once', async () => {
   const lines = shallowRef([1])
   const scope = effectScope()
-  const shown = scope.run(() => useFlow(() => lines.value))!
+  const shown = scope.run(() => useGradualLines(() => lines.value))!
   lines.value = [3, 2, 1]
   await nextTick()
   expect(shown.value).toEqual([3, 2, 1])

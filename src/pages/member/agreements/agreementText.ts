@@ -1,22 +1,22 @@
 import { siteinfo } from '@/config/siteinfo'
 
-export interface AgreementPart {
+export interface TextSpan {
   text: string
   bold?: boolean
   link?: boolean
 }
 
-/** Whom the texts speak of; a line about what a deployment doesn't say is left out. */
-const OPERATOR: Record<string, string> = {
+/** Values for placeholders in the texts. Lines with a missing value are left out. */
+const OPERATOR_DETAILS: Record<string, string> = {
   company: siteinfo.company,
   address: siteinfo.companyAddress,
   email: siteinfo.companyEmail,
 }
 
-const KINDS = ['p', 'h1', 'h2'] as const
-const DEPTHS = [/^（\d+）/, /^[①②③④⑤⑥⑦⑧⑨⑩]/]
+const ELEMENTS = ['p', 'h1', 'h2'] as const
+const INDENT_PATTERNS = [/^（\d+）/, /^[①②③④⑤⑥⑦⑧⑨⑩]/]
 
-function partsOf(text: string): AgreementPart[] {
+function parseSpans(text: string): TextSpan[] {
   return text.split(/(\*\*.*?\*\*|https:\/\/[\w./-]+)/).filter(Boolean).map((part) => {
     if (part.startsWith('**'))
       return { text: part.slice(2, -2), bold: true }
@@ -24,17 +24,20 @@ function partsOf(text: string): AgreementPart[] {
   })
 }
 
-/** "# " begins a title, "## " a section, "**" stands around what matters most; clauses within clauses stand further in. */
-export function readAgreement(text: string) {
+/**
+ * Parses the text of an agreement: "# " begins the title, "## " a section, "**" encloses bold text. Numbered clauses
+ * are indented.
+ */
+export function parseAgreement(text: string) {
   return text.split('\n').filter(Boolean).flatMap((line) => {
     const names = [...line.matchAll(/\{(\w+)\}/g)].map(([, name]) => name)
-    if (names.some(name => !OPERATOR[name]))
+    if (names.some(name => !OPERATOR_DETAILS[name]))
       return []
-    const [, mark, said] = /^(#{0,2}) ?(.*)$/.exec(line)!
+    const [, mark, content] = /^(#{0,2}) ?(.*)$/.exec(line)!
     return {
-      kind: KINDS[mark.length],
-      depth: DEPTHS.findIndex(sign => sign.test(said)) + 1,
-      parts: partsOf(said.replace(/\{(\w+)\}/g, (_, name) => OPERATOR[name])),
+      kind: ELEMENTS[mark.length],
+      depth: INDENT_PATTERNS.findIndex(sign => sign.test(content)) + 1,
+      parts: parseSpans(content.replace(/\{(\w+)\}/g, (_, name) => OPERATOR_DETAILS[name])),
     }
   })
 }

@@ -1,4 +1,4 @@
-import type { OF_PARTNER, TYPED } from '@/wire/userAttestation'
+import type { ENTERED_BY_USER, FROM_PARTNER } from '@/wire/userAttestation'
 import { reactive } from 'vue'
 import { verifyIdentity } from '@/features/profile/verifyIdentity'
 import { hint_text } from '@/frame/overlays'
@@ -10,19 +10,22 @@ export interface IdentityForm {
   agreed: boolean
 }
 
-const DONE = '实名认证成功'
+const SUCCESS_TEXT = '实名认证成功'
 
-/** What proves who the user is, and where that leads; `atOnce` doesn't wait until the success has been read. */
-export function useIdentityForm(close: true | (() => unknown), atOnce = false) {
+/**
+ * The form for identity verification. `close` runs after success; with `closesAtOnce` immediately, instead of
+ * displaying the success message first.
+ */
+export function useIdentityForm(close: true | (() => unknown), closesAtOnce = false) {
   const form = reactive<IdentityForm>({ name: '', cardNo: '', agreed: false })
 
-  const { is_load, submit } = useSubmit(async (isKvtVerify: typeof OF_PARTNER | typeof TYPED) => {
+  const { is_load, submit } = useSubmit(async (isKvtVerify: typeof FROM_PARTNER | typeof ENTERED_BY_USER) => {
     await verifyIdentity({ name: form.name.trim(), cardNo: form.cardNo.trim(), isKvtVerify })
-    if (atOnce)
-      hint_text(DONE, 'success')
-  }, atOnce ? { close } : { success: DONE, close })
+    if (closesAtOnce)
+      hint_text(SUCCESS_TEXT, 'success')
+  }, closesAtOnce ? { close } : { success: SUCCESS_TEXT, close })
 
-  function verify(isKvtVerify: typeof OF_PARTNER | typeof TYPED) {
+  function verify(isKvtVerify: typeof FROM_PARTNER | typeof ENTERED_BY_USER) {
     if (!form.name.trim())
       hint_text('请输入姓名')
     else if (!form.cardNo.trim())

@@ -3,20 +3,22 @@ import type { UserProfile } from '@/wire/user'
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { userNewUserInfo } from '@/api/user'
 import { sameId } from '@/common/ids'
+import { useLiveQuery } from '@/data/liveQuery'
+import { mergeRuns } from '@/data/mergeRuns'
 import { editUserNameMotto, findUser, getMomentByUser, isFriend } from '@/data/people/users'
-import { shareRuns } from '@/data/shareRuns'
-import { useStored } from '@/data/stored'
-import { onNews } from '@/frame/news'
+import { onAppEvent } from '@/frame/appEvents'
 import { useUser } from '@/store/user'
 
-export type KnownProfile = Pick<UserProfile, 'id' | 'name'> & Partial<UserProfile>
+export type PartialProfile = Pick<UserProfile, 'id' | 'name'> & Partial<UserProfile>
 
-/** A user's profile: at once what the device knows of them, then what the server says, and each change. */
+/**
+ * A user's profile. Displays what is stored on the device, then loads the current data, and again after each change.
+ */
 export function useProfile(uid: Id) {
-  const profile = shallowRef<KnownProfile>()
+  const profile = shallowRef<PartialProfile>()
   const failed = ref(false)
-  let ended = false
-  onScopeDispose(() => ended = true)
+  let isDisposed = false
+  onScopeDispose(() => isDisposed = true)
 
   const me = useUser().user
   if (me && sameId(uid, me.id)) {
@@ -24,19 +26,19 @@ export function useProfile(uid: Id) {
     profile.value = { id, name, isVip, userBoundType, imGrade, gyDonateAmount }
   }
 
-  const { data: known } = useStored(['Users', 'Friends', 'Boths'], async (): Promise<KnownProfile | null> => {
+  const { data: stored } = useLiveQuery(['Users', 'Friends', 'Boths'], async (): Promise<PartialProfile | null> => {
     const [person, befriended] = await Promise.all([findUser(uid), isFriend(uid)])
     return person ? { id: person.id, name: person.name, alias: person.alias, motto: person.motto, isFriend: befriended } : null
   })
 
-  const load = shareRuns(async () => {
+  const load = mergeRuns(async () => {
     failed.value = false
     try {
       const { data } = await userNewUserInfo(uid)
-      if (ended)
+      if (isDisposed)
         return
       profile.value = data
-      if (known.value && data.name !== known.value.name)
+      if (stored.value && data.name !== stored.value.name)
         await editUserNameMotto(uid, data)
     }
     catch {
@@ -44,22 +46,22 @@ export function useProfile(uid: Id) {
     }
   })
 
-  watch(known, (now, before) => {
+  watch(stored, (now, before) => {
     if (before === undefined) {
       profile.value ??= now ?? undefined
     }
     else if (JSON.stringify(now) !== JSON.stringify(before)) {
-      // A new remark stands at once; the server says the rest.
+      // Displays a new remark immediately; the rest is loaded from the server.
       profile.value = profile.value && { ...profile.value, ...now }
       load()
     }
   })
   load()
-  // Whom the user doesn't want to see any more posts nothing here.
-  const { data: rules } = useStored(['MomentPermision'], () => getMomentByUser(uid))
+  // Hiding somebody's posts changes what the server returns.
+  const { data: rules } = useLiveQuery(['MomentPermision'], () => getMomentByUser(uid))
   watch(rules, (_, before) => before && load())
-  onNews('get_userInfo', id => sameId(id, uid) && load())
-  onNews('eachOther', id => sameId(id, uid) && load())
+  onAppEvent('get_userInfo', id => sameId(id, uid) && load())
+  onAppEvent('eachOther', id => sameId(id, uid) && load())
 
   return { profile, failed, load }
 }

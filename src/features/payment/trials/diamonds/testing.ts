@@ -1,9 +1,9 @@
-import type { Trial } from '../../testing'
+import type { PaymentTrial } from '../../testing'
 import { expect } from 'vitest'
-import { diamondsOf } from '../../../../../server/bank/diamonds'
+import { diamondBalanceOf } from '../../../../../server/bank/diamonds'
 
-/** Who wants diamonds tries until he has them, also after a new start of the app. */
-export const trial: Trial = {
+/** Buys diamonds; retries until it has worked, even after restarting the app. */
+export const trial: PaymentTrial = {
   async pay(payer) {
     const { app, choices, notes } = payer
     const gfPrice = notes.wanted ? String(notes.wanted) : choices.oneOf(['0.2', '2', '6'])
@@ -17,6 +17,6 @@ export const trial: Trial = {
   async check(payer) {
     while (payer.notes.wanted)
       await trial.pay(payer).catch(() => {})
-    expect(diamondsOf(payer.user.id)).toBe(Math.round(payer.notes.bought ?? 0))
+    expect(diamondBalanceOf(payer.user.id)).toBe(Math.round(payer.notes.bought ?? 0))
   },
 }

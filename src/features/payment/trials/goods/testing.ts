@@ -1,7 +1,7 @@
-import type { Payer, Trial } from '../../testing'
+import type { Payer, PaymentTrial } from '../../testing'
 import { expect } from 'vitest'
-import { ORDER, PAID } from '@/wire/shop'
-import { moveClock } from '../../../../../server/clock'
+import { SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
+import { advanceClock } from '../../../../../server/clock'
 import { goods } from '../../../../../server/world/shop/goods'
 import { ordersOf } from '../../../../../server/world/shop/orders'
 
@@ -9,12 +9,12 @@ const DAY = 24 * 3600_000
 
 /** For money, for points, and for both */
 const names = ['高温白瓷马克杯 380ml', '茉莉绿茶 随身罐', '晨光手冲咖啡豆 227克']
-const wanted = (payer: Payer) => {
+const pickGoods = (payer: Payer) => {
   const name = payer.choices.oneOf(names)
   return goods.all().find(one => one.name === name)!
 }
 
-async function addressOf({ app, user }: Payer): Promise<number> {
+async function getAddressId({ app, user }: Payer): Promise<number> {
   const known = async () => (await app.address.addressList({ page: 1, size: 1 })).data.records.at(0)?.addressId
   const first = await known()
   if (first)
@@ -23,12 +23,12 @@ async function addressOf({ app, user }: Payer): Promise<number> {
   return (await known())!
 }
 
-/** Buys, sometimes thinks better of it, and sometimes wants the money back. */
-export const trial: Trial = {
+/** Buys goods, and sometimes cancels or returns them. */
+export const trial: PaymentTrial = {
   async pay(payer) {
     const { app, choices } = payer
-    const userAddressId = await addressOf(payer)
-    const { id, shopId, skus: [{ skuId, price, scorePrice }], freight } = wanted(payer)
+    const userAddressId = await getAddressId(payer)
+    const { id, shopId, skus: [{ skuId, price, scorePrice }], freight } = pickGoods(payer)
     const seen = { totalAmount: price, scorePrice, shippingFee: freight }
     const { data: { orderId } } = await app.order.orderCreate({ shopId, productId: id, skuId, purchaseQuantity: 1, skuInfo: '', sourceType: 'merchant', logisticsId: 11111, orderSource: 'web', userAddressId, ...seen })
     if (Number(scorePrice)) {
@@ -43,11 +43,11 @@ export const trial: Trial = {
     if (choices.chance(0.2))
       await app.order.orderReturn({ orderId, refundType: 2, refundAmount: price, refundReason: '不想要了', refundImg: '' })
   },
-  /** Points and money are both there, or both have come back. */
+  /** Points and money must either both be taken or both be returned. */
   check({ user }) {
-    moveClock(2 * DAY)
+    advanceClock(2 * DAY)
     for (const order of ordersOf(user.id)) {
-      const isBought = order.status === ORDER.paid && order.payStatus === PAID.yes
+      const isBought = order.status === SHOP_ORDER_STATUS.paid && order.payStatus === SHOP_PAY_STATUS.yes
       const isTaken = order.pointsTaken !== undefined || order.cashTaken !== undefined
       expect(isBought || order.refunded || !isTaken, JSON.stringify(order)).toBe(true)
       expect(isBought && !!order.refunded).toBe(false)

@@ -1,13 +1,13 @@
-import type { Trial } from '../../testing'
+import type { PaymentTrial } from '../../testing'
 import { expect } from 'vitest'
 import { payments } from '../../../../../server/bank/payments'
-import { planBy } from '../../../../../server/bank/plans'
-import { boundPartner, memberDays } from '../../../../../server/world/partners'
+import { getPlan } from '../../../../../server/bank/plans'
+import { linkedPartnerOf, membershipDaysLeft } from '../../../../../server/world/partners'
 
-/** The checks move the clock on by some days for each payer; no plan is as short. */
-const MOST_GONE = 20
+/** The checks move the clock on by some days for each buyer, always fewer than the shortest plan has. */
+const MAX_DAYS_PASSED = 20
 
-export const trial: Trial = {
+export const trial: PaymentTrial = {
   pay(payer) {
     const { app, choices } = payer
     const mealId = choices.oneOf([1, 2, 3])
@@ -15,10 +15,10 @@ export const trial: Trial = {
   },
   check({ user }) {
     const paid = payments.all().filter(({ uid, area, state }) => uid === user.id && area === 'memberships' && state === 'paid')
-    const days = paid.flatMap(({ about }) => about as { plan: number }[]).reduce((sum, { plan }) => sum + planBy(plan).days, 0)
-    // Those that have gone by since
-    const left = memberDays(boundPartner('kvt', user.id))
+    const days = paid.flatMap(({ about }) => about as { plan: number }[]).reduce((sum, { plan }) => sum + getPlan(plan).days, 0)
+    // Days of the membership may have passed since the purchase.
+    const left = membershipDaysLeft(linkedPartnerOf('kvt', user.id))
     expect(left).toBeLessThanOrEqual(days)
-    expect(left).toBeGreaterThanOrEqual(Math.max(0, days - MOST_GONE))
+    expect(left).toBeGreaterThanOrEqual(Math.max(0, days - MAX_DAYS_PASSED))
   },
 }

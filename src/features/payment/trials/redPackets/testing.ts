@@ -1,16 +1,16 @@
-import type { Payer, Trial } from '../../testing'
+import type { Payer, PaymentTrial } from '../../testing'
 import Big from 'big.js'
 import { expect } from 'vitest'
-import { POINTS } from '@/wire/bank'
+import { POINTS_CATEGORIES } from '@/wire/bank'
 import { FORMAT } from '@/wire/formats'
-import { pointsLinesOf } from '../../../../../server/bank/points'
-import { drawsOf, packetsOf } from '../../../../../server/bank/redPackets'
+import { pointsLogOf } from '../../../../../server/bank/points'
+import { redPacketsOf, takenSharesOf } from '../../../../../server/bank/redPackets'
 
-/** Everybody gives to the group and takes from it; the app may be closed between the payment and the message. */
+/** All buyers send red packets to the same group and take shares; the app may be closed between payment and message. */
 const GROUP = 1
 const packets: number[] = []
 
-async function give({ app, choices }: Payer): Promise<void> {
+async function sendPacket({ app, choices }: Payer): Promise<void> {
   const gfPrice = choices.oneOf(['1', '2.5', '7.77'])
   const remark = String(choices.random())
   const { data } = await app.payment.getGfServiceRate(gfPrice)
@@ -21,18 +21,21 @@ async function give({ app, choices }: Payer): Promise<void> {
   packets.push(sent.data)
 }
 
-export const trial: Trial = {
+export const trial: PaymentTrial = {
   async pay(payer) {
     if (!packets.length || payer.choices.chance(0.4))
-      return give(payer)
+      return sendPacket(payer)
     const id = payer.choices.oneOf(packets)
     await payer.app.redPacket.getRedPacket(id, GROUP)
   },
-  /** A day later all has arrived or come back: what left is what was taken by others, and a fee for what appeared. */
+  /**
+   * A day later all untaken shares were returned: each sender has paid what others took, and the fee if the packet was
+   * posted.
+   */
   check({ user }) {
-    const moved = pointsLinesOf(user.id).filter(({ kind }) => kind === POINTS.sentPacket).reduce((sum, line) => sum.plus(line.sum), new Big(0))
-    const given = packetsOf(user.id).reduce((sum, { id, fee, posted }) =>
-      drawsOf(id).reduce((all, draw) => all.plus(draw.sum), sum).plus(posted ? fee : 0), new Big(0))
+    const moved = pointsLogOf(user.id).filter(({ kind }) => kind === POINTS_CATEGORIES.sentPacket).reduce((sum, line) => sum.plus(line.sum), new Big(0))
+    const given = redPacketsOf(user.id).reduce((sum, { id, fee, posted }) =>
+      takenSharesOf(id).reduce((all, draw) => all.plus(draw.sum), sum).plus(posted ? fee : 0), new Big(0))
     expect(moved.toFixed(2)).toBe(given.times(-1).toFixed(2))
   },
 }

@@ -1,0 +1,27 @@
+import Big from 'big.js'
+import { Refusal } from '../refusal'
+
+/** An amount in yuan or points with at most two decimals: "99.50" */
+export type Amount = string | number
+
+const DECIMALS = 2
+const AMOUNT_PATTERN = /^\d{1,9}(?:\.\d{1,2})?$/
+
+export function toExactAmount(sum: Amount): Big {
+  const exact = new Big(sum)
+  if (!exact.eq(exact.round(DECIMALS)))
+    throw new Error(`${sum} is finer than a hundredth`)
+  return exact
+}
+
+/** Formats an amount with two decimals, for storing and sending. */
+export const formatAmount = (sum: Amount | Big): string => new Big(sum).toFixed(DECIMALS)
+
+/** Parses an amount that a user has entered; throws unless it's positive with at most two decimals. */
+export function parseAmount(text: string): string {
+  if (!AMOUNT_PATTERN.test(text) || new Big(text).lte(0))
+    throw new Refusal('金额有误', 400)
+  return formatAmount(text)
+}
+
+export const isSameAmount = (one: Amount, other: string): boolean => AMOUNT_PATTERN.test(other) && new Big(one).eq(other)

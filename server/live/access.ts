@@ -1,0 +1,40 @@
+import type { Broadcast } from '../world/live'
+import { BANNED_FROM_ROOM, ROOM_OVER, ROOM_VISIBILITY } from '@/wire/live'
+import { Refusal } from '../refusal'
+import { currentBroadcastOf, findRoomBan, findRoomManager } from '../world/live'
+import { users } from '../world/people'
+
+export const BROADCAST_OVER = '直播已结束'
+
+export const isSuperUser = (uid: number) => !!users.get(uid)?.isSuperUser
+export const isRoomManager = (anchor: number, uid: number) => !!findRoomManager(anchor, uid)
+/** Whether nobody may mute this user or remove them from the room */
+export const isExemptFromModeration = (anchor: number, uid: number) => uid === anchor || isRoomManager(anchor, uid) || isSuperUser(uid)
+
+/** Whether the user may see the room in lists and open its details */
+export function canSeeRoom(uid: number, { uid: anchor, viewAuthority, uidList }: Readonly<Broadcast>): boolean {
+  if (uid === anchor || isSuperUser(uid))
+    return true
+  return !findRoomBan(anchor, uid) && (viewAuthority !== ROOM_VISIBILITY.chosen || uidList.includes(uid))
+}
+
+/** Returns the anchor's current broadcast; throws when it's over or the user may not see it. */
+export function getVisibleBroadcast(uid: number, anchor: number): Readonly<Broadcast> {
+  const broadcast = currentBroadcastOf(anchor)
+  if (!broadcast)
+    throw new Refusal(BROADCAST_OVER, ROOM_OVER)
+  if (!canSeeRoom(uid, broadcast))
+    throw new Refusal(findRoomBan(anchor, uid) ? '您已被主播拉黑' : '主播设置了部分人可见', BANNED_FROM_ROOM)
+  return broadcast
+}
+
+export const hasPassedPassword = (uid: number, { uid: anchor, viewAuthority, passed }: Readonly<Broadcast>) =>
+  viewAuthority !== ROOM_VISIBILITY.password || uid === anchor || isSuperUser(uid) || passed.includes(uid)
+
+/** Like `getVisibleBroadcast`, but also throws when the user hasn't entered the room's password. */
+export function ensureMayEnter(uid: number, anchor: number): Readonly<Broadcast> {
+  const broadcast = getVisibleBroadcast(uid, anchor)
+  if (!hasPassedPassword(uid, broadcast))
+    throw new Refusal('请先输入直播密码', BANNED_FROM_ROOM)
+  return broadcast
+}

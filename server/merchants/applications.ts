@@ -1,0 +1,101 @@
+import type { SignedInRequest } from '../kernel'
+import type { Store } from '../world/stores'
+import type { MerchantApplicationForm } from '@/wire/merchants'
+import { isOnMap, STORE_LIMITS, STORE_NATURE, STORE_STATE } from '@/wire/merchants'
+import { now } from '../clock'
+import { Refusal } from '../refusal'
+import { linkedPartnerOf } from '../world/partners'
+import { STORE_TYPES, stores, storesOf } from '../world/stores'
+import { createPictureFinder, publishPicture } from './pictures'
+
+const HOUR = /^(?:[01]\d|2[0-3]):[0-5]\d$/
+
+function ensure(condition: unknown, message: string): asserts condition {
+  if (!condition)
+    throw new Refusal(message)
+}
+
+function getOwnStore({ actor, fields }: SignedInRequest): Readonly<Store> {
+  const store = stores.get(fields.number('id'))
+  if (!store || store.uid !== actor.id)
+    throw new Refusal('商户不存在')
+  return store
+}
+
+/** Reads the application form. Only these fields are used, so that nobody can approve their own merchant or set its rating. */
+function readForm({ actor, fields }: SignedInRequest, earlier?: Readonly<Store>): MerchantApplicationForm {
+  const known = earlier ? [earlier.avatarImg, earlier.cardImgFront, earlier.cardImgReverse, earlier.businessLicense, ...earlier.photoAlbumList] : []
+  const picture = createPictureFinder(actor.id, known)
+  const storeNature = fields.number('storeNature') === STORE_NATURE.enterprise ? STORE_NATURE.enterprise : STORE_NATURE.person
+  const storeTypeName = STORE_TYPES[fields.number('storeType') - 1]
+  const [openHoursStart, openHoursEnd] = [fields.text('openHoursStart'), fields.text('openHoursEnd')]
+  const [lng, lat] = [fields.number('lng', Number.NaN), fields.number('lat', Number.NaN)]
+  const introduce = fields.text('introduce').trim()
+  const album = fields.list('photoAlbumList')
+  const [[shortest, longest], [fewest, most]] = [STORE_LIMITS.introduce, STORE_LIMITS.album]
+  const storeName = fields.requiredLine('storeName', '请填写商户名称')
+  const storePhone = fields.requiredLine('storePhone', '请输入商户电话')
+
+  ensure(storeName.length <= STORE_LIMITS.name, `商户名称不能超过${STORE_LIMITS.name}个字`)
+  ensure(storeTypeName, '请选择商户类型')
+  ensure(HOUR.test(openHoursStart) && HOUR.test(openHoursEnd), '请选择营业时间')
+  ensure(/^\+?[\d-]{3,20}$/.test(storePhone), '商户电话有误')
+  ensure(isOnMap({ lat, lng }), '请选择商户地址')
+  ensure(introduce.length >= shortest && introduce.length <= longest, `商户介绍请输入${shortest}至${longest}个字`)
+  ensure(album.length >= fewest && album.length <= most, `请选择${fewest}至${most}张商户图片`)
+  const [avatarImg, cardImgFront, cardImgReverse, ...photoAlbumList] = [fields.text('avatarImg'), fields.text('cardImgFront'), fields.text('cardImgReverse'), ...album].map(picture)
+  return {
+    storeName,
+    storeNature,
+    storeType: fields.number('storeType'),
+    storeTypeName,
+    openHoursStart,
+    openHoursEnd,
+    storePhone,
+    pname: fields.requiredLine('pname', '请选择商户地址'),
+    cityname: fields.line('cityname', ''),
+    adname: fields.line('adname', ''),
+    detailAddress: fields.requiredLine('detailAddress', '请输入详细地址'),
+    lng,
+    lat,
+    introduce,
+    cardImgFront,
+    cardImgReverse,
+    businessLicense: storeNature === STORE_NATURE.enterprise ? picture(fields.text('businessLicense')) : '',
+    avatarImg: publishPicture(avatarImg),
+    photoAlbumList: photoAlbumList.map(publishPicture),
+  }
+}
+
+/** Creates or changes a merchant application. It must be approved before others can see the merchant. */
+export function applyForMerchant(request: SignedInRequest): void {
+  const { actor, fields } = request
+  if (!linkedPartnerOf('kvt', actor.id))
+    throw new Refusal('请先绑定Quorvel账号')
+  const waits = { state: STORE_STATE.waiting, auditIdea: '' }
+  if (!fields.has('id')) {
+    const form = readForm(request)
+    // A retry after a lost response, perhaps with small changes, updates the first application.
+    const sent = storesOf(actor.id).find(one =>
+      one.state === STORE_STATE.waiting && one.storeName === form.storeName && one.lat === form.lat && one.lng === form.lng)
+    if (sent)
+      stores.change(sent.id, form)
+    else
+      stores.add({ ...form, ...waits, uid: actor.id, createTime: now() })
+    return
+  }
+  const earlier = getOwnStore(request)
+  if (earlier.state === STORE_STATE.waiting)
+    throw new Refusal('商户资料正在审核中，请耐心等待')
+  stores.change(earlier.id, { ...readForm(request, earlier), ...waits })
+}
+
+/** Lets owners close an approved merchant, or apply to reopen it. They can't approve it themselves. */
+export function changeStoreState(request: SignedInRequest): void {
+  const { id, state } = getOwnStore(request)
+  const wanted = request.fields.number('state')
+  const may = (state === STORE_STATE.joined && wanted === STORE_STATE.cancelled) || (state === STORE_STATE.cancelled && wanted === STORE_STATE.waiting)
+  if (!may)
+    throw new Refusal('当前状态无法操作')
+  stores.change(id, { state: wanted as Store['state'] })
+}

@@ -1,0 +1,19 @@
+import type { Moment } from '../world/moments'
+import { ACTION } from '@/wire/packets'
+import { channel } from '../channel'
+import { now } from '../clock'
+import { momentViewersOf, removeMoment } from '../world/moments'
+
+export function notifyMoment(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, id: number, uid: number): void {
+  channel.deliver(uid, { action, sender: String(id), receiver: String(uid), timestamp: now() })
+}
+
+export function tellViewers(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, moment: Readonly<Moment>): void {
+  [moment.uid, ...momentViewersOf(moment)].forEach(uid => notifyMoment(action, moment.id, uid))
+}
+
+/** Deletes a moment, also from the phones that have it. */
+export function withdrawMoment(moment: Readonly<Moment>): void {
+  tellViewers(ACTION.momentDeleted, moment)
+  removeMoment(moment)
+}

@@ -1,0 +1,90 @@
+import type { WebSocket } from 'ws'
+import { Buffer } from 'node:buffer'
+import { readJson } from '@/common/json'
+
+/** Most unsent bytes for one device. A device that stops reading would otherwise fill the server's memory. */
+const MAX_BUFFERED_BYTES = 16 * 1024 * 1024
+
+export function sendJson(socket: WebSocket, message: object): void {
+  if (socket.bufferedAmount > MAX_BUFFERED_BYTES)
+    socket.terminate()
+  else
+    socket.send(JSON.stringify(message))
+}
+
+/**
+ * How many messages one connection may send; each full kilobyte counts as another one. The app sends most on joining a
+ * full meeting: a few dozen for each participant. The limit keeps a client from blocking the server or flooding others.
+ */
+const MAX_AT_ONCE = 1000
+const MAX_PER_SECOND = 100
+
+/** Confirmations that the server waits for. Thousands may read a group's message at the same time. */
+const expectedConfirmations = new WeakMap<WebSocket, number>()
+
+/** Lets the device answer a packet without using up its budget. */
+export const expectConfirmation = (socket: WebSocket): void =>
+  void expectedConfirmations.set(socket, (expectedConfirmations.get(socket) ?? 0) + 1)
+
+function createBudget(socket: WebSocket): (text: string) => boolean {
+  let [left, countedAt] = [MAX_AT_ONCE, performance.now()]
+  return (text) => {
+    const expected = expectedConfirmations.get(socket) ?? 0
+    if (expected > 0 && text.length < 1024) {
+      expectedConfirmations.set(socket, expected - 1)
+      return true
+    }
+    const time = performance.now()
+    left = Math.min(MAX_AT_ONCE, left + (time - countedAt) / 1000 * MAX_PER_SECOND) - 1 - Math.floor(text.length / 1024)
+    countedAt = time
+    return left >= 0
+  }
+}
+
+/** Encodes the fields that are the same for all receivers, for `sendJsonWithShared`. */
+export const encodeShared = (fields: object): Buffer => Buffer.from(JSON.stringify(fields).slice(1))
+
+/**
+ * Sends a JSON object in two fragments: the receiver's own fields, then the shared ones. Encoding a long text again for
+ * each of thousands of receivers would block the server.
+ */
+export function sendJsonWithShared(socket: WebSocket, own: object, shared: Buffer): void {
+  if (socket.bufferedAmount > MAX_BUFFERED_BYTES)
+    return socket.terminate()
+  socket.send(`${JSON.stringify(own).slice(0, -1)},`, { fin: false })
+  socket.send(shared)
+}
+
+/** An app signs in with its first message. */
+const MAX_BEFORE_SIGN_IN = 10
+
+/**
+ * Hears one connection until it ends or has been silent for too long. Whatever a stranger says ends this connection at most, never the server.
+ * `hear` returns whether the sender has signed in.
+ */
+export function serveLine<Said extends object>(socket: WebSocket, patienceMs: number, hear: (said: Said) => boolean, leave: () => void): void {
+  const silence = setTimeout(() => socket.terminate(), patienceMs)
+  const isWithinBudget = createBudget(socket)
+  let isSignedIn = false
+  let countBefore = 0
+  socket.on('message', (data) => {
+    const text = String(data)
+    if (!isWithinBudget(text) || (!isSignedIn && ++countBefore > MAX_BEFORE_SIGN_IN))
+      return socket.terminate()
+    silence.refresh()
+    try {
+      const said = readJson<Said>(text)
+      if (said)
+        isSignedIn = hear(said)
+    }
+    catch (error) {
+      console.error('channel', error)
+      socket.terminate()
+    }
+  })
+  socket.on('close', () => {
+    clearTimeout(silence)
+    leave()
+  })
+  socket.on('error', () => socket.terminate())
+}

@@ -1,0 +1,96 @@
+import type { Stored } from '../world/collection'
+import type { Packet } from '../world/messages'
+import type { PacketName } from '@/wire/packets'
+import { REQUEST_PENDING } from '@/wire/friend'
+import { packetKindOf } from '@/wire/packets'
+import { defineScheduledJob, now } from '../clock'
+import { defineCollection } from '../world/collection'
+import { findMember, groups } from '../world/groups'
+import { findBlock, findFriendRequest } from '../world/people'
+
+/** Packets of which only the latest matters. Those in one row replace each other. */
+const TOPICS: PacketName[][] = [
+  ['friendAsked'],
+  ['pictureChanged'],
+  ['nameChanged'],
+  ['mottoChanged'],
+  ['blocked', 'unblocked'],
+  ['groupRenamed'],
+  ['groupAnnounced'],
+  ['groupPictureChanged'],
+  ['groupMuted', 'groupUnmuted'],
+  ['robotsChanged'],
+  ['memberRenamed'],
+]
+const topicOf = new Map(TOPICS.flatMap((names, topic) => names.map(name => [name, topic] as const)))
+
+/** Stands for all members of the group that sends a packet. No user has this id. */
+export const ALL_MEMBERS = 0
+
+/** The latest packet of a topic, held back until the pause is over */
+interface HeldPacket extends Stored {
+  key: string
+  userId: number
+  packet: Packet
+}
+
+const PAUSE_MS = 10_000
+/** Corrections right after the first packet aren't delayed. */
+const MAX_WITHOUT_PAUSE = 3
+const heldPackets = defineCollection<HeldPacket>('heldNews')
+const heldByKey = heldPackets.index(({ key }) => key)
+/** When a packet of each topic was last delivered, oldest first, and how often in a row */
+const deliveries = new Map<string, { at: number, times: number }>()
+
+function isThrottled(key: string): boolean {
+  for (const [one, { at }] of deliveries) {
+    if (now() - at < PAUSE_MS)
+      break
+    deliveries.delete(one)
+  }
+  const { at, times } = deliveries.get(key) ?? { at: now(), times: 0 }
+  deliveries.set(key, { at, times: times + 1 })
+  return times >= MAX_WITHOUT_PAUSE
+}
+
+/**
+ * Whether a held packet still applies. Meanwhile the friend request may have been accepted, its sender blocked, or the
+ * group left.
+ */
+function isStillRelevant({ userId, packet }: Readonly<HeldPacket>): boolean {
+  const [from, kind] = [Number(packet.sender), packetKindOf(packet)]
+  if (kind?.chat === 'group')
+    return userId === ALL_MEMBERS ? !!groups.get(from) : !!findMember(from, userId)
+  return kind?.name !== 'friendAsked' || (findFriendRequest(from, userId)?.state === REQUEST_PENDING && !findBlock(userId, from))
+}
+
+export const clearDeliveryHistory = (): void => deliveries.clear()
+
+/**
+ * Throttles packets of which only the latest matters, so that nobody can flood a user: three are delivered at once,
+ * then one every ten seconds, and always the last one.
+ */
+export function throttleRepeated(deliver: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
+  const deliverLater = defineScheduledJob('newestTold', (id: number) => {
+    const last = heldPackets.get(id)!
+    heldPackets.remove(id)
+    deliveries.delete(last.key)
+    deliveries.set(last.key, { at: now(), times: Infinity })
+    if (isStillRelevant(last))
+      deliver(last.userId, last.packet)
+  })
+  return (userId, packet) => {
+    const name = packetKindOf(packet)?.name as PacketName
+    const topic = topicOf.get(name)
+    const key = `${topic} ${packet.sender} ${userId} ${name === 'memberRenamed' ? packet.content : ''}`
+    const [waits] = heldByKey(key)
+    // A packet is already held: replace its content. Delivering the new one now would let the older one overwrite it
+    // later.
+    if (waits)
+      heldPackets.change(waits.id, { packet })
+    else if (topic === undefined || !isThrottled(key))
+      deliver(userId, packet)
+    else
+      deliverLater.scheduleAt(deliveries.get(key)!.at + PAUSE_MS, heldPackets.add({ key, userId, packet }).id)
+  }
+}

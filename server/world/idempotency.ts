@@ -1,0 +1,69 @@
+import type { Stored } from './collection'
+import { createCipheriv, createDecipheriv, createHash } from 'node:crypto'
+import { defineCollection } from './collection'
+
+interface StoredResponse extends Stored {
+  key: string
+  /** User and route */
+  of: string
+  text: string
+  /** Id of the record that the request created, if that can be deleted */
+  created?: number
+}
+
+const storedResponses = defineCollection<StoredResponse>('answers')
+const responsesByKey = storedResponses.index(({ key }) => key)
+const responsesOf = storedResponses.index(({ of }) => of)
+
+/** Responses stored for each route, so that nobody can fill the disk. Users who aren't signed in share theirs. */
+const MAX_STORED = { user: 20, visitors: 500 }
+const MAX_REQUEST_ID_LENGTH = 64
+const CIPHER = 'aes-256-ctr'
+/** A constant initialization vector is safe, because every response has its own key. */
+const INITIAL_VECTOR = new Uint8Array(16)
+
+const pendingRequests = new Map<string, Promise<unknown>>()
+
+interface CreatedRecord {
+  created: () => number | undefined
+  exists: (created: number) => unknown
+}
+
+/**
+ * Runs `work` once for each request id. A retry gets the stored response of the first success, even days later. It runs
+ * again if the first attempt was refused, or if the created record was deleted since.
+ * Responses may contain tokens, so each is encrypted with a key derived from its request id. The record and the stored
+ * response must be written in one step: `work` may not wait after changing anything.
+ */
+export function runOnce<T>(user: number, route: string, number: unknown, work: () => T | Promise<T>, result?: CreatedRecord): T | Promise<T> {
+  if (typeof number !== 'string' || !number || number.length > MAX_REQUEST_ID_LENGTH)
+    return work()
+  const of = `${user} ${route}`
+  const hash = createHash('sha512').update(`${of} ${number}`).digest()
+  const [key, secret] = [hash.toString('base64url', 0, 32), hash.subarray(32)]
+  const stored = responsesByKey(key).at(0)
+  const isGone = stored?.created !== undefined && !result?.exists(stored.created)
+  if (stored && isGone)
+    storedResponses.remove(stored.id)
+  if (stored && !isGone) {
+    const cipher = createDecipheriv(CIPHER, secret, INITIAL_VECTOR)
+    return JSON.parse(cipher.update(stored.text, 'base64', 'utf8') + cipher.final('utf8'))
+  }
+  const pending = pendingRequests.get(key)
+  if (pending)
+    return pending.then(answer => answer as T, () => runOnce(user, route, number, work, result))
+
+  function store(answer: T): T {
+    const cipher = createCipheriv(CIPHER, secret, INITIAL_VECTOR)
+    const text = cipher.update(JSON.stringify(answer), 'utf8', 'base64') + cipher.final('base64')
+    storedResponses.add({ key, of, text, created: result?.created() })
+    responsesOf(of).slice(0, -(user ? MAX_STORED.user : MAX_STORED.visitors)).forEach(({ id }) => storedResponses.remove(id))
+    return answer
+  }
+  const answer = work()
+  if (!(answer instanceof Promise))
+    return store(answer)
+  const kept = answer.then(store).finally(() => pendingRequests.delete(key))
+  pendingRequests.set(key, kept)
+  return kept
+}

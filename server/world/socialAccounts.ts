@@ -1,0 +1,13 @@
+import type { SignName } from '../pictures/logos'
+import type { Stored } from './collection'
+import { defineCollection } from './collection'
+
+/** One of the app's accounts on other platforms, for "follow us" */
+export interface SocialAccount extends Stored {
+  name: string
+  sign: SignName
+  /** The address in its QR code */
+  address: string
+}
+
+export const socialAccounts = defineCollection<SocialAccount>('followedPlaces')

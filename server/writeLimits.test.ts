@@ -1,0 +1,27 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestServer } from './testing'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => void (server = await startTestServer()))
+afterAll(() => server.close())
+
+it('limits how much one user can store, without limiting others', async () => {
+  const phoneOf = async (userId: number) => server.phone((await server.phone().post('/dev/signIn', { userId })).data.token)
+  const [greedy, other] = [await phoneOf(5), await phoneOf(6)]
+  const write = async (phone = greedy, length = 199_000) => (await phone.post('/message', { uid: 1, format: 0, title: '', content: '海'.repeat(length) })).message
+  const isRefused = async (length?: number) => await write(greedy, length) === '操作过于频繁，请稍后再试'
+  let times = 0
+  while (!await isRefused())
+    expect(times++).toBeLessThan(60)
+  expect(times).toBeGreaterThan(40)
+  expect((await greedy.get('/user/getUserInfo')).code).toBe(200)
+  // Receiving still works when the user's limit is used up.
+  for (let length = 100_000; length > 1; length /= 2) {
+    while (!await isRefused(length))
+      expect(times++).toBeLessThan(100)
+  }
+  expect((await greedy.post('/message/receive/1?action=0')).code).toBe(200)
+  expect(await write(other)).not.toMatch('频繁')
+  await other.post('/dev/clock', { ms: 3600_000 })
+  expect(await write()).not.toMatch('频繁')
+})

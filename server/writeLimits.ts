@@ -1,0 +1,34 @@
+import type { FastifyRequest } from 'fastify'
+import { siteinfo } from '@/config/siteinfo'
+import { createRateLimiter } from './rateLimiter'
+
+const MB = 1024 * 1024
+const HOUR_MS = 3600_000
+
+/**
+ * Most bytes that a user may store in an hour: all data is held in memory. Allows thousands of pages of text, or eight
+ * requests a second.
+ */
+const limitWriting = createRateLimiter(30 * MB, HOUR_MS)
+const MIN_REQUEST_SIZE = 1024
+/** Bytes stored for each receiver of a packet */
+const PACKET_SIZE = 256
+/** Most bytes of files that a user may upload in a day, so that nobody can fill the disk */
+const limitUploads = createRateLimiter(8 * siteinfo.file_size * MB, 24 * HOUR_MS)
+
+/**
+ * Counts a request's size towards the user's limit, and throws when the limit is exceeded. A request without a length
+ * counts as the largest possible.
+ */
+export function limitRequest({ method, headers, routeOptions }: FastifyRequest, uid: number): void {
+  // Confirming messages is always allowed. Otherwise others could use up this user's limit by sending messages.
+  if (method === 'GET' || routeOptions.url?.startsWith('/message/receive/'))
+    return
+  const isFile = headers['content-type']?.startsWith('multipart')
+  const longest = isFile ? siteinfo.file_size * MB : MB
+  const length = Number(headers['content-length'] ?? (headers['transfer-encoding'] ? longest : 0))
+  isFile ? limitUploads(uid, length) : limitWriting(uid, Math.max(MIN_REQUEST_SIZE, length))
+}
+
+/** Counts the packets that a request sends to many users towards the sender's limit, before they are sent. */
+export const limitReceivers = (uid: number, count: number): void => limitWriting(uid, count * PACKET_SIZE)

@@ -1,0 +1,16 @@
+import { getItem, setItem } from '@/store/cache'
+
+declare module '@/store/cache' {
+  interface StoredValues {
+    /** Optional endpoints that the server has answered before. A later 404 comes from a proxy, not from a missing endpoint. */
+    answeredAddresses: string[]
+  }
+}
+
+export const isKnownEndpoint = (url: string): boolean => !!getItem('answeredAddresses')?.includes(url)
+
+/** Remembers across restarts that the server has this endpoint. */
+export function rememberEndpoint(url: string): void {
+  if (!isKnownEndpoint(url))
+    setItem('answeredAddresses', [...getItem('answeredAddresses') ?? [], url])
+}

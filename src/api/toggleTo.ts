@@ -1,0 +1,40 @@
+import { hint_text } from '@/frame/overlays'
+import { isUnanswered, NO_CONNECTION } from './client'
+
+/** How to reach a state, such as "liked", through an endpoint that can only toggle it */
+interface Toggle<State> {
+  /** Toggles the state and returns the new one. */
+  toggle: () => Promise<State>
+  fetchState: () => Promise<State>
+  isReached: (state: State) => boolean
+}
+
+/** Toggles whose last response got lost, so that their state is unknown */
+const unknownStates = new Set<string>()
+
+/**
+ * Toggles something unless it is in the desired state already, and returns its true state. After a lost response, the
+ * state is fetched before toggling again, so that a retry can't undo the first attempt.
+ */
+export async function toggleTo<State>(what: string, { toggle, fetchState, isReached: isWanted }: Toggle<State>): Promise<State> {
+  async function refreshState(): Promise<State> {
+    const state = await fetchState()
+    unknownStates.delete(what)
+    return state
+  }
+  const state = unknownStates.has(what) ? await refreshState() : undefined
+  if (state !== undefined && isWanted(state))
+    return state
+  try {
+    return await toggle()
+  }
+  catch (error) {
+    if (!isUnanswered(error))
+      throw error
+    unknownStates.add(what)
+    const state = await refreshState()
+    if (!isWanted(state))
+      hint_text(NO_CONNECTION)
+    return state
+  }
+}

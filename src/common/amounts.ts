@@ -1,0 +1,10 @@
+import Big from 'big.js'
+
+/** Exact calculation with money and points, without floating-point errors */
+type Amount = string | number
+
+export const addAmounts = (sums: readonly Amount[]): string => sums.reduce<Big>((all, one) => all.plus(one), new Big(0)).toFixed()
+export const multiplyAmount = (sum: Amount, count: number): string => new Big(sum).times(count).toFixed()
+export const isZeroAmount = (sum: Amount): boolean => new Big(sum).eq(0)
+export const isGreaterAmount = (sum: Amount, than: Amount): boolean => new Big(sum).gt(than)
+export const isSameAmount = (one: Amount, other: Amount): boolean => new Big(one).eq(other)

@@ -1,0 +1,91 @@
+/** One of the app's own emojis, sent as a code such as "{微笑}" within the text */
+export interface Emoji {
+  name: string
+  url: string
+}
+
+const PICTURES = {
+  微笑: 'hehe',
+  爱你: 'aini',
+  拜拜: 'baibai',
+  悲伤: 'beishang',
+  鄙视: 'bishi',
+  闭嘴: 'bizui',
+  馋嘴: 'chanzui',
+  吃惊: 'chijing',
+  打脸: 'dalian',
+  敲打: 'ding',
+  感冒: 'ganmao',
+  鼓掌: 'guzhang',
+  哈哈: 'haha',
+  害羞: 'haixiu',
+  流汗: 'han',
+  嘿嘿: 'heiheihei',
+  黑线: 'heixian',
+  怨恨: 'heng',
+  坏笑: 'huaixiao',
+  花心: 'huaxin',
+  调皮: 'jiyan',
+  可爱: 'keai',
+  可怜: 'kelian',
+  装酷: 'ku',
+  瞌睡: 'kun',
+  流泪: 'lei',
+  发怒: 'nu',
+  亲亲: 'qinqin',
+  傻眼: 'shayan',
+  生病: 'shengbing',
+  衰衰: 'shuai',
+  骷髅: 'kulou',
+  睡觉: 'shuijiao',
+  龇牙: 'xixi',
+  开心: 'taikaixin',
+  跪舔: 'tian',
+  偷笑: 'touxiao',
+  挖鼻: 'wabishi',
+  委屈: 'weiqu',
+  捂眼: 'wu',
+  笑哭: 'xiaoku',
+  惊喜: 'xingxingyan',
+  嘘嘘: 'xu',
+  阴险: 'yinxian',
+  疑问: 'yiwen',
+  右哼: 'youhengheng',
+  左哼: 'zuohengheng',
+  头晕: 'yun',
+  运背: 'yunbei',
+  抓狂: 'zhuakuang',
+  肥皂: 'feizao',
+  狗狗: 'doge',
+  二哈: 'erha',
+  猫猫: 'miao',
+  神兽: 'shenshou',
+  兔子: 'tuzi',
+  熊猫: 'xiongmao',
+  猪头: 'zhutou',
+  小鸡: 'xiaoji',
+  机智: 'jizhi',
+  好冷: 'cold',
+  奋斗: 'keep_fighting',
+  好的: 'no_prob',
+  抱拳: 'bq',
+  吃瓜: 'watermelon',
+  六: '666',
+  拜托: 'bt',
+  握手: 'ws',
+  握拳: 'social',
+  点赞: 'dz',
+  肌肉: 'jr',
+  ok: 'ok',
+}
+
+export const emojiList: Emoji[] = Object.entries(PICTURES).map(([word, picture]) => ({
+  name: `{${word}}`,
+  url: `/static/img/emotionLocal/face00/f_static_${picture}.svg`,
+}))
+
+const byCode = new Map(emojiList.map(face => [face.name, face]))
+
+export function findEmoji(code: string): Emoji | undefined {
+  return byCode.get(code)
+}

@@ -1,0 +1,13 @@
+/** Control characters that reverse the following text, so that "gpj.exe" would be displayed as "exe.jpg" */
+const DIRECTION_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g
+
+/** Removes incomplete characters (lone surrogates), which can't be encoded in URLs. */
+export const removeLoneSurrogates = (text: string): string => text.replace(/\p{Surrogate}/gu, '')
+
+/** Removes control characters that could reverse the text after a name. */
+export const cleanName = (name: string | null | undefined): string => (name ?? '').replace(DIRECTION_MARKS, '')
+
+/** Maximum length of a name, title or URL */
+export const LONGEST = 2000
+/** Shortens a text from other users to the maximum length. */
+export const truncate = (text: string | null | undefined): string => (text ?? '').slice(0, LONGEST)

@@ -1,0 +1,7 @@
+import type { MessageRow } from '@/data/types'
+
+export interface MessageProps {
+  row: MessageRow
+  /** Whether the user has sent it */
+  own: boolean
+}

@@ -1,0 +1,49 @@
+import type { InjectionKey } from 'vue'
+import type { ViewedPicture } from '../pictures/pictureViewer'
+import type { MessageRow } from '@/data/types'
+import { inject, provide } from 'vue'
+import { isOwn } from '@/data/people/authors'
+import { displayedFileUrl } from '@/features/chats/displayedFileUrl'
+import { chatFileUrl, parsePictureMessage } from '@/features/chats/media'
+import { findLocalUrl } from '@/features/files/outbox'
+import { onAppEvent } from '@/frame/appEvents'
+import { previewPictures } from '../pictures/pictureViewer'
+import { showPictureMenu } from './pictureMenu'
+
+/** Prepares a message's picture for the viewer. Unsent pictures exist only on this device. */
+async function toViewedPicture(row: MessageRow): Promise<ViewedPicture> {
+  const { image, thumb, width, height } = parsePictureMessage(row)!
+  const own = isOwn(row)
+  const local = own && (row.loading || row.fail) ? await findLocalUrl(image) : ''
+  return {
+    src: local || chatFileUrl(image),
+    /** A getter, so that thumbnails are loaded only when needed: a chat may contain thousands. */
+    get msrc() {
+      return displayedFileUrl(thumb, own)
+    },
+    width,
+    height,
+  }
+}
+
+type LoadMessages = () => Promise<MessageRow[]>
+const loadMessagesKey: InjectionKey<LoadMessages> = Symbol('pictures')
+
+/** Defines through which pictures the user can swipe after opening one on this page. Without it each picture opens alone. */
+export const provideSwipeablePictures = (readAll: LoadMessages): void => provide(loadMessagesKey, readAll)
+
+/** Returns a function that opens a message's picture full screen. */
+export function usePictureOpener(): (row: MessageRow) => Promise<void> {
+  const readAll = inject(loadMessagesKey, async () => [])
+  return async (row) => {
+    const rows = (await readAll()).filter(parsePictureMessage)
+    const at = rows.findIndex(({ id }) => id === row.id)
+    if (at < 0)
+      return previewPictures([await toViewedPicture(row)], 0, showPictureMenu)
+    await previewPictures(await Promise.all(rows.map(toViewedPicture)), at, showPictureMenu, removeSlide => onAppEvent('updateMessageList', async ({ changed }) => {
+      const touched = rows.filter(({ messageId }) => changed?.includes(messageId))
+      const left = touched.length ? await readAll() : []
+      touched.filter(one => !left.some(({ id }) => id === one.id)).forEach(one => removeSlide(rows.indexOf(one)))
+    }))
+  }
+}

@@ -1,0 +1,78 @@
+import type { Ref, ShallowRef } from 'vue'
+import { onBeforeUnmount, onMounted, onScopeDispose, shallowRef } from 'vue'
+
+/** How far beyond the viewport rows are rendered, for fast scrolling */
+const MARGIN_PX = 480
+/** The range changes in steps, so that slow scrolling causes few updates. */
+const STEP_PX = 144
+/** How much the range grows per frame beyond the viewport, so that slow processors can follow */
+const GROWTH_PX = 288
+
+/** The part of a scroller's content to render (`from`, `to`), and the part in the viewport (`top`, `end`) */
+export interface VisibleRange {
+  from: number
+  to: number
+  top: number
+  end: number
+}
+
+/** Calls `moved` each time the scroller is scrolled, while the calling component is mounted. */
+export function onScroll(scroller: Ref<HTMLElement | null>, moved: () => void): void {
+  onMounted(() => scroller.value!.addEventListener('scroll', moved, { passive: true }))
+  onBeforeUnmount(() => scroller.value?.removeEventListener('scroll', moved))
+}
+
+/** Returns the range of rows to render: first those in the viewport, then more with each frame. */
+export function useVisibleRange(scroller: Ref<HTMLElement | null>): ShallowRef<VisibleRange> {
+  const sight = shallowRef<VisibleRange>({ from: 0, to: 0, top: 0, end: 0 })
+  let frame = 0
+
+  function update() {
+    frame = 0
+    const { scrollTop, clientHeight } = scroller.value!
+    const top = Math.floor(scrollTop / STEP_PX) * STEP_PX
+    const end = Math.ceil((scrollTop + clientHeight) / STEP_PX) * STEP_PX
+    const { from, to } = sight.value
+    const grown = from > end || to < top ? { from: top, to: end } : { from: from - GROWTH_PX, to: to + GROWTH_PX }
+    const now = {
+      from: Math.max(top - MARGIN_PX, Math.min(top, grown.from)),
+      to: Math.min(end + MARGIN_PX, Math.max(end, grown.to)),
+      top,
+      end,
+    }
+    if (now.from === from && now.to === to && top === sight.value.top)
+      return
+    sight.value = now
+    scheduleUpdate()
+  }
+
+  function scheduleUpdate() {
+    frame ||= requestAnimationFrame(update)
+  }
+
+  const resizes = new ResizeObserver(scheduleUpdate)
+  onMounted(() => {
+    update()
+    resizes.observe(scroller.value!)
+  })
+  onScroll(scroller, scheduleUpdate)
+  onScopeDispose(() => {
+    cancelAnimationFrame(frame)
+    resizes.disconnect()
+  })
+  return sight
+}
+
+/** Returns an element's height, rounded to whole pixels so that lines stay sharp in every row. */
+export function useElementHeight(element: Ref<HTMLElement | null>): ShallowRef<number> {
+  const height = shallowRef(0)
+  // A hidden element measures 0: the list would collapse and lose its scroll position.
+  const measure = () => height.value = Math.round(element.value!.getBoundingClientRect().height) || height.value
+  const resizes = new ResizeObserver(measure)
+  onMounted(() => {
+    measure()
+    resizes.observe(element.value!)
+  })
+  onScopeDispose(() => resizes.disconnect())
+  return height
+}

@@ -1,0 +1,68 @@
+import type { Ref } from 'vue'
+import type { InputPanel } from './PanelArea.vue'
+import { nextTick, ref } from 'vue'
+import { closeOnBack } from '@/frame/above/closeOnBack'
+
+interface Field {
+  focus: () => void
+  blur: () => void
+  insert: (text: string) => void
+}
+
+const DOUBLE_TAP_MS = 400
+
+/**
+ * Whether the input bar is in text or voice mode, and which panel is open below it; opens and closes the keyboard
+ * accordingly.
+ */
+export function useInputModes(field: Readonly<Ref<Field | null>>) {
+  const speaks = ref(false)
+  const panel = ref<InputPanel>()
+  let sentAt = -Infinity
+
+  /** Returns to the text field, which may first have to be shown again. */
+  async function goOnWriting() {
+    speaks.value = false
+    await nextTick()
+    field.value?.focus()
+  }
+
+  function toggleVoice() {
+    if (speaks.value)
+      return goOnWriting()
+    panel.value = undefined
+    speaks.value = true
+  }
+
+  function toggle(which: InputPanel) {
+    // After a double tap on "发送", the second tap would open the panel, whose button takes that place.
+    if (which === 'tools' && performance.now() - sentAt < DOUBLE_TAP_MS)
+      return
+    if (which === 'faces')
+      speaks.value = false
+    const opens = panel.value !== which
+    panel.value = opens ? which : undefined
+    if (opens)
+      field.value!.blur()
+    else
+      field.value!.focus()
+  }
+
+  /**
+   * After inserting an emoji, the panel stays open on phones. With a mouse the field gets the focus, because there is
+   * also a keyboard.
+   */
+  function putFace(code: string, event: MouseEvent) {
+    field.value!.insert(code)
+    if ((event as PointerEvent).pointerType !== 'mouse')
+      return
+    field.value!.focus()
+    panel.value = 'faces'
+  }
+
+  closeOnBack(() => panel.value, () => panel.value = undefined, { byKey: true })
+
+  /** Call with each tap on "发送". */
+  const noteSending = () => sentAt = performance.now()
+  return { speaks, panel, goOnWriting, toggleVoice, toggle, putFace, noteSending }
+}

@@ -1,0 +1,129 @@
+import type { ComputedRef, ShallowRef } from 'vue'
+import type { Database } from '@/db/database'
+import type { TableName } from '@/db/initTable'
+import { computed, getCurrentScope, onScopeDispose, shallowRef, watch } from 'vue'
+import { currentDatabase, hasFailedToOpen } from '@/db/currentDatabase'
+import { onTablesChanged } from '@/db/tableChanges'
+import { usePage } from '@/frame/page'
+import { mergeRuns } from './mergeRuns'
+import { missingContacts, needsContacts } from './missingContacts'
+
+const FRAME_MS = 16
+/** How long a hidden page may wait before it updates */
+const HIDDEN_INTERVAL_MS = 1000
+
+/** The state in which a list or page is displayed */
+export type LoadState = 'loading' | 'failed' | 'empty' | 'full'
+
+/** Reads the data. `hasNewerChange` returns whether another read will follow anyway. */
+export type Query<T> = (db: Database, hasNewerChange: () => boolean) => Promise<T>
+
+export interface LiveQuery<T> {
+  /** Undefined until the first read */
+  data: Readonly<ShallowRef<T | undefined>>
+  loadState: ComputedRef<LoadState>
+  /** Reads again, after a failure or when the parameters of the query have changed. Resolves when done. */
+  reload: () => Promise<void>
+  /** Reads immediately if there are unread changes. */
+  flush: () => void
+}
+
+const isEmpty = (data: unknown) => data === undefined || data === null || (Array.isArray(data) && !data.length)
+
+/**
+ * Runs a query and repeats it whenever one of the tables changes, at most once per `interval`. Stops with the calling
+ * component. Used for badges and stores; pages use `useLiveQuery`.
+ */
+export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, interval = () => FRAME_MS): LiveQuery<T> {
+  const data = shallowRef<T>()
+  const state = shallowRef<'loading' | 'failed' | 'read'>('loading')
+  let startedAt = 0
+  let changed = false
+  let stopped = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const reload = mergeRuns(async () => {
+    const db = currentDatabase.value
+    if (!db || stopped)
+      return
+    startedAt = performance.now()
+    changed = false
+    try {
+      const answer = await read(db, () => changed)
+      // Ignore results that arrive after signing out.
+      if (db === currentDatabase.value) {
+        data.value = answer
+        state.value = 'read'
+      }
+    }
+    catch (error) {
+      if (db !== currentDatabase.value)
+        return
+      console.error('store', tables.join(), error)
+      state.value = 'failed'
+    }
+  })
+
+  function flush() {
+    clearTimeout(timer)
+    timer = undefined
+    if (changed)
+      reload()
+  }
+
+  const stopListening = onTablesChanged((written) => {
+    if (!tables.some(table => written.has(table)))
+      return
+    changed = true
+    timer ??= setTimeout(flush, startedAt + interval() - performance.now())
+  })
+  const unwatch = watch(currentDatabase, () => {
+    data.value = undefined
+    state.value = 'loading'
+    reload()
+  }, { flush: 'sync' })
+
+  if (getCurrentScope()) {
+    onScopeDispose(() => {
+      stopped = true
+      clearTimeout(timer)
+      stopListening()
+      unwatch()
+    })
+  }
+  reload()
+
+  /** If contacts were never loaded, an empty list is still loading. */
+  const missing = () => Array.isArray(data.value) && needsContacts(tables) ? missingContacts.value : undefined
+
+  return {
+    data,
+    loadState: computed(() => {
+      if (!isEmpty(data.value))
+        return 'full'
+      if (state.value === 'failed' || hasFailedToOpen.value)
+        return 'failed'
+      if (state.value === 'read' && !missing())
+        return 'empty'
+      return missing()?.isLoading === false ? 'failed' : 'loading'
+    }),
+    async reload() {
+      await missing()?.fetch()
+      await reload()
+    },
+    flush,
+  }
+}
+
+/**
+ * Runs a database query for a page and repeats it whenever one of the tables changes; less often while the page is
+ * hidden.
+ *
+ * const { data: groups, loadState, reload } = useLiveQuery(['Groups'], () => findGroups())
+ */
+export function useLiveQuery<T>(tables: readonly TableName[], read: Query<T>): LiveQuery<T> {
+  const page = usePage()
+  const stored = watchQuery(tables, read, () => page.isVisible() ? FRAME_MS : HIDDEN_INTERVAL_MS)
+  watch(page.isVisible, seen => seen && stored.flush(), { flush: 'sync' })
+  return stored
+}

@@ -1,0 +1,37 @@
+import type { MessageRow } from '../types'
+import type { Id } from '@/common/ids'
+import { GroupTable } from '@/db/contactTables'
+import { database } from '@/db/currentDatabase'
+import { MessageTable } from '@/db/messageTables'
+import { insert, insertIfNew } from '@/db/queries'
+import { ACTION } from '@/wire/packets'
+import { messagesOfChat } from '../chats/chatFilter'
+import { deleteReply, editReply } from '../chats/conversations'
+import { updateChatSummaries } from '../chats/updateChatSummaries'
+import { deleteMessage } from '../messages/messages'
+import { deleteGroup } from './groups'
+
+/** Marks a group's chat as ended but keeps its messages. A group that was never loaded gets a general name. */
+export function endGroupChat(id: Id, db = database()): Promise<void> {
+  return db.transaction(async (tx) => {
+    await insertIfNew(GroupTable, [{ id, name: '群聊' }], tx)
+    await deleteGroup(id, tx)
+    await editReply({ type: 'group', sender: Number(id) }, { remove: 1 }, tx)
+  })
+}
+
+/**
+ * Deletes a group that the user has left or disbanded, with its messages. Those after `since` stay, because the user
+ * has rejoined meanwhile.
+ */
+export function deleteGroupChat(id: Id, db = database(), since = Number.MAX_SAFE_INTEGER): Promise<void> {
+  return db.transaction(async (tx) => {
+    const { sql, values } = messagesOfChat({ type: 'group', id: Number(id) }, tx.userId)
+    const later = await tx.all<MessageRow>(`SELECT * FROM Messages WHERE ${sql} AND timestamp > ?`, [...values, since])
+    await deleteGroup(id, tx)
+    await deleteReply(id, ACTION.groupMessage, tx)
+    await deleteMessage(id, ACTION.groupMessage, tx)
+    await insert(MessageTable, later, tx)
+    await updateChatSummaries(later, tx)
+  })
+}

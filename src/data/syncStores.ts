@@ -1,0 +1,15 @@
+import { useUser } from '@/store/user'
+import { handleTabBarBadge } from './chats/badges'
+import { watchQuery } from './liveQuery'
+import { findApply } from './people/friendRequests'
+import { loadContactNames } from './people/users'
+
+/** Delay for updating the badges on the tabs */
+const BADGE_DELAY_MS = 200
+
+/** Keeps the badges, remarks and friend requests in the stores up to date with the database. */
+export function syncStoresWithDatabase(): void {
+  watchQuery(['Replys', 'News'], handleTabBarBadge, () => BADGE_DELAY_MS)
+  watchQuery(['Users'], loadContactNames)
+  watchQuery(['News'], async db => useUser().applyFriend = await findApply(undefined, db))
+}

@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest'
+import { attendeesOf, callPeriodOf } from './callRecords'
+import { formatCallDuration } from './formatCallDuration'
+
+it.each([
+  [0, '00:00:00'],
+  [65, '00:01:05'],
+  [3725, '01:02:05'],
+  [360_000, '100:00:00'],
+])('formats %d seconds as %s', (seconds, text) => expect(formatCallDuration(seconds)).toBe(text))
+
+it.each([
+  ['01:02:05', 3_725_000, '62分05秒'],
+  ['', 0, '0分0秒'],
+  ['01分02秒', 0, '01分02秒'],
+])('computes start and duration of a call saved as "%s"', (callTime, before, length) =>
+  expect(callPeriodOf({ callTime, createTime: 5_000_000 })).toEqual({ begin: 5_000_000 - before, length }))
+
+it('parses member lists written by other apps', () => {
+  expect(attendeesOf({ memberList: '{"1":"陈雨","x":"?","2":{"toString":1}}' })).toEqual([{ id: 1, name: '陈雨' }, { id: 2, name: '' }])
+  expect(attendeesOf({ memberList: 'nothing' })).toEqual([])
+  expect(attendeesOf({ memberList: JSON.stringify({ 3: '\u202Egnp.exe' }) })).toEqual([{ id: 3, name: 'gnp.exe' }])
+})

@@ -1,0 +1,198 @@
+import type { CallEnd } from './callResult'
+import type { CallOutcome } from './stateMachine'
+import type { Id } from '@/common/ids'
+import type { CallRow } from '@/data/types'
+import type { SocketPacket } from '@/wire/packet'
+import type { CallMemberMap } from '@/wire/webrtc'
+import { sameId } from '@/common/ids'
+import { readJson } from '@/common/json'
+import { serverNow } from '@/common/time/serverTime'
+import { twoDigits } from '@/common/time/time'
+import { cleanName } from '@/common/untrusted'
+import { siteinfo } from '@/config/siteinfo'
+import { isReply } from '@/data/chats/conversations'
+import { findCallRoomTag, inserCall, updateCall } from '@/data/messages/calls'
+import { GetMessageList } from '@/data/messages/history'
+import { markHandled } from '@/data/messages/inbox'
+import { assembleMessage } from '@/data/messages/messageRow'
+import { insertMessage } from '@/data/messages/messages'
+import { database } from '@/db/currentDatabase'
+import { DatabaseFull } from '@/db/database'
+import { emitAppEvent } from '@/frame/appEvents'
+import { getItem, setItem } from '@/store/cache'
+import { ACTION, packetKindOf } from '@/wire/packets'
+import { isCustomerService } from '../chats/customerService'
+import { handleRtcMessage } from './callResult'
+
+/**
+ * Saves the outcome of a one-to-one call as a message in their chat. `peerName` titles the chat if the other person
+ * isn't a contact.
+ */
+export async function saveCallInChat(end: CallEnd, peerName = '', db = database(), at = serverNow()): Promise<void> {
+  const title = peerName && JSON.stringify({ name: peerName, userType: isCustomerService(Number(end.peerId)) ? '1' : '3' })
+  // Server times are whole seconds: adds a millisecond, so that the call isn't sorted above an earlier message.
+  const { data: [last] } = await GetMessageList(end.peerId, ACTION.message, { limit: 1 }, db)
+  const time = Math.max(at, (last?.timestamp ?? 0) + 1)
+  const row = await assembleMessage({ ...handleRtcMessage(end, at), createTime: time, title }, end.direction === 0 ? 1 : 0, db)
+  await insertMessage(row, db)
+  await isReply(row, db)
+  emitAppEvent('updateMessageList', { type: 'chat', id: Number(end.peerId) })
+}
+
+/** Actions of stored records for calls that nobody answered */
+const MISSED_RECORD = '4'
+const UNANSWERED_RECORD = '5'
+
+/** The outcome of a group call. The last two come from the phone's call plug-in, whose user has already seen the call. */
+type GroupCallResult = NonNullable<CallOutcome['result']> | 'timedOut' | 'unanswered'
+
+/** The columns of a group call's record, by result */
+const RESULTS: Record<GroupCallResult, Pick<CallRow, 'action' | 'content' | 'unread'>> = {
+  hangup: { action: ACTION.groupCallAccepted, content: '已接通', unread: 0 },
+  rejectCall: { action: ACTION.groupCallRefused, content: '已拒绝', unread: 0 },
+  cancelCall: { action: ACTION.groupCallCancelled, content: '已取消', unread: 1 },
+  busyCall: { action: ACTION.groupCallCancelled, content: '已取消', unread: 1 },
+  missed: { action: MISSED_RECORD, content: '未接通', unread: 1 },
+  timedOut: { action: MISSED_RECORD, content: '未接听', unread: 0 },
+  unanswered: { action: UNANSWERED_RECORD, content: '未接听', unread: 0 },
+}
+const UNKNOWN = { action: '', content: '', unread: 0 }
+
+export interface GroupCallFacts {
+  tag: string
+  host: number
+  people: CallMemberMap
+  isVideo: boolean
+}
+
+/** Saves the record of a group call. A user who leaves and returns still gets only one record per call. */
+export async function saveGroupCallRecord({ tag, host, people, isVideo }: GroupCallFacts, result?: GroupCallResult, callTime = '', db = database(), at = serverNow()): Promise<void> {
+  const record = {
+    ...result ? RESULTS[result] : UNKNOWN,
+    sender: host,
+    receiver: db.userId,
+    memberList: JSON.stringify(people),
+    video: Number(isVideo),
+    audio: Number(!isVideo),
+    format: 0,
+    extra: tag,
+    callTime,
+    createTime: at,
+  }
+  const existing = await findCallRoomTag(tag, db)
+  // A call that the user took part in stays "connected", even if a later invitation to it is missed.
+  if (existing?.action === RESULTS.hangup.action && result !== 'hangup')
+    return
+  if (existing)
+    await updateCall(existing.id, record, db)
+  else
+    await inserCall(record, db)
+}
+
+/** What is saved after a call: a message in the chat, or a row in the list of group calls */
+export type CallRecord = { end: CallEnd, name: string } | { facts: GroupCallFacts, result: CallOutcome['result'], callTime: string }
+
+interface PendingCallRecord {
+  record: CallRecord
+  /** Identifies the record, so that saving it twice creates only one row */
+  at: number
+  /** The packet that announced the call. Marked as handled once the record is saved, so that the call doesn't count as missed. */
+  invitation?: SocketPacket
+}
+
+declare module '@/store/cache' {
+  interface StoredValues {
+    /** Records of calls that had just ended and may not be in the database yet */
+    [calls: `${Id}_CALL_NOTES`]: PendingCallRecord[]
+  }
+}
+
+export async function saveCallRecord({ record, at, invitation }: PendingCallRecord, db = database()): Promise<void> {
+  if ('end' in record)
+    await saveCallInChat(record.end, record.name, db, at)
+  else
+    await saveGroupCallRecord(record.facts, record.result, record.callTime, db, at)
+  if (invitation)
+    await markHandled([invitation])
+}
+
+/** Stores the record in the key-value storage, which is immediate: the app may be closed before the database has saved it. */
+export function storePendingRecord(record: CallRecord, me: number, invitation?: SocketPacket) {
+  const key = `${me}_CALL_NOTES` as const
+  const note: PendingCallRecord = { record, at: serverNow(), invitation }
+  setItem(key, [...getItem(key) ?? [], note])
+  return { note, forget: () => removePendingRecord(note, me) }
+}
+
+function removePendingRecord(note: PendingCallRecord, me: number): void {
+  const key = `${me}_CALL_NOTES` as const
+  setItem(key, (getItem(key) ?? []).filter(({ at }) => at !== note.at))
+}
+
+/** Saves the records that the last run of the app didn't get into the database. */
+export async function savePendingCallRecords(): Promise<void> {
+  const db = database()
+  for (const note of getItem(`${db.userId}_CALL_NOTES`) ?? []) {
+    try {
+      await saveCallRecord(note, db)
+    }
+    catch (error) {
+      console.error('call record', error)
+      // The database is full: keeps the remaining records for the next start.
+      if (error instanceof DatabaseFull)
+        return
+    }
+    removePendingRecord(note, db.userId)
+  }
+}
+
+/** Returns the tag of a group call from `extra`, which is either the tag alone or JSON that also lists the sender's devices. */
+export const callTagOf = ({ extra }: SocketPacket): string => readJson<{ tag?: string }>(extra)?.tag ?? String(extra ?? '')
+
+const MISSED = 0
+
+/** Whether an invitation arrived too late to be answered */
+export const isMissedInvitation = ({ state }: SocketPacket): boolean => sameId(state, MISSED)
+
+/** Saves a missed group call. Missed one-to-one calls are messages in the chat. */
+export async function saveMissedCall(packet: SocketPacket): Promise<void> {
+  if (callTagOf(packet) && packetKindOf(packet)?.later === 'missedGroupCall')
+    await saveGroupCallRecord({ tag: callTagOf(packet), host: Number(packet.sender), people: parseMemberNames(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed')
+}
+
+const STATUS_LABELS: Record<string, { text: string, tone: 'good' | 'bad' | 'plain' }> = {
+  [ACTION.groupCallAccepted]: { text: '已接通', tone: 'good' },
+  [ACTION.groupCallRefused]: { text: '已拒绝', tone: 'bad' },
+  [ACTION.groupCallCancelled]: { text: '已取消', tone: 'plain' },
+  [MISSED_RECORD]: { text: '未接听', tone: 'plain' },
+  [UNANSWERED_RECORD]: { text: '未接听', tone: 'plain' },
+}
+
+export const callStatusOf = ({ action }: Pick<CallRow, 'action'>) => STATUS_LABELS[action]
+
+export interface CallAttendee {
+  id: number
+  name: string
+}
+
+const MAX_NAME_LENGTH = 50
+
+/** Parses the member names of a packet or record; skips invalid entries. */
+export function parseMemberNames(text: unknown): CallMemberMap {
+  const pairs = Object.entries(readJson<CallMemberMap>(text) ?? {}).filter(([id]) => Number(id) > 0).slice(0, siteinfo.rtcGroupMemberLimit)
+  return Object.fromEntries(pairs.map(([id, name]) => [id, typeof name === 'string' ? cleanName(name).slice(0, MAX_NAME_LENGTH) : '']))
+}
+
+export const membersOfCall = ({ memberList }: Pick<CallRow, 'memberList'>): CallMemberMap => parseMemberNames(memberList)
+export const attendeesOf = (row: Pick<CallRow, 'memberList'>): CallAttendee[] => Object.entries(membersOfCall(row)).map(([id, name]) => ({ id: Number(id), name }))
+
+/** Start and duration of a call. Records are written when a call ends, so the start is computed. */
+export function callPeriodOf({ callTime, createTime }: Pick<CallRow, 'callTime' | 'createTime'>): { begin: number, length: string } {
+  const [hours, minutes, seconds] = /^(\d+):(\d\d):(\d\d)$/.exec(callTime)?.slice(1).map(Number) ?? []
+  if (seconds === undefined)
+    return { begin: createTime, length: callTime || '0分0秒' }
+  return {
+    begin: createTime - ((hours * 60 + minutes) * 60 + seconds) * 1000,
+    length: `${hours * 60 + minutes}分${twoDigits(seconds)}秒`,
+  }
+}

@@ -1,0 +1,76 @@
+import type { CallKind } from './call'
+import type { Id } from '@/common/ids'
+import type { CallMemberMap } from '@/wire/webrtc'
+import { sameId, uniqueName } from '@/common/ids'
+import { findMembers } from '@/data/people/groups'
+import { hidePermissionCard, PERMISSION_CARD_INDEX, storage_space_text } from '@/frame/above/permissions'
+import { jump_url } from '@/frame/navigation'
+import { createPageGuard } from '@/frame/pageGuard'
+import { useUser } from '@/store/user'
+import { ensureNotInCall } from '../media/callSlot'
+import { openCallPage, setCurrentCall } from './currentCall'
+import { GroupCall } from './groupCall'
+import { callGroupByPlugin, callPersonByPlugin, handleGroupMetting, isUIKitEnable, pickFriendsInPlugin } from './nativeRtc'
+import { PairCall } from './pairCall'
+
+const logFailure = (work: Promise<void>) => void work.catch(error => console.error('call plug-in', error))
+
+export function callPerson(id: Id, kind: CallKind): void {
+  const { callId, user } = useUser()
+  // Ignores a second tap while this person is being called.
+  if (!user || sameId(callId, id) || !ensureNotInCall())
+    return
+  if (isUIKitEnable())
+    return logFailure(callPersonByPlugin(Number(id), kind))
+  const call = new PairCall(kind, true, user.id, Number(id))
+  setCurrentCall(call)
+  openCallPage(call)
+  call.dial()
+}
+
+/** Starts a group call. With `method` "redirectTo" the call's page replaces the page where the people were picked. */
+export function callPeople(people: CallMemberMap, kind: CallKind, gid?: number, method?: 'redirectTo'): void {
+  const { user } = useUser()
+  if (!user || !ensureNotInCall())
+    return
+  if (isUIKitEnable())
+    return logFailure(callGroupByPlugin(people, kind))
+  const call = new GroupCall({ kind, isCaller: true, me: user, tag: uniqueName(), host: user.id, people, gid })
+  setCurrentCall(call)
+  openCallPage(call, method)
+  call.dial()
+}
+
+/** Explains why a call needs the microphone and, for video, the camera. Returns whether the user agrees. */
+export async function confirmCallPermissions(kind: CallKind): Promise<boolean> {
+  const isAllowed = await storage_space_text(PERMISSION_CARD_INDEX.microphone) && (kind === 'voice' || await storage_space_text(PERMISSION_CARD_INDEX.scan))
+  hidePermissionCard()
+  return isAllowed
+}
+
+/** Opens the page on which the user picks the group members to call. */
+export async function pickGroupCallMembers(gid: Id, kind: CallKind): Promise<void> {
+  if (!ensureNotInCall())
+    return
+  const isStillHere = createPageGuard()
+  const isAllowed = await confirmCallPermissions(kind)
+  const { onLine, user } = useUser()
+  if (!isAllowed || onLine)
+    return
+  if (isUIKitEnable()) {
+    const members = await findMembers(gid)
+    await handleGroupMetting(members.filter(({ uid }) => uid !== user?.id).map(({ uid, alias, name }) => ({ id: uid, name: alias || name })))
+  }
+  else if (await isStillHere()) {
+    jump_url('/pages/rtc/invite', { type: `${kind}s`, id: gid })
+  }
+}
+
+export function pickFriendsToCall(kind: CallKind): void {
+  if (!ensureNotInCall())
+    return
+  if (isUIKitEnable())
+    logFailure(pickFriendsInPlugin(kind))
+  else
+    jump_url('/pages/rtc/inviteBook', { type: `${kind}s` })
+}

@@ -1,0 +1,202 @@
+import { RINGING_MS } from '@/wire/webrtc'
+/** The steps of a call, as the user of this device sees them */
+export type CallStep
+  /** Opening the caller's devices */
+  = | 'opening'
+  /** Sending the invitation. Even without a response the other phones may ring. */
+    | 'inviting'
+    | 'calling'
+  /** The other side has accepted; no sound yet. */
+    | 'connecting'
+    | 'ringing'
+  /** The user has accepted; no sound yet. */
+    | 'answering'
+    | 'talking'
+    | 'broken'
+  /** Everybody else has left a group call. */
+    | 'alone'
+  /** Nobody has joined the group call; the caller may invite again. */
+    | 'deserted'
+
+export type CallEvent
+  /** Actions of the user */
+  = | 'answer' | 'leave' | 'finish'
+  /**
+   * Detected by this device. 'placed': the server accepted the invitation; 'unheard': it didn't respond; 'late': the
+   * step timed out; 'gaveWay': replaced by the other person's simultaneous call
+   */
+    | 'noDevice' | 'opened' | 'placed' | 'notPlaced' | 'unheard' | 'connected' | 'broken' | 'alone' | 'late' | 'gaveWay'
+  /** Actions of the others. 'calledAnew': the other person has restarted the app and calls again */
+    | 'accepted' | 'refused' | 'busy' | 'cancelled' | 'hungUp' | 'calledAnew'
+  /** Actions of the user on another device */
+    | 'acceptedElsewhere' | 'refusedElsewhere'
+
+export interface CallOutcome {
+  /** The request that informs the server, and through it the others */
+  notify?: 'cancel' | 'reject' | 'hangup' | 'finish' | 'timeout'
+  /** The result to save in the call's record; missing if another device handled the call or it never took place */
+  result?: 'hangup' | 'rejectCall' | 'cancelCall' | 'busyCall' | 'missed'
+  /** 0: caused by this side, 1: by the other side */
+  by?: 0 | 1
+  /** Shown when the page closes without an action of the user */
+  message?: string
+}
+
+export const NO_DEVICE = '请检测摄像头/语音'
+const NO_CONNECTION_POSSIBLE = '网络不佳，无法接通'
+
+export const OUTCOMES = {
+  noDevice: { message: NO_DEVICE },
+  cannotAnswer: { notify: 'reject', message: NO_DEVICE },
+  /** The error message of the server is displayed already. */
+  notPlaced: {},
+  /** No response came, but the other phones may ring all the same: cancels the invitation. */
+  notHeard: { notify: 'cancel', message: NO_CONNECTION_POSSIBLE },
+  gaveWay: { notify: 'cancel' },
+  cancelledHere: { notify: 'cancel', result: 'cancelCall', by: 0 },
+  unanswered: { notify: 'cancel', result: 'cancelCall', by: 0, message: '对方暂时无人接听' },
+  noWayThere: { notify: 'cancel', result: 'cancelCall', by: 0, message: NO_CONNECTION_POSSIBLE },
+  noWayHere: { notify: 'reject', result: 'cancelCall', by: 1, message: NO_CONNECTION_POSSIBLE },
+  cancelledThere: { result: 'cancelCall', by: 1, message: '对方已取消' },
+  refusedHere: { notify: 'reject', result: 'rejectCall', by: 0 },
+  refusedThere: { result: 'rejectCall', by: 1, message: '对方已拒绝' },
+  busyThere: { result: 'busyCall', by: 0, message: '对方正忙' },
+  missed: { notify: 'timeout', result: 'missed', by: 1 },
+  hungUpHere: { notify: 'hangup', result: 'hangup', by: 0 },
+  finishedHere: { notify: 'finish', result: 'hangup', by: 0 },
+  hungUpThere: { result: 'hangup', by: 1, message: '通话结束' },
+  lost: { notify: 'hangup', result: 'hangup', by: 0, message: '网络中断，通话已结束' },
+  leftAlone: { notify: 'hangup', result: 'hangup', by: 0, message: '其他成员已离开' },
+  acceptedOnOther: { message: '已经在其他设备接听' },
+  refusedOnOther: { message: '已经在其他设备拒接' },
+} as const satisfies Record<string, CallOutcome>
+
+export type OutcomeName = keyof typeof OUTCOMES
+
+interface StepRules {
+  /** Ends the step with the event 'late'. Only the conversation itself has no limit. */
+  limitMs?: number
+  on: Partial<Record<CallEvent, CallStep | OutcomeName>>
+}
+
+const DEVICE_TIMEOUT_MS = 60_000
+const NO_ANSWER_TIMEOUT_MS = 61_000
+const CONNECT_TIMEOUT_MS = 20_000
+/** Longer than the caller's limit, so that the caller gives up first and reports it. */
+const ANSWER_TIMEOUT_MS = 25_000
+/** A browser detects a broken connection after about 5 s, which makes 20 s in total. */
+const RECONNECT_TIMEOUT_MS = 15_000
+const ALONE_TIMEOUT_MS = 60_000
+
+const inCallTransitions: StepRules['on'] = {
+  connected: 'talking',
+  broken: 'broken',
+  alone: 'alone',
+  leave: 'hungUpHere',
+  finish: 'finishedHere',
+  hungUp: 'hungUpThere',
+  // The caller may not be connected yet and then sends "cancel" instead of "hang up".
+  cancelled: 'hungUpThere',
+  refused: 'hungUpThere',
+  calledAnew: 'hungUpThere',
+}
+
+const unansweredTransitions: StepRules['on'] = {
+  accepted: 'connecting',
+  connected: 'talking',
+  refused: 'refusedThere',
+  busy: 'busyThere',
+  hungUp: 'refusedThere',
+  gaveWay: 'gaveWay',
+  leave: 'cancelledHere',
+  finish: 'cancelledHere',
+}
+
+export const STEP_RULES: Record<CallStep, StepRules> = {
+  opening: { limitMs: DEVICE_TIMEOUT_MS, on: { ...unansweredTransitions, opened: 'inviting', noDevice: 'noDevice', late: 'noDevice' } },
+  inviting: { limitMs: NO_ANSWER_TIMEOUT_MS, on: { ...unansweredTransitions, placed: 'calling', notPlaced: 'notPlaced', unheard: 'notHeard', late: 'notHeard' } },
+  calling: { limitMs: NO_ANSWER_TIMEOUT_MS, on: { ...unansweredTransitions, placed: 'calling', alone: 'deserted', late: 'unanswered' } },
+  deserted: { limitMs: ALONE_TIMEOUT_MS, on: { ...unansweredTransitions, placed: 'calling', late: 'cancelledHere' } },
+  connecting: {
+    limitMs: CONNECT_TIMEOUT_MS,
+    on: { connected: 'talking', refused: 'refusedThere', hungUp: 'hungUpThere', calledAnew: 'cancelledHere', leave: 'cancelledHere', late: 'noWayThere' },
+  },
+  ringing: {
+    limitMs: RINGING_MS,
+    on: {
+      answer: 'answering',
+      leave: 'refusedHere',
+      cancelled: 'cancelledThere',
+      hungUp: 'cancelledThere',
+      calledAnew: 'cancelledThere',
+      acceptedElsewhere: 'acceptedOnOther',
+      refusedElsewhere: 'refusedOnOther',
+      late: 'missed',
+    },
+  },
+  answering: {
+    limitMs: ANSWER_TIMEOUT_MS,
+    on: {
+      connected: 'talking',
+      noDevice: 'cannotAnswer',
+      notPlaced: 'notPlaced',
+      unheard: 'noWayHere',
+      leave: 'refusedHere',
+      cancelled: 'cancelledThere',
+      hungUp: 'cancelledThere',
+      calledAnew: 'cancelledThere',
+      acceptedElsewhere: 'acceptedOnOther',
+      refusedElsewhere: 'refusedOnOther',
+      late: 'noWayHere',
+    },
+  },
+  talking: { on: inCallTransitions },
+  broken: { limitMs: RECONNECT_TIMEOUT_MS, on: { ...inCallTransitions, late: 'lost' } },
+  alone: { limitMs: ALONE_TIMEOUT_MS, on: { ...inCallTransitions, placed: 'alone', late: 'leftAlone' } },
+}
+
+export const isOutcome = (outcome: CallStep | OutcomeName): outcome is OutcomeName => outcome in OUTCOMES
+
+/** Returns the step or outcome that follows the event; undefined if the event has no effect at this step. */
+export const nextStepOf = (step: CallStep, event: CallEvent): CallStep | OutcomeName | undefined => STEP_RULES[step].on[event]
+
+export interface CallStateMachine {
+  readonly step: CallStep | undefined
+  dispatch: (event: CallEvent) => void
+}
+
+/** Starts the state machine of one call, which also ends steps that take too long. */
+export function startCallStateMachine(first: CallStep, onStep: (step: CallStep) => void, onOutcome: (ending: OutcomeName) => void): CallStateMachine {
+  let step: CallStep | undefined
+  let timeout: ReturnType<typeof setTimeout>
+
+  function dispatch(event: CallEvent) {
+    const outcome = step && nextStepOf(step, event)
+    if (!outcome)
+      return
+    if (isOutcome(outcome)) {
+      clearTimeout(timeout)
+      step = undefined
+      onOutcome(outcome)
+      return
+    }
+    enter(outcome)
+  }
+
+  function enter(to: CallStep) {
+    step = to
+    clearTimeout(timeout)
+    const { limitMs } = STEP_RULES[to]
+    if (limitMs)
+      timeout = setTimeout(dispatch, limitMs, 'late')
+    onStep(to)
+  }
+
+  enter(first)
+  return {
+    get step() {
+      return step
+    },
+    dispatch,
+  }
+}

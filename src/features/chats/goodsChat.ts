@@ -1,0 +1,50 @@
+import type { Id } from '@/common/ids'
+import type { OpenPage } from '@/frame/stack/stack'
+import { defineStore } from 'pinia'
+import { sameId } from '@/common/ids'
+import { jump_url } from '@/frame/navigation'
+import { pages, topPage } from '@/frame/stack/stack'
+import { ACTION } from '@/wire/packets'
+
+/** Passed by the second-hand marketplace when it opens a chat: the item or order to talk about */
+export interface GoodsContext {
+  /** 1: goods, 2: an order, 3: nothing to send */
+  type: number
+  coverImage: string
+  description?: string
+  price: Id
+  quantity?: Id
+  chatId: Id
+  chatName: string
+  [field: string]: unknown
+}
+
+/** The item offered for sending in the chat, until the user sends or dismisses it */
+export const useOfferedGoods = defineStore('offeredGoods', {
+  state: () => ({ about: undefined as GoodsContext | undefined }),
+})
+
+const GOODS = 1
+const NOTHING = 3
+const CHAT_PAGE = 'pages/dialog/index'
+const CUSTOMER_SERVICE = 1
+
+export const isGoods = ({ type }: Pick<GoodsContext, 'type'>): boolean => Number(type) === GOODS
+
+function isChatWith(id: Id, page?: OpenPage): boolean {
+  return page?.route.path === CHAT_PAGE && page.query.action === ACTION.message && sameId(page.query.id, id)
+}
+
+/**
+ * Opens the chat with the seller or buyer, where the item can be sent with one tap. If the user came from that chat,
+ * closes the calling page instead of opening the chat a second time.
+ */
+export function chatAboutGoods(context: GoodsContext, close?: () => void): void {
+  const { chatId, chatName } = context
+  const isChat = topPage()?.route.path === CHAT_PAGE
+  if (close && isChatWith(chatId, pages.at(-2)))
+    close()
+  else
+    jump_url(`/${CHAT_PAGE}`, { id: chatId, action: ACTION.message, user_name: chatName, userType: CUSTOMER_SERVICE }, isChat ? 'redirectTo' : 'navigateTo')
+  useOfferedGoods().about = Number(context.type) === NOTHING ? undefined : context
+}

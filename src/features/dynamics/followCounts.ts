@@ -1,0 +1,16 @@
+import type { RelationCount } from '@/wire/dynamics'
+import { userAnchorRelationRelationCount } from '@/api/dynamics'
+import { getItem, setItem } from '@/store/cache'
+import { useUser } from '@/store/user'
+
+/** The last loaded numbers of followers and followed users, available offline */
+export const savedFollowCounts = (): RelationCount =>
+  getItem(`${useUser().user?.id ?? 0}_RELATIONS`) ?? { mutualFollowCount: 0, followCount: 0, fansCount: 0 }
+
+export async function fetchFollowCounts(): Promise<RelationCount> {
+  const { data } = await userAnchorRelationRelationCount()
+  const { user } = useUser()
+  if (user)
+    setItem(`${user.id}_RELATIONS`, data)
+  return data
+}

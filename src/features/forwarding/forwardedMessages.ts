@@ -1,0 +1,101 @@
+import type { ForwardedMessage } from './forward'
+import type { MessageRow } from '@/data/types'
+import { readJson } from '@/common/json'
+import { readFields } from '@/common/schema'
+import { chatType } from '@/data/chats/chatKind'
+import { displayedTextOf, hasBubble } from '@/data/content/messageKinds'
+import { authorOf, isLocalOnly } from '@/data/people/authors'
+import { FORMAT } from '@/wire/formats'
+import { belongsToCall } from '@/wire/packets'
+
+const FILE_FORMATS = new Set<number>([FORMAT.picture, FORMAT.voice, FORMAT.video, FORMAT.file])
+
+/** Whether a message can be forwarded: not red packets, calls, or files that were never uploaded. */
+export function canForward(row: MessageRow): boolean {
+  return hasBubble(row) && !belongsToCall(row) && row.format !== FORMAT.redPacket && !(FILE_FORMATS.has(row.format) && isLocalOnly(row))
+}
+
+/** Converts a stored message to the form in which it's forwarded. */
+export function toForwardedMessage(row: MessageRow): ForwardedMessage {
+  const { format } = row
+  const extra = String(row.extra)
+  if (format === FORMAT.text)
+    return { format, content: displayedTextOf(row), extra }
+  if (format === FORMAT.link) {
+    // Official accounts use another field for an article's URL.
+    const { title, url, link } = readFields(row.content, { title: 'name', url: 'name', link: 'text' }) ?? {}
+    return { format, content: JSON.stringify({ title, url: url || link }), extra }
+  }
+  return { format, content: row.content, extra }
+}
+
+/** A message in a forwarded chat record, without the user's private data */
+export type RecordedMessage = Pick<MessageRow, 'id' | 'action' | 'sender' | 'extra' | 'name' | 'format' | 'content' | 'timestamp'>
+
+export interface ChatRecord {
+  /** Title of the original chat */
+  titleName: string
+  list: RecordedMessage[]
+}
+
+/** Combines several messages into one, which displays them as a chat record. */
+export function createChatRecord(rows: MessageRow[], titleName: string): ForwardedMessage {
+  const list = rows.map((row, id): RecordedMessage => {
+    const { action, name, format, timestamp } = row
+    const { id: author } = authorOf(row)
+    return { id, action, sender: author, extra: author, name, format, content: toForwardedMessage(row).content, timestamp }
+  })
+  return { format: FORMAT.record, content: JSON.stringify({ list, titleName } satisfies ChatRecord) }
+}
+
+const text = (value: unknown) => typeof value === 'string' ? value : ''
+const number = (value: unknown) => Number(value) || 0
+
+/** Longer records are cut, because displaying them would block the app. */
+const MAX_RECORDED = 500
+
+/** Parses a chat record. Its content comes from other people's apps, so each field is checked. */
+export function parseChatRecord(content: string): ChatRecord | undefined {
+  const record = readJson<Record<string, unknown>>(content)
+  if (!record || !text(record.titleName))
+    return undefined
+  const list = Array.isArray(record.list) ? record.list.slice(0, MAX_RECORDED) : []
+  return {
+    titleName: text(record.titleName),
+    list: list.map(one => readJson<Record<string, unknown>>(one) ?? {}).map((one, id) => ({
+      id,
+      action: String(number(one.action)),
+      sender: number(one.sender),
+      extra: number(one.extra),
+      name: text(one.name),
+      format: number(one.format),
+      content: text(one.content),
+      timestamp: number(one.timestamp),
+    })),
+  }
+}
+
+/** Converts a recorded message, so that it can be displayed like a stored one. */
+export const toMessageRow = (message: RecordedMessage): MessageRow => ({
+  messageId: message.id,
+  isLocal: 0,
+  uuid: '',
+  appendixId: -1,
+  type: chatType(message),
+  callTime: '',
+  alias: '',
+  quote: '',
+  receiver: 0,
+  title: '',
+  unread: 0,
+  readCount: 0,
+  age: 0,
+  ageBegineTime: 0,
+  loading: 0,
+  fail: 0,
+  createtime: message.timestamp,
+  updatetime: -1,
+  backMsg: '',
+  backFormat: -1,
+  ...message,
+})

@@ -1,0 +1,101 @@
+import type { Id } from '@/common/ids'
+import { uploadFile } from '@/api/file'
+import { getGroupInfo } from '@/api/group'
+import { sameId } from '@/common/ids'
+import { siteinfo } from '@/config/siteinfo'
+import { getAvatar, getGroupAvatar, reloadGroupAvatar } from '@/store/avatars'
+import { getItem, setItem } from '@/store/cache'
+import { useUser } from '@/store/user'
+
+declare module '@/store/cache' {
+  interface StoredValues {
+    /** Group pictures created by this device: the members displayed on them, and a hash of the picture */
+    [drawn: `${Id}_DRAWN`]: Record<string, { members: Id[], print: string }>
+  }
+}
+
+const storageKey = () => `${useUser().user!.id}_DRAWN` as const
+
+const SIDE_PX = 300
+const MAX_AVATARS = 9
+
+export interface AvatarTile {
+  x: number
+  y: number
+  /** All three as fractions of the picture's side */
+  size: number
+}
+
+/** Arranges the members' avatars in centred rows; an incomplete row comes first. */
+function arrangeAvatars(members: number): AvatarTile[] {
+  const count = Math.max(1, Math.min(members, MAX_AVATARS))
+  const [inRow, size, gap] = count > 4 ? [3, 0.3, 0.02] : count > 1 ? [2, 0.47, 0.02] : [1, 0.98, 0]
+  const rows = Math.ceil(count / inRow)
+  const onTop = count - (rows - 1) * inRow
+  return Array.from({ length: count }, (_, place) => {
+    const row = place < onTop ? 0 : Math.floor((place - onTop) / inRow) + 1
+    const [columns, column] = row ? [inRow, (place - onTop) % inRow] : [onTop, place]
+    const start = (length: number) => (1 - length * size - (length - 1) * gap) / 2
+    return { x: start(columns) + column * (size + gap), y: start(rows) + row * (size + gap), size }
+  })
+}
+
+async function loadImage(address: string): Promise<HTMLImageElement> {
+  const picture = new Image()
+  // Without this, a picture from another host couldn't be exported from the canvas.
+  picture.crossOrigin = 'anonymous'
+  picture.src = address
+  await picture.decode()
+  return picture
+}
+
+export async function saveGroupPicture(groupId: Id, picture: Blob, quiet = false): Promise<void> {
+  await uploadFile(siteinfo.groupIconBucket, picture, String(groupId), { quiet })
+  reloadGroupAvatar(groupId)
+}
+
+/** Creates a group's picture from its members' avatars and uploads it. */
+export async function createGroupPicture(groupId: Id, members: Id[]): Promise<void> {
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = SIDE_PX
+  const pen = canvas.getContext('2d')!
+  pen.fillStyle = '#e6eaed'
+  pen.fillRect(0, 0, SIDE_PX, SIDE_PX)
+  const avatars = await Promise.all(members.slice(0, MAX_AVATARS).map(uid => loadImage(getAvatar(uid)).catch(() => loadImage('/static/login/user_icon_A.svg'))))
+  arrangeAvatars(avatars.length).forEach(({ x, y, size }, place) => pen.drawImage(avatars[place], x * SIDE_PX, y * SIDE_PX, size * SIDE_PX, size * SIDE_PX))
+  const picture = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/png'))
+  await saveGroupPicture(groupId, picture!, true)
+  const place = storageKey()
+  setItem(place, { ...getItem(place), [groupId]: { members: members.slice(0, MAX_AVATARS), print: await hashOfGroupPicture(groupId) } })
+}
+
+/** Returns a hash of the group's picture on the server, to detect whether somebody has replaced it. */
+async function hashOfGroupPicture(groupId: Id): Promise<string> {
+  const reply = await fetch(getGroupAvatar(groupId), { cache: 'reload' })
+  const hash = await crypto.subtle.digest('SHA-256', await reply.arrayBuffer())
+  return btoa(String.fromCharCode(...new Uint8Array(hash)))
+}
+
+/** Returns the current members of a group if the user is its owner or a manager. */
+async function membersIfManager(groupId: Id): Promise<Id[] | undefined> {
+  const { data: group } = await getGroupInfo(groupId, true)
+  const leaders = [group?.uid, ...group?.manageList?.map(({ uid }) => uid) ?? []]
+  return leaders.some(uid => sameId(uid, useUser().user?.id)) ? group?.memberPage?.content.map(({ uid }) => uid) : undefined
+}
+
+/** Updates the created pictures of groups that display this user's avatar, unless somebody has replaced the picture. */
+export async function updateGroupPicturesOf(uid: Id): Promise<void> {
+  const place = storageKey()
+  const showing = Object.entries(getItem(place) ?? {}).filter(([, { members }]) => members.some(id => sameId(id, uid)))
+  for (const [groupId, { print }] of showing) {
+    try {
+      const members = await membersIfManager(groupId)
+      if (members && await hashOfGroupPicture(groupId) === print)
+        await createGroupPicture(groupId, members)
+    }
+    catch (error) {
+      // A group that was disbanded doesn't keep the others from being drawn.
+      console.debug('group picture', error)
+    }
+  }
+}

@@ -1,0 +1,111 @@
+import type { Audience } from './audience'
+import type { LiveSessionContext } from './context'
+import type { Moderation } from './moderation'
+import type { SessionMedia } from './roomMedia'
+import type { Seats } from './seats'
+import type { ImRoomInfo, RoomExtend } from '@/wire/live'
+import type { RoomEntrance } from '@/wire/roomEngine'
+import { isRefusedWith } from '@/api/client'
+import * as api from '@/api/live'
+import { BANNED_FROM_ROOM, ROOM_OVER, ROOM_VISIBILITY, SCREEN_DIRECTION } from '@/wire/live'
+
+const RETRY_DELAY_MS = 2000
+
+interface SessionParts {
+  seats: Seats
+  audience: Audience
+  moderation: Moderation
+  media: SessionMedia
+  /** Asks the live room server to admit the user; has no effect if the user is in the room already. */
+  requestEntry: () => Promise<RoomEntrance>
+  /** Called when the anchor's room was ended by somebody else */
+  onClosed: () => unknown
+}
+
+/** Joining a room, and rejoining it after a lost connection */
+export function createRoomEntry(context: LiveSessionContext, { seats, audience, moderation, media, requestEntry, onClosed }: SessionParts) {
+  const { id, me, isAnchor, state, isOpen, end } = context
+
+  function applyRoomInfo(info: ImRoomInfo): RoomExtend | undefined {
+    state.info = info
+    audience.countLikes(info.giveNum)
+    const extension = moderation.readExtension(info.extend)
+    state.direction = extension?.direction ?? SCREEN_DIRECTION.portrait
+    return extension
+  }
+
+  function handleRefusal(error: unknown): unknown {
+    if (!isOpen())
+      return
+    const isOver = isRefusedWith(error, ROOM_OVER)
+    // The server has ended this anchor's room because it received nothing for too long.
+    if (isOver && isAnchor && state.phase === 'in')
+      return onClosed()
+    end({ by: isOver ? 'over' : isRefusedWith(error, BANNED_FROM_ROOM) ? 'shielding' : 'failure' })
+  }
+
+  /** Retries until the user is admitted, refused, or has left. */
+  async function enterWithRetry(): Promise<RoomEntrance | undefined> {
+    while (isOpen()) {
+      try {
+        return await requestEntry()
+      }
+      catch (error) {
+        if (isRefusedWith(error, BANNED_FROM_ROOM) || isRefusedWith(error, ROOM_OVER))
+          return void handleRefusal(error)
+        await new Promise(resolve => setTimeout(resolve, RETRY_DELAY_MS))
+      }
+    }
+  }
+
+  function applyEntrance(entrance: RoomEntrance): void {
+    seats.applyEntrance(entrance)
+    audience.updateFigures(entrance)
+  }
+
+  async function enter(): Promise<void> {
+    const { data: info } = await api.getRoomInfo(id)
+    if (!isOpen())
+      return
+    const extension = applyRoomInfo(info)
+    state.isAnchorMuted = !!extension?.isBanMute
+    // Rooms with a password have their own page for it. Until the user has entered the password, the server doesn't
+    // return `extend`.
+    if (info.viewAuthority === ROOM_VISIBILITY.password && !extension)
+      return end({ by: 'password' })
+    api.getImUserInfo(id, me.id, true).then(({ data }) => state.isSuper = data.isSuperUser, () => {})
+    audience.updateFollowing()
+    const entrance = await enterWithRetry()
+    if (!entrance || !isOpen())
+      return
+    applyEntrance(entrance)
+    await media.open(entrance)
+    if (isOpen())
+      state.phase = 'in'
+  }
+
+  /** Reloads the room's record after a lost connection. A different room code means that the old broadcast has ended. */
+  async function reloadRoomInfo(): Promise<void> {
+    const { data: info } = await api.getRoomInfo(id, true)
+    if (isOpen() && info.roomCode !== state.info?.roomCode)
+      end({ by: 'dismissed' })
+    else if (isOpen())
+      applyRoomInfo(info)
+  }
+
+  return {
+    enter: () => enter().catch((error) => {
+      console.debug('room', error)
+      handleRefusal(error)
+    }),
+    async rejoin(): Promise<void> {
+      const entrance = state.phase === 'in' ? await seats.whenCalm(enterWithRetry) : undefined
+      if (!entrance || !isOpen())
+        return
+      applyEntrance(entrance)
+      // The anchor's own settings are newer than the server's record.
+      if (!isAnchor)
+        await reloadRoomInfo().catch(error => console.debug('record', error))
+    },
+  }
+}

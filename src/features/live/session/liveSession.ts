@@ -1,0 +1,157 @@
+import type { Room, RoomEnd, RoomState } from '../room'
+import type { SocketPacket } from '@/wire/packet'
+import type { LiveServerMessage, RoomPresenceMessage } from '@/wire/roomEngine'
+import { getCurrentInstance, onScopeDispose, watchEffect } from 'vue'
+import { enterRoom } from '@/api/roomEngine'
+import { onAppEvent } from '@/frame/appEvents'
+import { toast } from '@/frame/overlays'
+import { getAvatar } from '@/store/avatars'
+import { LIVE_ROOM_HEARTBEAT_MS } from '@/wire/roomEngine'
+import { LiveDevices } from '../devices'
+import { endBroadcast } from '../endBroadcast'
+import { connectToRoomEngine } from '../engine/connection'
+import { gifts, loadGifts } from '../gifts'
+import { createAudience } from './audience'
+import { createRoomChat } from './chat'
+import { createLiveSessionContext } from './context'
+import { createRoomEntry } from './entry'
+import { createModeration } from './moderation'
+import { createRoomMedia } from './roomMedia'
+import { createRoomSeats } from './seats'
+
+export interface LiveSessionOptions {
+  /** A super user who watches without being listed among the viewers */
+  isHidden?: boolean
+  /** Devices that the anchor has opened before starting the broadcast */
+  devices?: LiveDevices
+}
+
+export interface LiveSession extends Omit<Room, 'leaveAndNavigate' | 'devices'> {
+  devices: LiveDevices
+  receive: (packet: SocketPacket) => void
+  /** Stops sending sound and picture at once, before the server has confirmed the end of the anchor's room. */
+  stopPublishing: () => void
+  /** Ends the live session and releases everything it uses. */
+  end: (end: RoomEnd) => void
+}
+
+/** Joins a live room. Returns at once; `state` shows whether and how it succeeds. */
+export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices() }: LiveSessionOptions = {}): LiveSession {
+  const context = createLiveSessionContext(id, devices, end)
+  const { me, isAnchor, state, scope, effects: moments, isOpen } = context
+  const requestEntry = async () => (await enterRoom(id, isHidden)).data
+
+  const { chat, seats, audience, moderation, media } = scope.run(() => {
+    const chat = createRoomChat(context)
+    watchEffect(() => state.canSendDanmaku = chat.canSendDanmaku())
+    return { chat, media: createRoomMedia(context, { signal, renewTicket: async () => (await requestEntry()).ticket }), seats: createRoomSeats(context, chat), audience: createAudience(context, chat), moderation: createModeration(context, chat) }
+  })!
+  const entry = createRoomEntry(context, { seats, audience, moderation, media, requestEntry, onClosed })
+
+  const name = me.name || '匿名用户'
+  const ownPresence = () => ({ roomId: String(id), name, grade: gifts.account?.grade ?? 0, isHiding: isHidden === undefined ? undefined : String(Number(isHidden)) })
+
+  const connection = connectToRoomEngine({
+    received: heard => heard.roomId === id && isOpen() && receive(heard),
+    connected() {
+      if (isOpen() && !isAnchor)
+        sendPresence({ type: 1, data: { ...ownPresence(), avatar: getAvatar(me.id) } })
+      // Rejoins after a lost connection, because the room may have changed meanwhile.
+      entry.rejoin()
+    },
+  })
+  function signal(to: number, signal: unknown): void {
+    connection.send({ say: 'signal', roomId: id, to, signal })
+  }
+  function sendPresence(presence: RoomPresenceMessage): void {
+    connection.send(presence)
+  }
+  context.every(LIVE_ROOM_HEARTBEAT_MS, () => sendPresence({ type: 3, data: { roomId: String(id), type: isAnchor ? 1 : 0, imGrade: gifts.account?.grade ?? 0, userName: name } }))
+  // Viewers and followers are reported on the message channel: reloads them after its connection was lost.
+  const stopListening = [
+    onAppEvent('channelConnected', entry.rejoin),
+    onAppEvent('eachOther', uid => uid === id && audience.updateFollowing()),
+  ]
+
+  let isEnding = false
+  function end(reason: RoomEnd): void {
+    if (!isOpen())
+      return
+    if (!isAnchor)
+      sendPresence({ type: 2, data: ownPresence() })
+    // If the anchor only disconnected, an empty room would stay live.
+    else if (reason.by === 'user' && !isEnding)
+      endBroadcast(state.info?.roomCode, true).catch(error => console.debug('end', error))
+    state.end = reason
+    state.phase = reason.by === 'user' || reason.by === 'elsewhere' || reason.by === 'anchor' ? 'left' : 'ended'
+    stopListening.forEach(stop => stop())
+    devices.close()
+    scope.stop()
+    media.close()
+    connection.close()
+  }
+
+  function stopPublishing(): void {
+    isEnding = true
+    scope.stop()
+    devices.close()
+    state.picture = undefined
+  }
+
+  /** Somebody else has ended the anchor's room; its statistics are available all the same. */
+  async function onClosed(): Promise<void> {
+    if (isEnding)
+      return
+    toast('您的直播已被结束')
+    stopPublishing()
+    const figures = await endBroadcast(state.info?.roomCode, true).catch(() => undefined)
+    end({ by: 'anchor', figures })
+  }
+
+  function receive(heard: LiveServerMessage): void {
+    switch (heard.hear) {
+      case 'text':
+        return chat.receive(heard.from, heard.number, heard.text)
+      case 'signal':
+        return media.receiveSignal(heard.from, heard.signal)
+      case 'gone':
+        return media.removeUser(heard.id)
+      case 'dismissed':
+        return isAnchor ? void onClosed() : end({ by: 'dismissed' })
+      case 'kickedOut':
+        toast('您被踢出直播间')
+        return end({ by: 'kickedOut' })
+      case 'elsewhere':
+        toast('您已在其他设备进入该直播间')
+        return end({ by: 'elsewhere' })
+      default:
+        seats.receive(heard)
+    }
+  }
+
+  loadGifts(true)
+  entry.enter()
+
+  return {
+    id,
+    isAnchor,
+    state: state as RoomState,
+    devices,
+    on(name, listener) {
+      moments.on(name, listener as never)
+      const stop = () => moments.off(name, listener as never)
+      if (getCurrentInstance())
+        onScopeDispose(stop)
+      return stop
+    },
+    receive: packet => isOpen() && audience.receive(packet),
+    stopPublishing,
+    end,
+    clearScreen: chat.clearScreen,
+    sendMessage: chat.sendMessage,
+    ...seats.work,
+    ...audience.work,
+    ...moderation.work,
+    leave: () => end({ by: 'user' }),
+  }
+}

@@ -1,0 +1,70 @@
+import type { RoomChat } from './chat'
+import type { LiveSessionContext } from './context'
+import { shallowRef, watch, watchEffect } from 'vue'
+import { createQueue } from '@/common/flow/createQueue'
+import { ensureDeviceOpened } from '@/features/media/deviceErrors'
+import { toast } from '@/frame/overlays'
+import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
+
+/**
+ * The user's microphone while on a seat. What the user and the others see as "muted" always follows what the device
+ * really does.
+ */
+export function createSeatMicrophone(context: LiveSessionContext, chat: RoomChat) {
+  const { me, state, devices } = context
+  /** Sends changes of the seat one after the other. */
+  const enqueue = createQueue()
+  /** The user's seat, as in the server's list */
+  const seat = shallowRef<{ isMuted: boolean }>()
+
+  watchEffect(() => {
+    const { isSilenced, isMicrophoneOn } = devices.media
+    state.ownMicrophone = isSilenced ? 'banned' : isMicrophoneOn || !seat.value ? 'open' : 'muted'
+  }, { flush: 'sync' })
+
+  async function syncMuteState() {
+    const isOn = devices.media.isMicrophoneOn
+    if (seat.value?.isMuted === isOn)
+      await chat.sendCommand(isOn ? ROOM_MESSAGE_TYPE.microphoneOn : ROOM_MESSAGE_TYPE.microphoneOff, isOn ? '您取消静音了' : '您静音了', { receiveId: me.id }, true).catch(error => console.debug('microphone', error))
+  }
+  watch(() => [devices.media.isMicrophoneOn, seat.value], () => enqueue(syncMuteState))
+
+  async function open(isOn: boolean) {
+    await ensureDeviceOpened('麦克风', devices.setMicrophone(isOn))
+    if (!context.isOpen())
+      devices.closeMicrophone()
+  }
+
+  return {
+    /**
+     * Applies the user's seat from the server's list. `opens`: the user asked for this seat and has just got it, so the
+     * microphone is switched on.
+     */
+    updateSeat(own: { isMuted: boolean, isBanned: boolean }, opens = false) {
+      seat.value = own
+      if (opens && !devices.media.sound)
+        enqueue(async () => seat.value && open(true))
+      // Applies only muting by managers. A mute chosen by the user stays, whatever managers do.
+      if (own.isBanned === devices.media.isSilenced)
+        return
+      devices.setSilenced(own.isBanned)
+      toast(own.isBanned ? '您被禁麦了' : '您的麦解禁了')
+    },
+    releaseMicrophone() {
+      seat.value = undefined
+      devices.closeMicrophone()
+    },
+    /** Mutes the microphone before leaving the seat. If leaving fails, it stays muted until the user unmutes it. */
+    async leave(work: () => Promise<void>) {
+      const closing = devices.setMicrophone(false)
+      await enqueue(() => closing.then(work))
+    },
+    async setMuted(isMuted: boolean) {
+      if (devices.media.isSilenced)
+        return toast('您被禁麦了')
+      await open(!isMuted)
+      if (devices.media.isMicrophoneOn !== isMuted)
+        toast(isMuted ? '您静音了' : '您取消静音了')
+    },
+  }
+}

@@ -1,0 +1,23 @@
+import { onScopeDispose, watch } from 'vue'
+import { playTrack } from '@/platform/playTrack'
+
+/**
+ * Plays these sound tracks until the current effect scope ends. When the list changes, tracks that stay in it continue
+ * without a gap.
+ */
+export function playTracks(tracks: () => MediaStreamTrack[]): void {
+  const playing = new Map<MediaStreamTrack, () => void>()
+
+  function play(wanted: MediaStreamTrack[]) {
+    for (const [track, stop] of playing) {
+      if (wanted.includes(track))
+        continue
+      stop()
+      playing.delete(track)
+    }
+    wanted.filter(track => !playing.has(track)).forEach(track => playing.set(track, playTrack(track)))
+  }
+
+  watch(tracks, play, { immediate: true })
+  onScopeDispose(() => play([]))
+}

@@ -1,0 +1,86 @@
+import type { Room, RoomSeat } from '../room'
+import type { RoomChat } from './chat'
+import type { LiveSessionContext } from './context'
+import type { LiveServerMessage, RoomEntrance, SeatList } from '@/wire/roomEngine'
+import * as engine from '@/api/roomEngine'
+import { toast } from '@/frame/overlays'
+import { useUser } from '@/store/user'
+import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
+import { createSeatMicrophone } from './microphone'
+import { createSeatRequests } from './seatRequests'
+
+/** The seats of a room. The server's list is authoritative; microphone and requests follow it. */
+export function createRoomSeats(context: LiveSessionContext, chat: RoomChat) {
+  const { id, me, isAnchor, state } = context
+  const microphone = createSeatMicrophone(context, chat)
+  const requests = createSeatRequests(context)
+  let lastListNumber = -1
+
+  function clearOwnSeat() {
+    state.ownSeat = 'none'
+    microphone.releaseMicrophone()
+  }
+
+  function applySeatList({ number: next, seats }: SeatList) {
+    if (next <= lastListNumber)
+      return
+    lastListNumber = next
+    const anchor = seats.find(({ userId }) => userId === id)
+    state.isAnchorMuted = !!anchor && (anchor.isMuted || anchor.isBanned)
+    state.seats = seats.filter(({ userId }) => userId !== id).map((seat): RoomSeat => ({ ...seat, isBanMute: seat.isBanned || seat.isMuted }))
+    const own = seats.find(({ userId }) => userId === me.id)
+    if (own && !isAnchor && state.ownSeat !== 'taken') {
+      // The microphone opens only if the user asked for the seat, and not during a call, which the room would hear.
+      const opens = requests.finishRequests() && !useUser().onLine
+      state.ownSeat = 'taken'
+      microphone.updateSeat(own, opens)
+    }
+    else if (own) {
+      microphone.updateSeat(own)
+    }
+    else if (state.ownSeat === 'taken') {
+      clearOwnSeat()
+    }
+  }
+
+  const work = {
+    ...requests.work,
+    setMuted: microphone.setMuted,
+    leaveSeat: () => microphone.leave(async () => {
+      await engine.leaveSeat(id)
+      clearOwnSeat()
+    }),
+    async fetchGuests(next) {
+      const { data: { userInfoList, nextSequence } } = await engine.getUserList(id, next)
+      return { people: userInfoList, next: nextSequence || undefined }
+    },
+    async removeFromSeat(userId) {
+      await engine.kickUserOffSeatByAdmin(id, userId)
+    },
+    async muteMicrophone(userId, isBanned) {
+      await chat.sendCommand(isBanned ? ROOM_MESSAGE_TYPE.microphoneOff : ROOM_MESSAGE_TYPE.microphoneOn, isBanned ? '您被禁麦了' : '您的麦解禁了', { receiveId: userId })
+    },
+  } satisfies Partial<Room>
+
+  return {
+    work,
+    whenCalm: requests.fetchUntilStable,
+    /** Applies the server's state after joining or rejoining. */
+    applyEntrance(entrance: RoomEntrance) {
+      const hadSeat = state.ownSeat === 'taken'
+      applySeatList(entrance)
+      requests.setRequests(entrance.requests)
+      if (hadSeat && state.ownSeat !== 'taken')
+        toast('连接中断，您已下麦')
+    },
+    receive(heard: LiveServerMessage) {
+      if (heard.hear !== 'seats')
+        return requests.receive(heard)
+      applySeatList(heard.list)
+      if (heard.left)
+        toast(`${heard.left}下麦`)
+    },
+  }
+}
+
+export type Seats = ReturnType<typeof createRoomSeats>

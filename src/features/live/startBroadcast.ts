@@ -1,0 +1,115 @@
+import type { LiveDevices } from './devices'
+import type { LocalFile } from '@/common/files'
+import type { Position } from '@/platform/position'
+import type { ImRoomInfo } from '@/wire/live'
+import type { PlaceAddress } from '@/wire/map'
+import { isUnanswered } from '@/api/client'
+import { addRoomInfo } from '@/api/live'
+import { upload_file } from '@/api/upload'
+import { serverNow } from '@/common/time/serverTime'
+import { removeLocalHost } from '@/common/trustedUrls'
+import { withLoadingMask } from '@/frame/overlays'
+import { createPageGuard } from '@/frame/pageGuard'
+import { installedVersion } from '@/platform/appVersion'
+import { getAvatar } from '@/store/avatars'
+import { useUser } from '@/store/user'
+import { ROOM_TYPE, ROOM_VISIBILITY, SEAT_COUNT, STREAM_SOURCE } from '@/wire/live'
+import { ensureDeviceOpened } from '../media/deviceErrors'
+import { setDevicesForNextRoom } from './currentRoom'
+import { cancelPendingEnds, endBroadcast } from './endBroadcast'
+
+/** The anchor's settings for a new broadcast */
+export interface BroadcastSettings {
+  type: ImRoomInfo['type']
+  title: string
+  cover?: LocalFile
+  place?: Position & PlaceAddress
+  viewers: ImRoomInfo['viewAuthority']
+  chosen: readonly number[]
+  direction: 0 | 1
+}
+
+/** Creates the functions with which one page starts a broadcast. A retry after a lost response reuses the same room. */
+export function createBroadcastStarter(devices: LiveDevices) {
+  let group = ''
+  let uploadedCover: { file: LocalFile, url: string } | undefined
+  /** The request to start got no response: the room may be live without its anchor. */
+  let mayBeLive = false
+  let hasPageClosed = false
+
+  function endUnconfirmed(): void {
+    if (!mayBeLive || !hasPageClosed)
+      return
+    mayBeLive = false
+    endBroadcast(undefined, true).catch(error => console.debug('end', error))
+  }
+
+  async function uploadCover(file: LocalFile): Promise<string> {
+    if (uploadedCover?.file !== file)
+      uploadedCover = { file, url: removeLocalHost((await upload_file([file], 'live'))[0].url) }
+    return uploadedCover.url
+  }
+
+  const withMask = <T>(work: Promise<T>) => withLoadingMask('创建房间中...', work)
+
+  async function goOnAir({ type, title, cover, place, viewers, chosen, direction }: BroadcastSettings): Promise<boolean> {
+    const isStillHere = createPageGuard()
+    const { id, name } = useUser().user!
+    const avatar = getAvatar(id)
+    group ||= `${id}${serverNow()}`
+    const bgImg = cover ? await withMask(uploadCover(cover)) : avatar
+    if (!await isStillHere())
+      return false
+    if (!devices.media.sound)
+      await ensureDeviceOpened('麦克风', devices.setMicrophone(true))
+    if (!devices.media.sound)
+      return false
+    const room = {
+      name,
+      liveTitle: title,
+      avatar,
+      bgImg,
+      lat: place?.latitude,
+      lng: place?.longitude,
+      pname: place?.province,
+      cityName: place?.city,
+      adName: place?.district,
+      viewAuthority: viewers,
+      uidList: viewers === ROOM_VISIBILITY.chosen ? [...chosen] : [],
+      type: type === ROOM_TYPE.voice ? '1' : '0',
+      maxSeatCount: SEAT_COUNT[type],
+      extend: JSON.stringify({ direction, streamType: STREAM_SOURCE.camera, imInfo: group }),
+      version: await installedVersion(),
+    } as const
+    const signal = cancelPendingEnds()
+    try {
+      await withMask(addRoomInfo(room, signal))
+    }
+    catch (error) {
+      devices.closeMicrophone()
+      mayBeLive ||= isUnanswered(error) && !signal.aborted
+      endUnconfirmed()
+      throw error
+    }
+    mayBeLive = false
+    group = ''
+    if (!await isStillHere()) {
+      devices.closeMicrophone()
+      if (!signal.aborted)
+        await endBroadcast()
+      return false
+    }
+    setDevicesForNextRoom(devices)
+    return true
+  }
+
+  return {
+    /** Returns false when the page was left meanwhile, or the microphone couldn't be opened: no broadcast is live then. */
+    goOnAir,
+    /** Call when the page closes: ends a broadcast whose start wasn't confirmed. */
+    onPageClosed() {
+      hasPageClosed = true
+      endUnconfirmed()
+    },
+  }
+}

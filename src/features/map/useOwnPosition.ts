@@ -1,0 +1,36 @@
+import type { Position } from '@/platform/position'
+import { ref, shallowRef } from 'vue'
+import { PERMISSION_CARD_INDEX, withPermission } from '@/frame/above/permissions'
+import { readPosition } from '@/platform/position'
+
+/** Longest wait for the position on pages that work without it; indoors many phones take longer. */
+const POSITION_TIMEOUT_MS = 1500
+
+/**
+ * The user's position, requested once per page. `missing`: the permission was refused or the position couldn't be
+ * determined; `find` tries again.
+ */
+export function useOwnPosition() {
+  const position = shallowRef<Position>()
+  const missing = ref(false)
+
+  async function find(): Promise<Position | undefined> {
+    missing.value = false
+    position.value = await withPermission(PERMISSION_CARD_INDEX.position, readPosition).catch((error) => {
+      console.debug('position', error.message)
+      return undefined
+    })
+    missing.value = !position.value
+    return position.value
+  }
+
+  /** Waits a moment for the position. If it's found later, calls `onLate`, because the page has continued without it. */
+  async function findQuickly(onLate: () => void): Promise<void> {
+    let isWaiting = true
+    const finding = find().then(found => void (found && !isWaiting && onLate()))
+    await Promise.race([finding, new Promise(resolve => setTimeout(resolve, POSITION_TIMEOUT_MS))])
+    isWaiting = false
+  }
+
+  return { position, missing, find, findQuickly }
+}

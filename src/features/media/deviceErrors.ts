@@ -1,0 +1,37 @@
+import type { OwnDevices } from './ownMedia'
+import { toast } from '@/frame/overlays'
+import { canCaptureScreen } from '@/platform/captureMedia'
+import { isDeviceUnavailable } from '@/platform/permissions'
+
+/** Waits for a change of a device during a call. If it fails, shows a message, and the devices stay as they were. */
+export async function reportDeviceFailure(work: Promise<void>, failure = '设备占用或者没有设备'): Promise<void> {
+  try {
+    await work
+  }
+  catch (error) {
+    console.debug(failure, error)
+    toast(failure)
+  }
+}
+
+/** Waits until a microphone or camera has opened; otherwise shows the reason. */
+export async function ensureDeviceOpened(name: '麦克风' | '相机', opening: Promise<void>): Promise<void> {
+  try {
+    await opening
+  }
+  catch (error) {
+    console.debug(name, error)
+    // The device was closed while it was opening.
+    if (!(error instanceof DOMException && error.name === 'AbortError'))
+      toast(isDeviceUnavailable(error) ? '设备占用或者没有设备' : `已拒绝申请${name}权限`)
+  }
+}
+
+export async function shareScreen(devices: OwnDevices): Promise<void> {
+  if (devices.media.isSharing)
+    return devices.stopSharing()
+  if (!canCaptureScreen())
+    return toast('当前设备不支持共享桌面')
+  // Cancelling the screen picker needs no message.
+  await devices.share().catch(error => console.debug('screen', error))
+}

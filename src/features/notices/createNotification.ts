@@ -1,0 +1,87 @@
+import type { DisturbRow, NewMessage } from '@/data/types'
+import type { SystemNotification } from '@/platform/notifications'
+import type { SocketPacket } from '@/wire/packet'
+import { sameId } from '@/common/ids'
+import { splitText } from '@/common/texts/splitText'
+import { messagePreviewOf } from '@/data/content/preview'
+import { createProvisionalMessage, getMessageNameAlias } from '@/data/messages/messageRow'
+import { savedNameOf } from '@/data/people/authors'
+import { findGroup } from '@/data/people/groups'
+import { isMissedInvitation, parseMemberNames } from '@/features/calls/callRecords'
+import { chatListLabelOf, FORMAT } from '@/wire/formats'
+import { ACTION, createPacketCheck } from '@/wire/packets'
+
+const MAX_LENGTH = 300
+const USER = 1
+const GROUP = 2
+const OFFICIAL = 4
+
+/** The type of mute entry that applies to an action; robots and group calls can't be muted. */
+const MUTE_TYPE_OF: Record<string, number> = {
+  [ACTION.message]: USER,
+  [ACTION.groupMessage]: GROUP,
+  [ACTION.officialMessage]: OFFICIAL,
+  [ACTION.voiceCall]: USER,
+  [ACTION.videoCall]: USER,
+}
+
+const CALLS: Record<string, { kind: string, isGroupCall?: boolean }> = {
+  [ACTION.voiceCall]: { kind: '音频' },
+  [ACTION.videoCall]: { kind: '视频' },
+  [ACTION.groupVoiceCall]: { kind: '音频', isGroupCall: true },
+  [ACTION.groupVideoCall]: { kind: '视频', isGroupCall: true },
+}
+
+/**
+ * Returns a message's preview as plain text, without emoji pictures. For robots and places it's shorter than in the
+ * chat list.
+ */
+function previewText(message: NewMessage): string {
+  if (message.action === ACTION.robotMessage)
+    return '[机器人消息]'
+  if (message.format === FORMAT.place)
+    return chatListLabelOf(message.format)!
+  const pieces = splitText(messagePreviewOf(message).slice(0, MAX_LENGTH))
+  return pieces.map((piece) => {
+    if (piece.kind === 'break')
+      return ' '
+    return piece.kind === 'face' ? piece.code.replace(/\{(.*)\}/, '[$1]') : piece.text
+  }).join('').replaceAll('\u00A0\u00A0', '')
+}
+
+const isMessage = createPacketCheck('message', 'groupMessage', 'robotMessage')
+
+async function createText(packet: SocketPacket): Promise<Pick<SystemNotification, 'title' | 'text'> | undefined> {
+  const { action, sender, content } = packet
+  const call = CALLS[action]
+  if (call && isMissedInvitation(packet))
+    return undefined
+  if (call?.isGroupCall)
+    return { title: `${call.kind}会议`, text: `您收到来自${parseMemberNames(content)[String(sender)] ?? ''} ${call.kind}会议` }
+  if (action === ACTION.officialMessage)
+    return { title: '公众号消息', text: '您收到一条公众号消息' }
+  if (!call && !isMessage(packet))
+    return undefined
+
+  const message = createProvisionalMessage(packet)
+  const { alias, name, titleObj } = await getMessageNameAlias(packet)
+  const author = savedNameOf(message) || alias || name || titleObj.name || ''
+  if (call)
+    return { title: `${call.kind}通话`, text: `您收到来自${author} ${call.kind} 通话 ` }
+  if (action === ACTION.message)
+    return { title: author, text: previewText(message) }
+  return { title: (await findGroup(sender))?.name ?? '', text: `${author}：${previewText(message)}` }
+}
+
+/**
+ * Creates the notification about a packet that arrives while the app is in the background. Returns undefined if it
+ * needs none, or its sender is muted.
+ */
+export async function createNotification(packet: SocketPacket, muted: Pick<DisturbRow, 'targetId' | 'type'>[]): Promise<SystemNotification | undefined> {
+  const { action, sender } = packet
+  if (muted.some(({ targetId, type }) => type === MUTE_TYPE_OF[action] && sameId(targetId, sender)))
+    return undefined
+  const words = await createText(packet)
+  // Messages from robots open the chat of their group.
+  return words && { ...words, payload: { type: action === ACTION.robotMessage ? ACTION.groupMessage : action, id: String(sender) } }
+}

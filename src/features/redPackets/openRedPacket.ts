@@ -1,0 +1,71 @@
+import type { MessageRow } from '@/data/types'
+import type { RedPacketContent } from '@/wire/redPacket'
+import { shallowRef } from 'vue'
+import { isRefusal, isRefusedWith } from '@/api/client'
+import { getRedIsOver, getRedPacket } from '@/api/redPacket'
+import { readJson } from '@/common/json'
+import { parse } from '@/common/schema'
+import { chatOf } from '@/data/chats/chatKind'
+import { set_get_rob } from '@/data/content/redPacket'
+import { database } from '@/db/currentDatabase'
+import { emitAppEvent } from '@/frame/appEvents'
+import { jump_url } from '@/frame/navigation'
+import { hint_text, withLoadingMask } from '@/frame/overlays'
+import { createPageGuard } from '@/frame/pageGuard'
+import { ensureLinkedAccount } from '@/session/linkedAccount'
+import { RED_PACKET_EMPTY, RED_PACKET_STATE, redPacketContent } from '@/wire/redPacket'
+
+export interface OfferedRedPacket {
+  row: MessageRow
+  packet: RedPacketContent
+}
+
+/** The red packet displayed above the chat, ready to be opened */
+export const offeredRedPacket = shallowRef<OfferedRedPacket>()
+
+export const parseRedPacket = (row: Pick<MessageRow, 'content'>): RedPacketContent | undefined => parse(redPacketContent, row.content)
+export const openRedPacketDetails = (id: number): void => jump_url('/pages/red_envelope/rob_details', { id })
+
+/** Stores in the message whether this user can still take a share. */
+async function saveState(row: MessageRow, state: number): Promise<void> {
+  const { id, messageId, timestamp } = row
+  await set_get_rob({ id, messageId, timestamp, content: { ...readJson<Record<string, unknown>>(row.content), is_red_open: state } })
+  emitAppEvent('updateMessageList', { ...chatOf(row, database().userId), changed: [messageId] })
+}
+
+/** Handles a tap on a red packet's message: shows its details, offers to open it, or reports that it has expired. */
+export async function onRedPacketTap(row: MessageRow): Promise<void> {
+  const packet = parseRedPacket(row)!
+  offeredRedPacket.value = undefined
+  if (!await ensureLinkedAccount())
+    return
+  const isStillHere = createPageGuard()
+  const savedState = packet.is_red_open
+  const state = savedState === RED_PACKET_STATE.open ? (await withLoadingMask('打开中...', getRedIsOver(packet.id))).data.userIsDraw : savedState
+  if (savedState === RED_PACKET_STATE.open && state !== RED_PACKET_STATE.open)
+    await saveState(row, state)
+  if (state !== RED_PACKET_STATE.expired && !await isStillHere())
+    return
+  if (state === RED_PACKET_STATE.taken)
+    openRedPacketDetails(packet.id)
+  else if (state !== RED_PACKET_STATE.expired)
+    offeredRedPacket.value = { row, packet: { ...packet, is_red_open: state } }
+  else if (savedState === RED_PACKET_STATE.open)
+    hint_text('红包已过期')
+}
+
+/** Takes a share of this red packet, even if another one was tapped meanwhile. Returns its new state. */
+export async function takeRedPacketShare({ row, packet }: OfferedRedPacket): Promise<number> {
+  try {
+    await getRedPacket(packet.id, row.sender)
+  }
+  catch (error) {
+    const isEmpty = isRefusedWith(error, RED_PACKET_EMPTY) || (isRefusal(error) && readJson<{ code?: unknown }>(error.data)?.code === RED_PACKET_EMPTY)
+    if (!isEmpty)
+      return RED_PACKET_STATE.open
+    await saveState(row, RED_PACKET_STATE.empty)
+    return RED_PACKET_STATE.empty
+  }
+  await saveState(row, RED_PACKET_STATE.taken)
+  return RED_PACKET_STATE.taken
+}

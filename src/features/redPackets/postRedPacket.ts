@@ -1,0 +1,69 @@
+import type { RedPacketContent, UnsentRedPacket } from '@/wire/redPacket'
+import { getUnsentRedPackets } from '@/api/redPacket'
+import { clearPending } from '@/api/writes/pendingWrites'
+import { serverNow } from '@/common/time/serverTime'
+import { getMsg } from '@/data/messages/history'
+import { createOwnMessage } from '@/data/messages/messageRow'
+import { insertMessage } from '@/data/messages/messages'
+import { postMessage } from '@/features/chats/postMessage'
+import { emitAppEvent } from '@/frame/appEvents'
+import { getAvatar } from '@/store/avatars'
+import { useUser } from '@/store/user'
+import { FORMAT } from '@/wire/formats'
+import { ACTION } from '@/wire/packets'
+import { DEFAULT_REMARK, RED_PACKET_PICTURES, RED_PACKET_STATE } from '@/wire/redPacket'
+
+/** Number of open pages that send red packets. Until they close, `postUnsentRedPackets` must not post what was paid for there. */
+let sendingPages = 0
+
+export function delayPostingRedPackets(): () => void {
+  sendingPages++
+  return () => {
+    sendingPages--
+    postUnsentRedPackets().catch(error => console.debug('red packets', error))
+  }
+}
+
+/** Posts a paid red packet to its group, whatever page is open; only once, however often it's called. */
+export async function postRedPacket({ id, businessId, remark }: UnsentRedPacket): Promise<void> {
+  const me = useUser().user!
+  const uuid = `red packet ${id}`
+  // Checks the sender, too: other members can send messages with this `uuid`.
+  if (await getMsg({ uuid, type: 'group', extra: me.id }))
+    return
+  const content: RedPacketContent & { red_bj: typeof RED_PACKET_PICTURES } = {
+    id,
+    title: remark || DEFAULT_REMARK,
+    is_red_open: RED_PACKET_STATE.open,
+    action: Number(ACTION.groupMessage),
+    red_bj: RED_PACKET_PICTURES,
+    userInfo: { id: me.id, icon: getAvatar(me.id) ?? '', name: me.name },
+  }
+  const row = createOwnMessage({
+    action: ACTION.groupMessage,
+    sender: businessId,
+    receiver: me.id,
+    extra: me.id,
+    content: JSON.stringify(content),
+    format: FORMAT.redPacket,
+    title: JSON.stringify({ name: me.name }),
+    uuid,
+    timestamp: serverNow(),
+    loading: 1,
+  })
+  const stored = await insertMessage(row)
+  emitAppEvent('updateMessageList', { type: 'group', id: businessId })
+  postMessage({ ...row, id: stored }).catch(error => console.error('red packet', error))
+}
+
+/** Posts red packets that were paid for but never sent, because the app was closed after the payment. */
+export async function postUnsentRedPackets(): Promise<void> {
+  if (sendingPages || !useUser().token)
+    return
+  const { data } = await getUnsentRedPackets()
+  if (sendingPages)
+    return
+  clearPending('red packet')
+  for (const packet of data)
+    await postRedPacket(packet)
+}

@@ -1,0 +1,38 @@
+import { watch } from 'vue'
+import { indexNextBatch } from '@/data/search/textIndex'
+import { currentDatabase } from '@/db/currentDatabase'
+import { onTablesChanged } from '@/db/tableChanges'
+
+/** Delay after the latest change: search also works with an outdated index, so updating it isn't urgent. */
+const IDLE_DELAY_MS = 3000
+/** Pause between batches, so that pages can use the database */
+const PAUSE_MS = 30
+
+let timer: ReturnType<typeof setTimeout> | undefined
+
+async function runNextBatch(): Promise<void> {
+  timer = undefined
+  const db = currentDatabase.value
+  if (!db)
+    return
+  try {
+    if (await indexNextBatch(db))
+      schedule(PAUSE_MS)
+  }
+  catch (error) {
+    // The next new message triggers another attempt.
+    if (!db.closed)
+      console.error('text index', error)
+  }
+}
+
+function schedule(ms: number): void {
+  clearTimeout(timer)
+  timer = setTimeout(runNextBatch, ms)
+}
+
+/** Keeps the full-text index of messages up to date while the app runs. */
+export function startIndexing(): void {
+  onTablesChanged(tables => tables.has('Messages') && schedule(IDLE_DELAY_MS))
+  watch(currentDatabase, () => schedule(IDLE_DELAY_MS), { immediate: true })
+}

@@ -1,0 +1,50 @@
+import type { ShopInfo } from '@/wire/shop'
+import { shopProductShopInfo } from '@/api/shop/product'
+import { sameId } from '@/common/ids'
+import { hint_text, withLoadingMask } from '@/frame/overlays'
+import { createPageGuard } from '@/frame/pageGuard'
+import { useUser } from '@/store/user'
+import { chatAboutGoods } from '../chats/goodsChat'
+
+export interface SellerChatSubject {
+  shopId: number
+  /** The shop's record, if it's loaded */
+  shop?: ShopInfo
+  picture: string
+  name: string
+  price: string
+  productId: number
+  /** Only when asking about an order */
+  order?: { orderId: number, orderSn: string, quantity: number }
+}
+
+const GOODS = 1
+const ORDER = 2
+
+/** Opens the chat with a shop's seller, with the goods or order ready to be sent. */
+export async function chatWithSeller({ shopId, shop, picture, name, price, productId, order }: SellerChatSubject): Promise<void> {
+  const isStillHere = createPageGuard()
+  const { userId: seller, shopTitle } = shop ?? (await withLoadingMask('请稍候...', shopProductShopInfo(shopId))).data
+  if (!seller)
+    return hint_text('店铺暂无客服')
+  if (sameId(seller, useUser().user?.id))
+    return hint_text('这是您自己的店铺')
+  if (!await isStillHere())
+    return
+  const goodUrl = `/pages/live_goods/goods_detail?productId=${productId}`
+  chatAboutGoods({
+    type: order ? ORDER : GOODS,
+    coverImage: picture,
+    description: name,
+    price,
+    quantity: order?.quantity ?? 1,
+    orderId: order?.orderSn,
+    buyerId: useUser().user?.id,
+    sellerId: seller,
+    goodUrl,
+    buyUrl: order && `/pages/live_goods/order_detail?orderId=${order.orderId}`,
+    sellUrl: goodUrl,
+    chatId: seller,
+    chatName: shopTitle,
+  })
+}

@@ -1,0 +1,29 @@
+import type { OrderTab } from '@/api/shop/order'
+import type { CountedPage, PageRequest } from '@/frame/pager'
+import type { ShopOrder } from '@/wire/shop'
+import { orderList } from '@/api/shop/order'
+import { withPageNumbers } from '@/frame/cursorPaging'
+
+export const ORDERS_PER_PAGE = 10
+
+const matchesKeyword = (word: string) => ({ productName, shopName, orderSn }: ShopOrder) => `${productName} ${shopName} ${orderSn}`.toLowerCase().includes(word.toLowerCase())
+
+/**
+ * Creates the loader for a tab of the order list. Not every server filters its lists, so orders are filtered here, and
+ * pages are loaded until there are enough to display.
+ */
+export function createOrderLoader(type: OrderTab, isIncluded: (order: ShopOrder) => boolean) {
+  const pageAt = withPageNumbers(async (from: number = 1, keyword: string) => {
+    const page: Required<CountedPage<ShopOrder>> = { content: [], totalElements: Infinity }
+    let next = from
+    while (page.content.length < ORDERS_PER_PAGE && page.totalElements) {
+      const { content = [], totalElements } = await orderList({ pageNum: next, pageSize: ORDERS_PER_PAGE }, type, keyword || undefined)
+      page.content.push(...content.filter(order => isIncluded(order) && matchesKeyword(keyword)(order)))
+      if (!content.length || next * ORDERS_PER_PAGE >= totalElements)
+        page.totalElements = 0
+      next++
+    }
+    return { page, next }
+  })
+  return ({ pageNum }: PageRequest, keyword: string): Promise<CountedPage<ShopOrder>> => pageAt(pageNum, keyword)
+}

@@ -1,0 +1,87 @@
+import type { SeatChoice } from './useSeatChoice'
+import type { FrequentPassenger, TrainOrderRequest } from '@/wire/trains'
+import Big from 'big.js'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { isRefusedWith } from '@/api/client'
+import { createTrainOrder, serviceCharge } from '@/api/trains'
+import { persistForm } from '@/frame/fields/persistForm'
+import { jump_url, openPageForResult } from '@/frame/navigation'
+import { confirm, hint_text, withLoadingMask } from '@/frame/overlays'
+import { createPageGuard } from '@/frame/pageGuard'
+import { UNPAID_ORDER_EXISTS } from '@/wire/trains'
+
+/** The passengers and the contact person of a booking */
+export function useTravellers() {
+  const passengers = shallowRef<FrequentPassenger[]>([])
+  const contactName = ref('')
+  const contactMobile = ref('')
+  persistForm(reactive({ contactName, contactMobile }))
+
+  return {
+    passengers,
+    contactName,
+    contactMobile,
+    /** Passed to the page directly, so that personal data doesn't appear in URLs. */
+    async choose() {
+      passengers.value = await openPageForResult<FrequentPassenger[]>('/pages/ticket/users', { type: 'order' }, passengers.value) ?? passengers.value
+    },
+    remove(person: FrequentPassenger) {
+      passengers.value = passengers.value.filter(one => one !== person)
+    },
+    names: () => passengers.value.map(({ name }) => name).join(),
+    missingContact: () => contactName.value.trim() ? contactMobile.value.trim() ? undefined : '请填写联系电话' : '请填写联系人',
+  }
+}
+
+export type Travellers = ReturnType<typeof useTravellers>
+
+/** Keeps the seat selections up to date: removing a passenger keeps the others' seats, adding one clears the selection. */
+export function keepSeatsUpdated({ passengers }: Travellers, ...choices: SeatChoice[]): void {
+  watch(passengers, (now, before) => {
+    const isLess = now.length < before.length && now.every(person => before.includes(person))
+    choices.forEach(choice => isLess ? choice.shrink() : choice.clear())
+  })
+}
+
+/** The service fee for a number of tickets. Until it's loaded there is no total, and nothing can be ordered. */
+export function useServiceFee(tickets: () => number) {
+  const fee = ref<string>()
+  const load = async () => void (fee.value ??= await serviceCharge())
+  watch(tickets, () => load().catch(() => {}), { immediate: true })
+
+  return {
+    fees: computed(() => fee.value === undefined && tickets() ? undefined : new Big(fee.value ?? 0).times(tickets())),
+    load,
+  }
+}
+
+/** Shows the first of these messages about missing fields. Returns whether there was one. */
+export function showFirstMissing(...missing: (string | undefined)[]): boolean {
+  const first = missing.find(Boolean)
+  if (first)
+    hint_text(first)
+  return !!first
+}
+
+/** Creates a ticket order. If the user has an unpaid one already, offers to open it. */
+export function usePlaceOrder(ready: () => Promise<unknown>) {
+  /** Set once the order is created */
+  const orderNo = ref('')
+
+  async function place(request: TrainOrderRequest): Promise<boolean> {
+    const isStillHere = createPageGuard()
+    try {
+      await withLoadingMask('下单中...', ready().then(async () => orderNo.value = await createTrainOrder(request)))
+      return true
+    }
+    catch (error) {
+      if (!isRefusedWith(error, UNPAID_ORDER_EXISTS))
+        throw error
+      if (await isStillHere() && await confirm('请先支付或取消这个订单，再重新预订。', { title: '有未支付的订单', confirmText: '查看订单' }))
+        jump_url('/pages/ticket/detail', { orderNo: String(error.data) })
+      return false
+    }
+  }
+
+  return { orderNo, place }
+}

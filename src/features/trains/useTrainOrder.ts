@@ -1,0 +1,71 @@
+import type { TrainOrder } from '@/wire/trains'
+import { computed, ref } from 'vue'
+import { serverNow } from '@/common/time/serverTime'
+import { parseTime } from '@/common/time/time'
+import { onAppEvent } from '@/frame/appEvents'
+import { usePage } from '@/frame/page'
+import { useRequest } from '@/frame/useRequest'
+import { trainOrderStateOf } from './orderState'
+import { formatCountdown } from './trainTimes'
+import './packets'
+import '@/messaging/appEvents'
+
+const COUNTDOWN_INTERVAL_MS = 200
+
+/**
+ * A train ticket order, kept up to date: reloads when the server reports a change, and when the page or the connection
+ * returns, because reports may have been missed. Older responses never replace newer ones.
+ */
+export function useTrainOrder(load: () => Promise<TrainOrder>, refresh?: () => Promise<TrainOrder>) {
+  const page = usePage()
+  const loading = ref(true)
+  const left = ref('')
+  let request = load
+  const { value: order, loadState, reload: quietly } = useRequest(() => request(), { isManual: true })
+
+  /** Reloads the order and shows a loading state. */
+  async function reload(): Promise<void> {
+    loading.value = true
+    await quietly()
+    loading.value = false
+  }
+
+  /** If `refresh` is given, pulling down uses it, and the order stays visible. */
+  page.onPullDown(() => {
+    if (!refresh)
+      return reload()
+    request = refresh
+    const answer = quietly()
+    request = load
+    return answer
+  })
+
+  /** When the time to pay ends; 0 if there's nothing to pay */
+  const deadline = computed(() => order.value?.payLimitTime && trainOrderStateOf(order.value).hasCountdown ? parseTime(order.value.payLimitTime) : 0)
+  /** The deadline of the current countdown, so that the order is reloaded once when it ends */
+  let countedDeadline = 0
+  page.every(COUNTDOWN_INTERVAL_MS, () => {
+    const rest = deadline.value - serverNow()
+    if (rest > 0)
+      countedDeadline = deadline.value
+    left.value = rest > 0 || countedDeadline === deadline.value ? formatCountdown(rest) : ''
+    if (rest <= 0 && countedDeadline && countedDeadline === deadline.value) {
+      countedDeadline = 0
+      reload()
+    }
+  })
+
+  page.onShow(() => order.value ? quietly() : reload())
+  onAppEvent('getTrainDetail', quietly)
+  onAppEvent('channelConnected', quietly)
+
+  return {
+    order,
+    loadState,
+    loading,
+    /** Time left to pay, for example "09分58秒" */
+    left,
+    reload,
+    quietly,
+  }
+}

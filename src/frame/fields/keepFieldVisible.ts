@@ -1,0 +1,47 @@
+import { nextTick, ref, watch } from 'vue'
+import { keyboardHeight } from '@/platform/keyboard'
+import { topPage } from '../stack/stack'
+
+/** Distance between a field and the keyboard */
+const GAP_PX = 24
+
+/** How far the page has moved up to keep the focused field above the keyboard, in px */
+export const pageOffset = ref(0)
+
+/** Marks pages that adjust to the keyboard themselves. */
+const SELF_ADJUSTING = '[data-moves-itself]'
+const FIELDS = 'input, textarea, [contenteditable]'
+
+function hiddenHeight(): number {
+  const field = document.activeElement
+  const page = field?.closest('[data-page]')
+  if (!keyboardHeight.value || !page || !field!.matches(FIELDS) || field!.closest(SELF_ADJUSTING))
+    return 0
+  // Measured relative to the page, because both move together.
+  const end = field!.getBoundingClientRect().bottom - page.getBoundingClientRect().top
+  const visibleHeight = page.clientHeight - keyboardHeight.value
+  return end > visibleHeight ? Math.min(end + GAP_PX - visibleHeight, keyboardHeight.value) : 0
+}
+
+/** In a page that shrinks above the keyboard, the field scrolls out from behind the page's end or a bar at its foot. */
+async function scrollToField() {
+  await nextTick()
+  const field = document.activeElement
+  if (!keyboardHeight.value || !field?.matches(FIELDS) || field.closest(SELF_ADJUSTING))
+    return
+  const { left, width, bottom } = field.getBoundingClientRect()
+  if (!field.contains(document.elementFromPoint(left + width / 2, bottom - 2)))
+    field.scrollIntoView({ block: 'center' })
+}
+
+function raise() {
+  const resizes = topPage()?.route.keyboardResize
+  pageOffset.value = resizes ? 0 : Math.round(hiddenHeight())
+  if (resizes)
+    scrollToField()
+}
+
+export function keepFieldVisible(): void {
+  watch(keyboardHeight, raise, { flush: 'post' })
+  document.addEventListener('focusin', raise)
+}

@@ -1,0 +1,21 @@
+import type { SocketPacket } from '@/wire/packet'
+import { sameId } from '@/common/ids'
+import { deleteMomentsOf } from '@/data/moments'
+import { getOwned, setOwned } from '@/store/cache'
+import { useUser } from '@/store/user'
+
+/** Updates the cached list of users who have blocked the signed-in user. */
+function updateBlockedBy({ sender }: SocketPacket, change: (others: number[], place: number) => void): void {
+  const { user } = useUser()
+  if (!user)
+    return
+  const others = getOwned('blacklistedList', user.id) ?? []
+  change(others, others.findIndex(id => sameId(id, sender)))
+  setOwned('blacklistedList', user.id, others)
+}
+
+export async function onBlocked(packet: SocketPacket): Promise<void> {
+  updateBlockedBy(packet, (others, place) => place < 0 && others.push(Number(packet.sender)))
+  await deleteMomentsOf(packet.sender)
+}
+export const onUnblocked = (packet: SocketPacket) => updateBlockedBy(packet, (others, place) => place >= 0 && others.splice(place, 1))

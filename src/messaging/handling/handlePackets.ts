@@ -1,0 +1,86 @@
+import type { SocketPacket } from '@/wire/packet'
+import { isRefusal } from '@/api/client'
+import { sameId } from '@/common/ids'
+import { storeMessages } from '@/data/messages/receive'
+import { useUser } from '@/store/user'
+import { createPacketCheck, packetKindOf } from '@/wire/packets'
+import { handleEvent } from '../events/handleEvent'
+import { loadUnknownGroups } from '../events/loadNewGroups'
+import { hasSessionEnded } from '../queues'
+import { recallsAmong } from './recalls'
+
+/** Messages, notices, own messages from other devices, and call records from a backlog */
+const isMessage = (packet: SocketPacket) => ['chats', 'calls'].includes(packetKindOf(packet)?.to ?? '')
+
+/** Events that open or close a chat; earlier and later messages must stay on their side of them. */
+const opensOrClosesChat = createPacketCheck('friendAccepted', 'unfriended', 'groupEntered', 'groupLost', 'groupDisbanded')
+const separatesMessages = (packet: SocketPacket) => opensOrClosesChat(packet) || (createPacketCheck('memberLeft')(packet) && sameId(packet.content, useUser().user?.id))
+
+/**
+ * Handles packets as if they had arrived one by one. A failing packet doesn't stop the others; returns those worth a
+ * retry. Recalls among the packets in `next` are applied already.
+ */
+export async function handlePackets(packets: SocketPacket[], next: SocketPacket[] = []): Promise<Set<SocketPacket>> {
+  const failed = new Set<SocketPacket>()
+  const recalls = recallsAmong([...packets, ...next])
+  let batch: SocketPacket[] = []
+
+  async function attempt(packet: SocketPacket, handle: () => Promise<void>) {
+    try {
+      await (hasSessionEnded() ? failed.add(packet) : handle())
+    }
+    catch (error) {
+      console.error('packet', packet.action, packet.id, error)
+      if (!isRefusal(error))
+        failed.add(packet)
+    }
+  }
+
+  /**
+   * Stores the messages that packets leave in chats. If that fails, halves the list until only the faulty message is
+   * left out.
+   */
+  async function store(messages: [packet: SocketPacket, line: SocketPacket][]) {
+    if (messages.length <= 1) {
+      for (const [packet, line] of messages)
+        await attempt(packet, () => storeMessages([line], undefined, recalls))
+      return
+    }
+    try {
+      await storeMessages(messages.map(([, line]) => line), undefined, recalls)
+    }
+    catch {
+      const middle = messages.length >> 1
+      await store(messages.slice(0, middle))
+      await store(messages.slice(middle))
+    }
+  }
+
+  async function handleBatch() {
+    const packets = batch
+    batch = []
+    const messages = packets.filter(isMessage)
+    await store(messages.map(packet => [packet, packet]))
+    if (!hasSessionEnded())
+      loadUnknownGroups(messages).catch(error => console.debug('groups', error))
+    const notices: [SocketPacket, SocketPacket][] = []
+    for (const packet of packets.filter(packet => !isMessage(packet))) {
+      await attempt(packet, async () => {
+        const notice = await handleEvent(packet)
+        if (notice)
+          notices.push([packet, notice])
+      })
+    }
+    await store(notices)
+  }
+
+  for (const packet of packets) {
+    if (separatesMessages(packet))
+      await handleBatch()
+    batch.push(packet)
+    if (separatesMessages(packet))
+      await handleBatch()
+  }
+  await handleBatch()
+  return failed
+}

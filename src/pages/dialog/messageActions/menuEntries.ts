@@ -1,0 +1,69 @@
+import type { Component } from 'vue'
+import type { MessageRow } from '@/data/types'
+import type { FormatName } from '@/wire/formats'
+import RecallIcon from '~icons/mingcute/back-2-line'
+import CopyIcon from '~icons/mingcute/copy-2-line'
+import DeleteIcon from '~icons/mingcute/delete-2-line'
+import DownloadIcon from '~icons/mingcute/download-2-line'
+import CheckIcon from '~icons/mingcute/multiselect-line'
+import QuoteIcon from '~icons/mingcute/quote-left-line'
+import ForwardIcon from '~icons/mingcute/share-forward-line'
+import CollectIcon from '~icons/mingcute/star-line'
+import TextIcon from '~icons/mingcute/text-2-line'
+import { hasBubble } from '@/data/content/messageKinds'
+import { isLocalOnly, isOwn } from '@/data/people/authors'
+import { canForward } from '@/features/forwarding/forwardedMessages'
+import { formatNameOf } from '@/wire/formats'
+import { ACTION, belongsToCall } from '@/wire/packets'
+
+/** The entries of a message's menu, in their order */
+export const MENU_ENTRIES = {
+  copy: { btnName: '复制', icon: CopyIcon },
+  remove: { btnName: '删除', icon: DeleteIcon },
+  forward: { btnName: '转发', icon: ForwardIcon },
+  recall: { btnName: '撤回', icon: RecallIcon },
+  collect: { btnName: '收藏', icon: CollectIcon },
+  check: { btnName: '多选', icon: CheckIcon },
+  download: { btnName: '下载', icon: DownloadIcon },
+  convertText: { btnName: '转文字', icon: TextIcon },
+  cite: { btnName: '引用', icon: QuoteIcon },
+} as const satisfies Record<string, { btnName: string, icon: Component }>
+
+export type ActionName = keyof typeof MENU_ENTRIES
+
+export interface UserRights {
+  /** Whether the user owns or manages the group */
+  isManaging: boolean
+  /** Whether the user may write in this chat */
+  canWrite: boolean
+}
+
+/**
+ * Cards of app features, such as live rooms. Only their authors may recall them, and nobody can save them as
+ * favourites.
+ */
+const FEATURE_CARDS = new Set<FormatName | undefined>(['liveRoom', 'merchant', 'charity', 'wheel', 'dynamic', 'hotel', 'idleGoods', 'foreshow'])
+const NOT_COLLECTABLE = new Set<FormatName | undefined>(['account', 'person', 'emoticon', 'voice'])
+
+/** Returns the entries for a message, in the order of the menu; none if the message has no menu. */
+export function menuEntriesFor(row: MessageRow, { isManaging, canWrite }: UserRights): ActionName[] {
+  const kind = formatNameOf(row.format)
+  const own = isOwn(row)
+  const call = belongsToCall(row)
+  if (row.action === ACTION.systemNotice || kind === 'redPacket' || !hasBubble(row))
+    return []
+  // Messages that the server doesn't have can't be recalled or quoted.
+  const sent = !isLocalOnly(row)
+  const entries: Record<ActionName, boolean> = {
+    copy: kind === 'text' && !call,
+    remove: true,
+    forward: canForward(row),
+    recall: sent && kind !== 'voice' && (FEATURE_CARDS.has(kind) ? own && row.type === 'chat' : own || (isManaging && row.type === 'group')),
+    collect: canForward(row) && !NOT_COLLECTABLE.has(kind) && !FEATURE_CARDS.has(kind),
+    check: true,
+    download: kind === 'video',
+    convertText: sent && kind === 'voice',
+    cite: sent && canWrite && !call,
+  }
+  return (Object.keys(MENU_ENTRIES) as ActionName[]).filter(name => entries[name])
+}

@@ -1,0 +1,36 @@
+export interface Box {
+  top: number
+  right: number
+  bottom: number
+  left: number
+}
+
+export interface MenuPosition {
+  left: number
+  top: number
+  /** Distance of the arrow from the menu's left edge. A menu over the message has no arrow. */
+  pointer: number
+  side: 'above' | 'below' | 'over'
+}
+
+/** Space between the message and its menu, for the arrow */
+const GAP = 10
+/** Keeps the arrow away from the round corners. */
+const CORNER = 18
+
+const clamp = (low: number, value: number, high: number) => Math.max(low, Math.min(value, high))
+
+/** Positions the menu beside the message, within the list. In px from the list's top left corner. */
+export function placeMenu(message: Box, list: Box, { width, height }: { width: number, height: number }): MenuPosition {
+  const listSize = { width: list.right - list.left, height: list.bottom - list.top }
+  const middle = (message.left + message.right) / 2 - list.left
+  const left = clamp(GAP, middle - width / 2, listSize.width - width - GAP)
+  const pointer = clamp(CORNER, middle - left, width - CORNER)
+  const above = message.top - list.top - GAP - height
+  const below = message.bottom - list.top + GAP
+  if (above >= 0)
+    return { left, pointer, top: above, side: 'above' }
+  if (below + height <= listSize.height)
+    return { left, pointer, top: below, side: 'below' }
+  return { left, pointer, top: clamp(0, (listSize.height - height) / 2, listSize.height), side: 'over' }
+}

@@ -1,0 +1,36 @@
+import type { ShallowRef } from 'vue'
+import { onScopeDispose, shallowRef, watch } from 'vue'
+
+const STEP_MS = 100
+/** A new batch arrives about once a second and is displayed completely by then. */
+const STEPS = 8
+/** This many messages are displayed at once. */
+const MIN_STEP_SIZE = 5
+
+/**
+ * Displays a batch of new messages in small steps, so that a busy chat scrolls smoothly and each frame stays cheap.
+ * Newest first.
+ */
+export function useGradualLines<Line>(lines: () => readonly Line[]): Readonly<ShallowRef<readonly Line[]>> {
+  const displayed = shallowRef(lines())
+  let timer: ReturnType<typeof setInterval> | undefined
+
+  watch(lines, (now) => {
+    clearInterval(timer)
+    const newCount = now.indexOf(displayed.value[0])
+    // When everything is new, keeps the previous messages until the new ones are displayed.
+    const former = newCount < 0 ? displayed.value : []
+    let remaining = newCount < 0 ? now.length : newCount
+    const step = Math.max(MIN_STEP_SIZE, Math.ceil(remaining / STEPS))
+    function displayNext(): void {
+      remaining = Math.max(0, remaining - step)
+      displayed.value = [...now.slice(remaining), ...former].slice(0, now.length)
+      if (!remaining)
+        clearInterval(timer)
+    }
+    timer = setInterval(displayNext, STEP_MS)
+    displayNext()
+  })
+  onScopeDispose(() => clearInterval(timer))
+  return displayed
+}

@@ -1,0 +1,42 @@
+import { ref, watch } from 'vue'
+import { hasPendingOrders } from '@/features/payment/pendingOrders'
+import { onAppEvent } from '@/frame/appEvents'
+import { usePage } from '@/frame/page'
+import { getItem, removeItem, setItem } from '@/store/cache'
+
+/** A person for whom the user buys a membership */
+export interface Recipient {
+  uid: number
+  avatar: string
+  name: string
+  vxUserPhone: string
+  mealId: number
+}
+
+declare module '@/store/cache' {
+  interface StoredValues {
+    /** The people for whom the user is buying memberships; `isOrdered` while their order waits for payment */
+    recipients: { people: Recipient[], isOrdered: boolean }
+  }
+}
+
+/**
+ * The people for whom the user buys memberships. Finding each one by phone number takes time, so the list survives a
+ * reload. It is deleted when the page closes or the order is paid.
+ */
+export function useRecipients(createDefault: () => Recipient[]) {
+  const page = usePage()
+  const saved = getItem('recipients')
+  const isPaid = saved?.isOrdered && !hasPendingOrders()
+  const people = ref(saved && !isPaid ? saved.people : createDefault())
+
+  const save = (isOrdered: boolean) => setItem('recipients', { people: people.value, isOrdered })
+  watch(people, () => save(false), { deep: true })
+  page.onUnload(() => removeItem('recipients'))
+  // The order was placed before a reload and paid after it.
+  onAppEvent('paymentSettled', ({ isPaid }) => {
+    if (isPaid && saved?.isOrdered && getItem('recipients')?.isOrdered)
+      people.value = createDefault()
+  })
+  return { people, markOrdered: () => save(true) }
+}

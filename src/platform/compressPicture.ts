@@ -1,0 +1,66 @@
+import type { PictureRequest, PictureResponse } from './pictureWorker'
+import type { PictureTools } from './resizePicture'
+import { MAX_PICTURE_PIXELS } from '@/wire/upload'
+import { readPictureSize } from './pictureSize'
+
+const MB = 1024 * 1024
+/** Maximum size of an uploaded picture in MB */
+const MAX_PICTURE_MB = 0.3
+
+let worker: Worker | undefined
+
+/** Processes a picture in a worker, so that the page stays responsive; on older phones, in the page itself. */
+async function processPicture<Name extends keyof PictureTools>(name: Name, ...given: Parameters<PictureTools[Name]>): Promise<Blob> {
+  if (typeof OffscreenCanvas === 'undefined') {
+    const { pictureTools } = await import('./resizePicture')
+    return (pictureTools[name] as (...given: unknown[]) => Promise<Blob>)(...given)
+  }
+  const { port1: port, port2: workerPort } = new MessageChannel()
+  const pictureWorker = worker ??= new Worker(new URL('./pictureWorker.ts', import.meta.url), { type: 'module' })
+  pictureWorker.postMessage({ name, given } satisfies PictureRequest, [workerPort])
+  return new Promise((resolve, reject) => {
+    const onError = ({ message }: ErrorEvent) => {
+      worker = undefined
+      reject(new Error(message || 'pictures can\'t be drawn'))
+    }
+    pictureWorker.addEventListener('error', onError)
+    port.onmessage = ({ data }: MessageEvent<PictureResponse>) => {
+      pictureWorker.removeEventListener('error', onError)
+      port.close()
+      if ('drawn' in data)
+        resolve(data.drawn)
+      else
+        reject(new Error(data.failed))
+    }
+  })
+}
+
+/** Resizes a picture. Rejects if the device can't read it. */
+export const resizePicture = (file: Blob, width: number, height: number): Promise<Blob> => processPicture('copy', file, width, height)
+
+async function sizeOf(file: Blob) {
+  const url = URL.createObjectURL(file)
+  try {
+    return await readPictureSize(url) ?? { width: 0, height: 0 }
+  }
+  finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+/** Scales a picture down if it has more than `maxPixels`, because each pixel takes four bytes of memory. */
+export async function limitPixels(file: Blob, maxPixels: number): Promise<Blob> {
+  const { width, height } = await sizeOf(file)
+  const scale = Math.sqrt(maxPixels / (width * height))
+  return scale >= 1 ? file : resizePicture(file, Math.floor(width * scale), Math.floor(height * scale)).catch(() => file)
+}
+
+/**
+ * Compresses a picture if it has too many bytes or pixels. PNG files keep their transparency; GIFs and unreadable files
+ * stay unchanged.
+ */
+export async function getCompressImage(file: Blob, limit = MAX_PICTURE_MB): Promise<Blob> {
+  if (file.type === 'image/gif')
+    return file
+  return file.size <= limit * MB ? limitPixels(file, MAX_PICTURE_PIXELS) : processPicture('compress', file, limit).catch(() => file)
+}

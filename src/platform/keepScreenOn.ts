@@ -1,0 +1,15 @@
+/** Keeps the screen on until the returned function is called. Must be requested again whenever the app comes to the front. */
+export function keepScreenOn(): () => void {
+  const ended = new AbortController()
+  let lock: Promise<WakeLockSentinel | undefined> = Promise.resolve(undefined)
+  const requestLock = () => {
+    if (!document.hidden && 'wakeLock' in navigator)
+      lock = navigator.wakeLock.request('screen').catch(() => undefined)
+  }
+  document.addEventListener('visibilitychange', requestLock, { signal: ended.signal })
+  requestLock()
+  return () => {
+    ended.abort()
+    lock.then(sentinel => sentinel?.release())
+  }
+}

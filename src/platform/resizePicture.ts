@@ -1,0 +1,83 @@
+import { MAX_PICTURE_PIXELS } from '@/wire/upload'
+
+const MB = 1024 * 1024
+
+/**
+ * Sizes and qualities to try until the picture is small enough. Each starts with the original, so that quality isn't
+ * lost twice.
+ */
+const ATTEMPTS = [
+  { maxSide: 2048, quality: 0.8 },
+  { maxSide: 1600, quality: 0.7 },
+  { maxSide: 1280, quality: 0.6 },
+]
+const COPY_QUALITY = 0.9
+
+type Canvas = OffscreenCanvas | HTMLCanvasElement
+
+/** Older browsers lack `OffscreenCanvas`. */
+function createCanvas(width: number, height: number): Canvas {
+  if (typeof OffscreenCanvas !== 'undefined')
+    return new OffscreenCanvas(width, height)
+  return Object.assign(document.createElement('canvas'), { width, height })
+}
+
+function draw(picture: ImageBitmap, width: number, height: number, background?: string): Canvas {
+  const canvas = createCanvas(width, height)
+  const context = canvas.getContext('2d') as CanvasRenderingContext2D
+  context.imageSmoothingQuality = 'high'
+  if (background) {
+    context.fillStyle = background
+    context.fillRect(0, 0, width, height)
+  }
+  context.drawImage(picture, 0, 0, width, height)
+  return canvas
+}
+
+function encode(canvas: Canvas, type: string, quality: number): Promise<Blob> {
+  if (!('toBlob' in canvas))
+    return canvas.convertToBlob({ type, quality })
+  return new Promise((resolve, reject) => {
+    canvas.toBlob(blob => blob ? resolve(blob) : reject(new Error('the picture can\'t be written')), type, quality)
+  })
+}
+
+/** PNG and GIF become PNG to keep transparency; everything else becomes JPEG. */
+const outputFormatOf = ({ type }: Blob) => type === 'image/png' || type === 'image/gif'
+  ? { type: 'image/png' }
+  : { type: 'image/jpeg', ground: '#fff' }
+
+async function withPicture<Result>(file: Blob, work: (picture: ImageBitmap) => Promise<Result>): Promise<Result> {
+  const picture = await createImageBitmap(file)
+  try {
+    return await work(picture)
+  }
+  finally {
+    picture.close()
+  }
+}
+
+export const pictureTools = {
+  /** Compresses a picture in at most three attempts and returns the smallest result. */
+  compress: (file: Blob, limit: number) => withPicture(file, async (picture) => {
+    const { type, ground } = outputFormatOf(file)
+    let smallest = picture.width * picture.height > MAX_PICTURE_PIXELS ? undefined : file
+    for (const { maxSide, quality } of ATTEMPTS) {
+      const scale = Math.min(1, maxSide / Math.max(picture.width, picture.height))
+      const size = (side: number) => Math.max(1, Math.round(side * scale))
+      const smaller = await encode(draw(picture, size(picture.width), size(picture.height), ground), type, quality)
+      if (!smallest || smaller.size < smallest.size)
+        smallest = smaller
+      if (smallest.size <= limit * MB)
+        break
+    }
+    return smallest!
+  }),
+
+  copy: (file: Blob, width: number, height: number) => withPicture(file, async (picture) => {
+    const { type, ground } = outputFormatOf(file)
+    return encode(draw(picture, width, height, ground), type, COPY_QUALITY)
+  }),
+}
+
+export type PictureTools = typeof pictureTools

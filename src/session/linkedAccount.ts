@@ -1,0 +1,31 @@
+import { jump_url } from '@/frame/navigation'
+import { hint_text, withLoadingMask } from '@/frame/overlays'
+import { createPageGuard } from '@/frame/pageGuard'
+import { useRoot } from '@/store/root'
+import { get_kvt_user } from './records'
+
+/**
+ * Ensures that a Quorvel account is linked, which points, gifts and charity need. Otherwise opens the page for linking
+ * one. Returns whether the user can continue.
+ */
+export async function ensureLinkedAccount(): Promise<boolean> {
+  if (useRoot().kvt_user.kvtUsername)
+    return true
+  const isHere = createPageGuard()
+  try {
+    const { kvtUsername } = await withLoadingMask('请稍候...', get_kvt_user())
+    if (!await isHere())
+      return false
+    if (!kvtUsername)
+      jump_url('/pages/welfare/kvt_user_box')
+    return !!kvtUsername
+  }
+  catch (error) {
+    const { message } = error as Error
+    if (message)
+      hint_text(message)
+    return false
+  }
+}
+
+export const withLinkedAccount = (open: () => unknown) => async () => await ensureLinkedAccount() && open()
