@@ -158,13 +158,13 @@ describe('album', () => {
         savePhoto: save,
         saveVideo: save,
       } },
-      './downloads': { fetchFile: async (name: string, address: string) => {
+      './downloads': { downloadFile: async (name: string, address: string) => {
         if (address.includes('gone'))
           throw new Error('404')
         files.add(`file:///data/${name}`)
       } },
       './fileCache': { getFileCache: async () => ({
-        placeOf: async (name: string) => `file:///data/${name}`,
+        pathOf: async (name: string) => `file:///data/${name}`,
         remove: async (name: string) => void files.delete(`file:///data/${name}`),
       }) },
     }
