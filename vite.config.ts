@@ -39,7 +39,7 @@ const partsListPlugin: Plugin = {
   name: 'parts-list',
   enforce: 'post',
   generateBundle(_, bundle) {
-    const parts = Object.keys(bundle).filter(name => /\.(?:js|css)$/.test(name))
+    const parts = Object.keys(bundle).filter(name => /\.(?:js|css|wasm)$/.test(name))
     this.emitFile({ type: 'asset', fileName: 'parts.json', source: JSON.stringify(parts) })
   },
 }

@@ -7,7 +7,11 @@ async function fetchScripts(base: string): Promise<void> {
     const part = parts.pop()
     if (!part)
       return
-    await (await fetch(base + part, { priority: 'low' })).blob()
+    const response = await fetch(base + part, { priority: 'low' })
+    await response.blob()
+    // A proxy may have answered.
+    if (!response.ok || response.headers.get('content-type')?.startsWith('text/html'))
+      throw new Error(`${part} is missing`)
     return next()
   }
   await Promise.all(Array.from({ length: MAX_PARALLEL }, next))

@@ -49,9 +49,9 @@ function toImUserInfo(request: SignedInRequest, anchor: number, uid: number, dia
 
 function audience(route: Routes): void {
   route.get('/imUserInfo/getRoomUserInfo', (request): AudiencePage => {
-    const { room: { anchor, ...house } } = getRoomOfVisitor(request)
+    const { room: { anchor, ...room } } = getRoomOfVisitor(request)
     const { actor, fields } = request
-    const viewers = viewersOf({ anchor, ...house })
+    const viewers = viewersOf({ anchor, ...room })
     const size = Math.min(200, Math.max(1, fields.number('size', 200)))
     const from = (Math.max(1, fields.number('currentPage', 1)) - 1) * size
     const own = viewers.findIndex(({ uid }) => uid === actor.id)

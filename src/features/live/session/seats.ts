@@ -3,6 +3,7 @@ import type { RoomChat } from './chat'
 import type { LiveSessionContext } from './context'
 import type { LiveServerMessage, RoomEntrance, SeatList } from '@/wire/roomEngine'
 import * as engine from '@/api/roomEngine'
+import { cleanName } from '@/common/untrusted'
 import { toast } from '@/frame/overlays'
 import { useUser } from '@/store/user'
 import { ROOM_MESSAGE_TYPE } from '@/wire/roomEngine'
@@ -78,7 +79,7 @@ export function createRoomSeats(context: LiveSessionContext, chat: RoomChat) {
         return requests.receive(heard)
       applySeatList(heard.list)
       if (heard.left)
-        toast(`${heard.left}下麦`)
+        toast(`${cleanName(heard.left)}下麦`)
     },
   }
 }
