@@ -1,13 +1,11 @@
 import type { Routes, SignedInRequest } from '../kernel'
 import type { ComplaintGoal, ComplaintType } from '@/wire/complaint'
+import { COMPLAINT_LIMITS } from '@/wire/complaint'
 import { now } from '../clock'
 import { findFile } from '../files/store'
 import { Refusal } from '../refusal'
 import { complaints, reasonsFor } from '../world/complaints'
 import { users } from '../world/people'
-
-const MAX_LENGTH = 200
-const MAX_PICTURES = 9
 
 function goalOf({ fields }: SignedInRequest): ComplaintGoal {
   const goal = fields.number('goal', 0)
@@ -21,7 +19,7 @@ function evidenceOf({ actor, fields }: SignedInRequest): string[] {
     const [, bucket = '', name = ''] = address.split('/')
     return bucket === 'complaint' && findFile(bucket, name)?.uid === actor.id
   }
-  if (pictures.length > MAX_PICTURES || !pictures.every(isOwn))
+  if (pictures.length > COMPLAINT_LIMITS.pictures || !pictures.every(isOwn))
     throw new Refusal('图片无效，请重新上传')
   return pictures
 }
@@ -40,8 +38,8 @@ export function complaintRoutes(route: Routes) {
     const [goal, typeId, content] = [goalOf(request), fields.number('typeId'), fields.text('content')]
     if (!reasonsFor(goal).some(({ id }) => id === typeId))
       throw new Refusal('请选择原因')
-    if (!content || content.length > MAX_LENGTH)
-      throw new Refusal(content ? `内容不能超过${MAX_LENGTH}个字` : '请输入内容')
+    if (!content || content.length > COMPLAINT_LIMITS.text)
+      throw new Refusal(content ? `内容不能超过${COMPLAINT_LIMITS.text}个字` : '请输入内容')
     complaints.add({ uid: actor.id, fid: fields.number('fid'), goal, typeId, content, img: evidenceOf(request), createTime: now() })
   })
 }

@@ -3,7 +3,7 @@ import type { Dynamic } from '../world/dynamics'
 import type { DynamicCounts, DynamicListPage, DynamicPost, FollowRelation, NewDynamic, RelationCount } from '@/wire/dynamics'
 import type { InteractionNotice } from '@/wire/interaction'
 import { BLOCKED_BY_PEER } from '@/common/messageRefusals'
-import { parseVideoContent } from '@/wire/dynamics'
+import { MAX_DYNAMIC_PICTURES, parseVideoContent } from '@/wire/dynamics'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
 import { isFileAddress } from '../fields'
@@ -103,7 +103,6 @@ function createMarkToggle({ all, on, find }: typeof dynamicLikes, type: Interact
 }
 
 const MAX_TEXT_LENGTH = 210
-const MAX_PICTURES = 30
 
 function publish(request: SignedInRequest): void {
   const { fields, actor } = request
@@ -111,7 +110,7 @@ function publish(request: SignedInRequest): void {
   const fits = type === 'arr' ? text.trim() !== '' && !content.length : type === 'video' ? content.length === 1 && !!parseVideoContent(content[0]) : type === 'image' && content.length > 0
   if (!fits || !content.every(isFileAddress))
     throw new Refusal('内容不能为空')
-  if (text.length > MAX_TEXT_LENGTH || content.length > MAX_PICTURES)
+  if (text.length > MAX_TEXT_LENGTH || content.length > MAX_DYNAMIC_PICTURES)
     throw new Refusal('内容过长')
   const visibleType = fields.number('visibleType', EVERYBODY)
   if (!(visibleType >= EVERYBODY && visibleType <= NOT_CHOSEN))

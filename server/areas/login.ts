@@ -1,6 +1,7 @@
 import type { ExtendedReply, Routes } from '../kernel'
 import type { PasswordReply, SignInReply, TokenState } from '@/wire/login'
 import { removeLoneSurrogates } from '@/common/untrusted'
+import { MAX_NAME_LENGTH } from '@/wire/user'
 import { withFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { addUser, ensureTelephoneIsFree, findAccount, telephoneOf } from '../signIn/accounts'
@@ -18,7 +19,6 @@ import { usersByTelephone } from '../world/people'
 import { createSession, findSession } from '../world/sessions'
 
 const PADDING_LENGTH = 6
-const MAX_NAME_LENGTH = 16
 
 const saltFor = (account: string) => {
   const user = findAccount(account)

@@ -3,7 +3,7 @@ import type { Moment, MomentEntry } from '../world/moments'
 import type { CreatedCommentReply, MomentComment, MomentPage, MomentPost } from '@/wire/moment'
 import { readJson } from '@/common/json'
 import { readFields } from '@/common/schema'
-import { COMMENT, HIDDEN_FROM_CHOSEN, LIKE, MOMENT_TYPE, REPLY, VISIBLE_TO_AUTHOR, VISIBLE_TO_CHOSEN, VISIBLE_TO_FRIENDS } from '@/wire/moment'
+import { COMMENT, HIDDEN_FROM_CHOSEN, LIKE, MOMENT_LIMITS, MOMENT_TYPE, REPLY, VISIBLE_TO_AUTHOR, VISIBLE_TO_CHOSEN, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
@@ -16,9 +16,7 @@ import { friendsOf } from '../world/people'
 import { limitReceivers } from '../writeLimits'
 
 const PAGE_SIZE = 20
-const MAX_TEXT_LENGTH = 2000
 const MAX_COMMENT_LENGTH = 1000
-const MAX_PICTURES = 9
 
 interface Medium {
   bucket: string
@@ -115,7 +113,7 @@ function createMoment(request: SignedInRequest): Readonly<Moment> {
   const content = type === MOMENT_TYPE.text ? undefined : readMedia(type, fields.text('content', ''))
   if (type === MOMENT_TYPE.text ? !text.trim() : !content)
     throw new Refusal('内容不能为空')
-  if (text.length > MAX_TEXT_LENGTH || (type === MOMENT_TYPE.pictures && readJson<unknown[]>(content)!.length > MAX_PICTURES))
+  if (text.length > MOMENT_LIMITS.text || (type === MOMENT_TYPE.pictures && readJson<unknown[]>(content)!.length > MOMENT_LIMITS.pictures))
     throw new Refusal('内容过长')
   const visibleType = fields.number('visibleType', VISIBLE_TO_FRIENDS)
   if (![VISIBLE_TO_FRIENDS, VISIBLE_TO_AUTHOR, VISIBLE_TO_CHOSEN, HIDDEN_FROM_CHOSEN].includes(visibleType))

@@ -9,7 +9,7 @@ import { removeLoneSurrogates } from '@/common/untrusted'
 import { siteinfo } from '@/config/siteinfo'
 import { REQUEST_PENDING } from '@/wire/friend'
 import { ACTION } from '@/wire/packets'
-import { FOLLOWED, MUTUAL, NOT_FOLLOWED } from '@/wire/user'
+import { FOLLOWED, MAX_MOTTO_LENGTH, MAX_NAME_LENGTH, MUTUAL, NOT_FOLLOWED } from '@/wire/user'
 import { avatarUrl } from '../files/urls'
 import { notifyFriends } from '../messaging/notifyFriends'
 import { Refusal } from '../refusal'
@@ -25,8 +25,6 @@ import { customerServiceUser, findBlock, findFriend, findFriendRequest, friendsO
 import { fansOf, findUserFollow, followingOf } from '../world/userFollows'
 import { limitReceivers } from '../writeLimits'
 
-const MAX_NAME_LENGTH = 16
-const MAX_MOTTO_LENGTH = 50
 const THEMES = ['classics', 'vip']
 
 /**

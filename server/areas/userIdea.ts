@@ -1,14 +1,12 @@
 import type { Routes } from '../kernel'
 import type { IdeaEntry, IdeaType } from '@/wire/userIdea'
-import { FROM_USER } from '@/wire/userIdea'
+import { FROM_USER, IDEA_LIMITS } from '@/wire/userIdea'
 import { now } from '../clock'
 import { findFile } from '../files/store'
 import { fileUrl } from '../files/urls'
 import { Refusal } from '../refusal'
 import { IDEA_TYPES, ideas, ideasOf } from '../world/ideas'
 
-const MAX_LENGTH = 300
-const MAX_PICTURES = 4
 const DESK = 1
 const RECEIVED = '您好，您的反馈我们已经收到，会尽快核实处理。\n感谢您帮助我们做得更好。'
 
@@ -24,7 +22,7 @@ export function feedbackRoutes(route: Routes) {
     const type = types.find(({ id }) => id === fields.number('typeId'))
     const pictures = fields.list('imgList', []).map(fileNameOf)
     const content = fields.text('content')
-    if (!type || !content.trim() || content.length > MAX_LENGTH || pictures.length > MAX_PICTURES)
+    if (!type || !content.trim() || content.length > IDEA_LIMITS.text || pictures.length > IDEA_LIMITS.pictures)
       throw new Refusal('反馈内容有误，请重新填写')
     if (!pictures.every(name => findFile('idea', name)?.uid === actor.id))
       throw new Refusal('图片已失效，请重新上传')

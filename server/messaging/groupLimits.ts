@@ -12,6 +12,7 @@ const FREE_MEMBERS = 200
 const MAX_MEMBERS_WITH_ADS = 500
 const MAX_MEMBERS = 5000
 
+/** The text in `pages/album/FreeLimitGate.vue` contains this number, too. */
 const MEMBERS_PER_REWARD = 5
 
 const countOwnedGroups = (uid: number) => groups.all().filter(group => group.uid === uid).length

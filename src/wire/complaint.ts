@@ -2,6 +2,8 @@ import type { Id } from '@/common/ids'
 import type { Infer } from '@/common/schema'
 import { id, name, record } from '@/common/schema'
 
+export const COMPLAINT_LIMITS = { text: 200, pictures: 9 } as const
+
 /** The subject of a complaint: 0 user, 1 group, 2 merchant, 3 live room */
 export type ComplaintGoal = 0 | 1 | 2 | 3
 

@@ -1,6 +1,8 @@
 import type { Infer, Schema } from '@/common/schema'
 import { flag, id, list, longText, name, number, oneOf, readFields, record, text } from '@/common/schema'
 
+export const MAX_DYNAMIC_PICTURES = 30
+
 /** A short public post; moments are visible to friends only. */
 export const dynamicPost = record({
   id,

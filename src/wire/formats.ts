@@ -1,7 +1,8 @@
 /**
  * The formats of messages, with the number sent and stored and the text for quotes and forwarded records. `listed`
- * replaces the label in the chat list. Their components are in `components/messages/kinds.ts`, their menus in
- * `pages/dialog/acting/entries.ts`.
+ * replaces the label in the chat list; details such as a file's name are added in `data/content/preview.ts`. Their
+ * components are in `components/messages/messageComponents.ts`, their menus in
+ * `pages/dialog/messageActions/menuEntries.ts`.
  */
 interface MessageFormat {
   format: number

@@ -47,7 +47,7 @@ export interface MemberQuery {
   size: number
 }
 
-/** The limit for a user's groups or a group's members */
+/** The limit for a user's groups or a group's members, set in `server/messaging/groupLimits.ts` */
 export const groupLimit = record({
   /** Whether an advertisement must be watched first */
   isPopUp: flag,

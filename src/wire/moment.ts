@@ -12,6 +12,8 @@ export type MomentVisibility = typeof VISIBLE_TO_FRIENDS | typeof VISIBLE_TO_AUT
 /** The kinds of media in a moment */
 export const MOMENT_TYPE = { picture: 0, video: 2, text: 3, pictures: 4 } as const
 
+export const MOMENT_LIMITS = { text: 2000, pictures: 9 } as const
+
 export const COMMENT = 0
 export const REPLY = 1
 export const LIKE = 2

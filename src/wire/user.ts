@@ -2,6 +2,9 @@ import type { Infer } from '@/common/schema'
 import { flag, id, list, longText, name, number, oneOf, optional, record, scalar, text } from '@/common/schema'
 import { userRecord } from './account'
 
+export const MAX_NAME_LENGTH = 16
+export const MAX_MOTTO_LENGTH = 50
+
 /** Whether the signed-in user follows another user: only that way, mutually, or not at all */
 export const FOLLOWED = 0
 export const MUTUAL = 1

@@ -1,6 +1,8 @@
 import type { Infer } from '@/common/schema'
 import { id, list, longText, number, optional, record, scalar, text } from '@/common/schema'
 
+export const IDEA_LIMITS = { text: 300, pictures: 4 } as const
+
 export const ideaType = record({
   id,
   typeName: text,

@@ -3,7 +3,7 @@ import { readJson } from '@/common/json'
 import { trustedPictureUrl } from '@/common/trustedUrls'
 import { removeLoneSurrogates } from '@/common/untrusted'
 import { siteinfo } from '@/config/siteinfo'
-import { MOMENT_TYPE } from '@/wire/moment'
+import { MOMENT_LIMITS, MOMENT_TYPE } from '@/wire/moment'
 
 /** A picture in the format of the server: the original, and a preview of `tw` × `th` pixels */
 export interface MomentImage {
@@ -51,7 +51,6 @@ export interface MomentMedia {
   video?: PlayableVideo
 }
 
-const MAX_PICTURES = 9
 const DEFAULT_SIZE_PX = 480
 
 const fileUrl = (bucket: unknown, name: unknown) => `${siteinfo.baseUrl}/file/${encodeURIComponent(removeLoneSurrogates(String(bucket)))}/${encodeURIComponent(removeLoneSurrogates(String(name)))}`
@@ -69,7 +68,7 @@ function toVideo({ bucket, video, image, duration, width, height }: Record<strin
 /** Parses the pictures or video of a moment. A single picture is stored without a list. */
 export function parseMomentMedia({ type, content }: Pick<MomentRow, 'type' | 'content'>): MomentMedia {
   const found = readJson<object>(content)
-  const media = (Array.isArray(found) ? found : found ? [found] : []).filter(one => one !== null && typeof one === 'object').slice(0, MAX_PICTURES)
+  const media = (Array.isArray(found) ? found : found ? [found] : []).filter(one => one !== null && typeof one === 'object').slice(0, MOMENT_LIMITS.pictures)
   return type === MOMENT_TYPE.video && media.length
     ? { pictures: [], video: toVideo(media[0]) }
     : { pictures: media.map(toPicture) }
