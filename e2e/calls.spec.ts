@@ -82,7 +82,7 @@ test('two people talk until one hangs up, and both chats show the duration', asy
   expect(await message(his, /通话时长/).textContent()).toContain((await message(hers, /通话时长/).textContent())!.match(/\d\d:\d\d:\d\d/)![0])
 
   // Tapping a call record must not start a call.
-  await expect(message(his, /通话时长/).locator('[data-said]').getByRole('button')).toHaveCount(0)
+  await expect(message(his, /通话时长/).locator('[data-bubble]').getByRole('button')).toHaveCount(0)
 })
 
 test('a call is refused, cancelled, missed or meets a busy user, and the next call works each time', async ({ browser, request }) => {

@@ -5,7 +5,7 @@ import { chatAddress, chatWindow, groupChatAddress, longPress, longPressPicture,
 import { button, createFriends, devRequest, expectHint, expectPage, openApp, requestAs, topPage } from './people'
 import { expect, test } from './test'
 
-const messageBubble = (page: Page, text: string | RegExp) => message(page, text).locator('[data-said]')
+const messageBubble = (page: Page, text: string | RegExp) => message(page, text).locator('[data-bubble]')
 const menuEntry = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true })
 const checkbox = (page: Page, name: string) => topPage(page).getByRole('checkbox', { name, exact: true })
 
@@ -134,7 +134,7 @@ test('selected messages are forwarded one by one or merged, and a selection neve
   await expectHint(mine, '服务器繁忙')
   await button(mine, '确定(1)').click()
   await expectHint(mine, '转发成功')
-  await expect(chatWindow(annas).getByRole('article').locator('[data-said]')).toHaveText([/聊天记录/, '第一句', '第四句'])
+  await expect(chatWindow(annas).getByRole('article').locator('[data-bubble]')).toHaveText([/聊天记录/, '第一句', '第四句'])
 })
 
 test('readers of a message are listed by name, and a voice message is transcribed', async ({ browser, request }) => {

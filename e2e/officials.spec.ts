@@ -25,7 +25,7 @@ test('an official account is found, followed, messaged, shared and unfollowed', 
   await expect(rows.last()).toContainText('一双舒服的鞋')
 
   // The menu opened by a long press stays open when the finger is lifted.
-  const { x, y } = (await rows.last().locator('[data-said]').boundingBox())!
+  const { x, y } = (await rows.last().locator('[data-bubble]').boundingBox())!
   const finger = await page.context().newCDPSession(page)
   await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 20, y: y + 20 }] })
   await expect(page.getByRole('dialog')).toBeVisible()

@@ -1,6 +1,6 @@
 import type { Routes } from '../kernel'
 import type { Infer } from '@/common/schema'
-import type { GroupSize, packetState, RedPacketDetail, redPacketDraws, UnsentRedPacket } from '@/wire/redPacket'
+import type { GroupSize, RedPacketDetail, redPacketDraws, redPacketState, UnsentRedPacket } from '@/wire/redPacket'
 import Big from 'big.js'
 import { formatChinaTime } from '@/common/time/china'
 import { POINTS_CATEGORIES } from '@/wire/bank'
@@ -46,7 +46,7 @@ export function redPacketRoutes(route: Routes) {
   })
   route.get('/redPacket/unposted', ({ actor }): UnsentRedPacket[] => unpostedRedPackets(actor.id).map(({ id, groupId, remark }) => ({ id, businessId: groupId, remark })))
 
-  route.get('/redPacket/getRedIsOver', ({ actor, fields }): Infer<typeof packetState> =>
+  route.get('/redPacket/getRedIsOver', ({ actor, fields }): Infer<typeof redPacketState> =>
     ({ userIsDraw: redPacketStateFor(actor.id, getRedPacket(actor.id, fields.number('redPacketId'))) }))
   route.post('/redPacket/getRedPacket', ({ actor, fields }): void => takeShare(actor.id, fields.number('redPacketId')))
 

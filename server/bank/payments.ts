@@ -24,7 +24,7 @@ export interface Payment extends Stored {
   area: string
   about: unknown
   sum: string
-  /** The title in the payer's log, and its tab: one of `MONEY` */
+  /** The title in the payer's log, and its tab: one of `MONEY_CATEGORIES` */
   title: string
   kind: number
   orderType: number
@@ -80,7 +80,7 @@ export interface PaymentRequest<About> {
   uid: number
   sum: Amount
   title: string
-  /** One of `MONEY` */
+  /** One of `MONEY_CATEGORIES` */
   kind: number
   about: About
   channel: string
@@ -235,7 +235,7 @@ export const paymentOfCharge = ({ payment }: Readonly<Charge>): Readonly<Payment
 export interface NotifyOptions { isQuiet?: boolean }
 
 /** Handles money that has arrived. An order accepts it once; money that comes twice, late or in the wrong amount is refunded. */
-export function receiveMoney(secret: string, { isQuiet = false }: NotifyOptions = {}): void {
+export function handleIncomingPayment(secret: string, { isQuiet = false }: NotifyOptions = {}): void {
   const charge = findCharge(secret)
   if (!charge || charge.state === 'done')
     return

@@ -55,7 +55,7 @@ async function newGuest(name: string): Promise<Guest> {
 const room = (uid: number, more: object = {}) =>
   ({ liveTitle: '来坐坐', viewAuthority: 0, uidList: [], type: '0', extend: JSON.stringify({ direction: 1, streamType: 0, imInfo: `${uid}1` }), ...more })
 
-async function goOnAir(anchor: Guest, more: object = {}): Promise<void> {
+async function startBroadcast(anchor: Guest, more: object = {}): Promise<void> {
   expect(await anchor.phone.post('/imRoomInfo/add', room(anchor.id, more))).toMatchObject({ code: 200 })
   await anchor.enter(anchor.id)
 }
@@ -64,7 +64,7 @@ async function goOnAir(anchor: Guest, more: object = {}): Promise<void> {
 async function twoRooms() {
   const people = await Promise.all(['安娜', '博文', '晨曦', '丁宁', '恩雅', '方圆'].map(newGuest))
   const [anna, bo, chen, ding, en, fang] = people
-  await Promise.all([anna, bo].map(anchor => goOnAir(anchor)))
+  await Promise.all([anna, bo].map(anchor => startBroadcast(anchor)))
   await Promise.all([chen, ding, en].map(viewer => viewer.enter(anna.id)))
   await fang.enter(bo.id)
   return { anna, bo, chen, ding, en, fang }
@@ -190,7 +190,7 @@ it('admits only the viewers whom the room is meant for', async () => {
   const { data: { token } } = await server.phone().post('/dev/signIn', { userId: 1 })
   const member = await new Guest(1, '陈雨', server.phone(token), token).connect()
   const { data: password } = await member.phone.post('/imRoomInfo/createImRoomCOde')
-  await goOnAir(member, { viewAuthority: 2 })
+  await startBroadcast(member, { viewAuthority: 2 })
   expect((await bo.enter(1)).code).toBe(600)
   expect((await bo.phone.get('/imRoomInfo/getUserImRoomInfo?roomId=1')).data).toMatchObject({ viewAuthority: 2, extend: '' })
   const listed = async () => (await bo.phone.get('/imRoomInfo/list')).data.content.find(({ uid }: { uid: number }) => uid === 1)
@@ -201,7 +201,7 @@ it('admits only the viewers whom the room is meant for', async () => {
   expect((await bo.enter(1)).code).toBe(200)
   expect(await listed()).not.toMatchObject({ extend: '' })
 
-  await goOnAir(member, { viewAuthority: 1, uidList: [chen.id] })
+  await startBroadcast(member, { viewAuthority: 1, uidList: [chen.id] })
   expect([(await bo.enter(1)).code, (await chen.enter(1)).code]).toEqual([600, 200])
 
   // Super users may enter any room invisibly, and stay invisible after reconnecting.
@@ -225,14 +225,14 @@ it('rejects oversized room data, which would slow down the list of rooms', async
   const long = 'x'.repeat(100_000)
   for (const more of [{ bgImg: `https://a.b/${long}` }, { extend: JSON.stringify({ direction: 1, imInfo: long }) }])
     expect((await anna.phone.post('/imRoomInfo/add', room(anna.id, more))).code).not.toBe(200)
-  await goOnAir(anna)
+  await startBroadcast(anna)
   expect((await anna.phone.post('/imRoomInfo/updateExtend', { extend: JSON.stringify({ direction: 1, imInfo: long }) })).code).not.toBe(200)
 })
 
 it('charges a gift once, and only if it arrives and the sender has enough diamonds', async () => {
   const [anna, bo] = await Promise.all(['安娜', '博文'].map(newGuest))
   await server.phone().post('/dev/purse', { userId: bo.id, diamonds: 50 })
-  await goOnAir(anna)
+  await startBroadcast(anna)
   await bo.enter(anna.id)
   const { data: { roomCode } } = await bo.phone.get(`/imRoomInfo/getUserImRoomInfo?roomId=${anna.id}`)
   const give = (giftNum: number, code = roomCode, number = '') => bo.phone.post(`/imUserGiftInfo/userGiveGift${number && `?requestId=${number}`}`, { giftId: 3, giftNum, roomId: anna.id, roomCode: code, receiveKey: get_encryption(String(anna.id), aesKey()) })

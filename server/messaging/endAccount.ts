@@ -4,7 +4,7 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { removeProfilePicturesOf } from '../files/store'
-import { removeStoresOf } from '../merchants/closing'
+import { removeMerchantsOf } from '../merchants/removeMerchants'
 import { closeShopsOf } from '../shop/closing'
 import { removeCommentsOn } from '../world/dynamicComments'
 import { dynamics, dynamicsOf } from '../world/dynamics'
@@ -52,6 +52,6 @@ export function removeUserData(user: Readonly<User>): void {
   if (point)
     userLocations.remove(point.id)
   closeShopsOf(user.id)
-  removeStoresOf(user.id)
+  removeMerchantsOf(user.id)
   removeProfilePicturesOf(user.id)
 }

@@ -5,7 +5,7 @@ import { groups, membersOf } from '../world/groups'
 import { users } from '../world/people'
 import { unusedRewards, unusedRewardsOf } from '../world/rewards'
 
-/** Free limits; watched advertisements raise them up to the `WITH_ADS` limits. With a membership only `MAX_MEMBERS` applies. */
+/** Free limits; watched advertisements raise them up to the limits `…_WITH_ADS`. With a membership only `MAX_MEMBERS` applies. */
 const FREE_GROUPS = 10
 const MAX_GROUPS_WITH_ADS = 12
 const FREE_MEMBERS = 200

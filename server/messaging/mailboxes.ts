@@ -1,7 +1,7 @@
 import type { Mailbox, UnconfirmedPacket } from '../world/mailboxes'
 import type { Packet } from '../world/messages'
 import type { Session } from '../world/sessions'
-import { createPacketCheck, packetKindOf } from '@/wire/packets'
+import { createPacketMatcher, packetKindOf } from '@/wire/packets'
 import { now } from '../clock'
 import { isCallRinging } from '../world/calls'
 import { members, membershipsOf } from '../world/groups'
@@ -97,7 +97,7 @@ export function addMissingGroupPositions(): void {
   }
 }
 
-const isCallInvitation = createPacketCheck('voiceCall', 'videoCall', 'groupVoiceCall', 'groupVideoCall')
+const isCallInvitation = createPacketMatcher('voiceCall', 'videoCall', 'groupVoiceCall', 'groupVideoCall')
 const MISSED = { state: 0 }
 
 /** Delivers a call that no longer rings as a missed one. */

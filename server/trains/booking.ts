@@ -12,7 +12,7 @@ import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
 import { assignSeats, assignTicketNumbers, findExistingTicket, getOwnTrainOrder, nextStepTime, NO_SEATS_LEFT, paymentDeadlineOf, shouldFail, totalPriceOf, updateOrder, withTicketStatus } from './orderState'
 import { refundOrder, returnCoupons, useCoupons } from './refundPayments'
 import { TICKET } from './states'
-import { createRide, HAS_LEFT, hasEnoughSeats, hasLeft, spreadDiscount, sumOf } from './tickets'
+import { createRide, HAS_LEFT, hasEnoughSeats, hasLeft, spreadDiscount, sumAmounts } from './tickets'
 
 /** Train orders, from booking to tickets. Scheduled jobs check whether the order still has the expected state. */
 
@@ -82,7 +82,7 @@ export function createTrainOrder(uid: number, request: TrainOrderRequest, reques
   wanted.forEach(({ ride }) => ensureNotBookedTwice(uid, ride))
 
   const tickets = wanted.flatMap(({ ride }) => ride.tickets)
-  const fares = sumOf(tickets.map(({ price }) => price)).toString()
+  const fares = sumAmounts(tickets.map(({ price }) => price)).toString()
   const fees = new Big(SERVICE_FEE).times(tickets.length).toString()
   const { voucher, service } = useCoupons(uid, request, fares)
   spreadDiscount(tickets, new Big(voucher?.price ?? 0))

@@ -10,8 +10,8 @@ import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
 import { amountDueFor, assignSeats, assignTicketNumbers, findExistingTicket, isSameTrain, nextStepTime, NO_SEATS_LEFT, paymentDeadlineOf, pendingChangeOf, setTicketStatus, shouldFail, updateOrder, withTicketStatus } from './orderState'
 import { refundOrder } from './refundPayments'
 import { TICKET } from './states'
-import { cityOf } from './stations'
-import { canBeReturned, createRide, HAS_LEFT, hasEnoughSeats, hasLeft, sumOf } from './tickets'
+import { findRailCity } from './stations'
+import { canBeReturned, createRide, HAS_LEFT, hasEnoughSeats, hasLeft, sumAmounts } from './tickets'
 
 /** Changing tickets to another train */
 
@@ -103,7 +103,7 @@ export function changeTickets(uid: number, request: ChangeRequest): void {
   for (const { from, ticket } of old) {
     if (!canBeReturned(ticket) || hasLeft(from))
       throw new Refusal(`${ticket.name}的车票不能改签`)
-    if (cityOf(from.train.fromStation) !== cityOf(ride.train.fromStation))
+    if (findRailCity(from.train.fromStation) !== findRailCity(ride.train.fromStation))
       throw new Refusal('改签不能更改出发地')
   }
   // A coupon's discount on the old ticket also applies to the new one.
@@ -111,7 +111,7 @@ export function changeTickets(uid: number, request: ChangeRequest): void {
     const cost = new Big(old[at].ticket.paid).plus(ticket.price).minus(old[at].ticket.price)
     ticket.paid = (cost.lt(0) ? new Big(0) : cost).toString()
   })
-  const more = sumOf(ride.tickets.map(({ paid }) => paid)).minus(sumOf(old.map(({ ticket }) => ticket.paid)))
+  const more = sumAmounts(ride.tickets.map(({ paid }) => paid)).minus(sumAmounts(old.map(({ ticket }) => ticket.paid)))
   const chaNo = `C${order.orderNo.slice(1)}${order.changes.length + 1}${String(now()).slice(-5)}`
   const [next] = assignTicketNumbers([assignSeats(ride, places)], `E${chaNo.slice(1)}`)
   updateOrder(order, {

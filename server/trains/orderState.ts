@@ -10,7 +10,7 @@ import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { railSettings, trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
 import { assignSeatNumbers } from './seating'
-import { isSeatHeld, sumOf } from './tickets'
+import { isSeatHeld, sumAmounts } from './tickets'
 
 export type Order = Readonly<TrainOrderRecord>
 
@@ -73,7 +73,7 @@ export function findExistingTicket(uid: number, ride: Ride): { order: Order, tic
 }
 
 /** The fares of an order, including the price differences of completed changes */
-export const faresOf = ({ rides, changes }: Order): Big => sumOf([
+export const faresOf = ({ rides, changes }: Order): Big => sumAmounts([
   ...rides.flatMap(({ tickets }) => tickets).map(({ price }) => price),
   ...changes.filter(({ status }) => status === CHANGE_ORDER_STATUS.done).map(({ due }) => due),
 ])

@@ -7,7 +7,7 @@ import { trainOrders, trainOrdersOf } from '../world/trains'
 import { nextStepTime, setTicketStatus, shouldFail, updateOrder } from './orderState'
 import { refundOrder } from './refundPayments'
 import { TICKET } from './states'
-import { canBeReturned, hasLeft, isSeatHeld, refundFor, sumOf, ticketsOf } from './tickets'
+import { canBeReturned, hasLeft, isSeatHeld, refundFor, sumAmounts, ticketsOf } from './tickets'
 
 /** Returning tickets. The fees are defined in `@/wire/trainTicketRules`. */
 
@@ -62,7 +62,7 @@ export function returnTickets(uid: number, customerOrderNo: string, { passengerI
   if (!open.length)
     return
   // The fee depends on the time of the request, not of the refund.
-  const back = sumOf(open.map(({ ticket, ride }) => refundFor(ticket, ride))).toString()
+  const back = sumAmounts(open.map(({ ticket, ride }) => refundFor(ticket, ride))).toString()
   const numbers = open.map(({ ticket }) => ticket.ticketNo)
   updateOrder(order, withStatus(order, numbers, TICKET.refunding))
   refundCompletion.scheduleAt(nextStepTime(), { order: order.id, numbers, back })

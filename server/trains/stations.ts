@@ -99,7 +99,7 @@ export const POPULAR_CITIES = ['北京', '上海', '杭州', '广州', '深圳',
 const citiesByName = new Map(CITIES.flatMap(one => [...one.stations, one.name].map(name => [name, one] as const)))
 
 /** Finds the city by its name or the name of one of its stations. */
-export const cityOf = (name: string): RailCity | undefined => citiesByName.get(name)
+export const findRailCity = (name: string): RailCity | undefined => citiesByName.get(name)
 
 export const stationGroups = (): StationGroup[] => [...new Set(CITIES.map(({ letter }) => letter))].map((letter, at) => ({
   name: letter,
@@ -115,7 +115,7 @@ const distanceFromCentre = (name: string) => 3 + [...name].reduce((sum, characte
 
 /** The stations nearest to a city's centre, including those of neighbouring cities */
 export function stationsNear(cityName: string): NearStation[] {
-  const here = cityOf(cityName)
+  const here = findRailCity(cityName)
   if (!here)
     return []
   return CITIES

@@ -16,7 +16,7 @@ import { trainsBetween } from './timetable'
 
 /** Tickets: passengers, prices and refunds */
 
-export const sumOf = (sums: Big.BigSource[]): Big => sums.reduce<Big>((sum, one) => sum.plus(one), new Big(0))
+export const sumAmounts = (sums: Big.BigSource[]): Big => sums.reduce<Big>((sum, one) => sum.plus(one), new Big(0))
 
 /** In these states, a ticket's seat is free for others. */
 const RELEASED_STATES: readonly number[] = [TICKET.failed, TICKET.cancelled, TICKET.unissued, TICKET.refunded, TICKET.changed]
@@ -94,7 +94,7 @@ export function hasEnoughSeats(ride: Ride): boolean {
 
 /** Spreads a coupon's discount over the tickets, by price; the last ticket gets the rounding difference. */
 export function spreadDiscount(tickets: TicketRecord[], coupon: Big): void {
-  const fares = sumOf(tickets.map(({ price }) => price))
+  const fares = sumAmounts(tickets.map(({ price }) => price))
   const taken = discountOf(fares, coupon)
   let left = taken
   tickets.forEach((ticket, at) => {

@@ -4,7 +4,7 @@ import { formatChinaTime } from '@/common/time/china'
 import { parseTime, twoDigits } from '@/common/time/time'
 import { SEAT_TYPE } from '@/wire/trains'
 import { metresBetween, pickSeeded, seededRandom } from '../map/grid'
-import { CITIES, cityOf } from './stations'
+import { CITIES, findRailCity } from './stations'
 
 /** An invented timetable. Trains are computed from stations and day, so every request returns the same ones. */
 
@@ -194,7 +194,7 @@ function toTrainListing(run: Run, day: string): TrainListing {
 
 /** All trains of a day between two stations; the name of a city stands for all its stations. */
 export function trainsBetween(fromName: string, toName: string, day: string): TrainListing[] {
-  const [from, to] = [cityOf(fromName), cityOf(toName)]
+  const [from, to] = [findRailCity(fromName), findRailCity(toName)]
   if (!from || !to)
     return []
   const fits = (station: string, name: string, of: RailCity) => name === of.name || name === station

@@ -2,7 +2,7 @@ import type { Id } from '@/common/ids'
 import type { Schema } from '@/common/schema'
 import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
-import { foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData, shutOutUser } from '@/wire/liveHall'
+import { bannedUser, foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData } from '@/wire/liveHall'
 import { ajax } from './client'
 import { clearPending, findPublished, hasMark } from './writes/pendingWrites'
 
@@ -64,6 +64,6 @@ export const imGfWithdraw = (withdrawAmount: number, payPassword: string) =>
     },
   }, isJson: true, needToken: true, mayBeEmpty: true })
 
-export const imBlackUserList = (uid: Id) => get('/imBlackUser/imBlackUserList', list(shutOutUser), { uid })
+export const imBlackUserList = (uid: Id) => get('/imBlackUser/imBlackUserList', list(bannedUser), { uid })
 export const delImBlackUser = (uid: Id, blackUid: Id) =>
   ajax({ url: '/imBlackUser/delImBlackUser', method: 'POST', data: { uid, roomId: uid, blackUid }, isJson: true, needToken: true, mayBeEmpty: true })

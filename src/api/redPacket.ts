@@ -1,6 +1,6 @@
 import type { Write } from './writes/write'
 import { id, list } from '@/common/schema'
-import { redPacketDetail as detail, groupSize, packetState, redPacketDraws, unpostedPacket } from '@/wire/redPacket'
+import { redPacketDetail as detail, groupSize, redPacketDraws, redPacketState, unsentRedPacket } from '@/wire/redPacket'
 import { pointsPaymentsSince } from './bills'
 import { ajax, isRefusal } from './client'
 import { hasMark } from './writes/pendingWrites'
@@ -20,7 +20,7 @@ export interface NewRedPacket {
 }
 
 /** Red packets that were paid for but not sent to a chat. Not every server has this endpoint. */
-export const getUnsentRedPackets = () => ajax({ url: '/redPacket/unposted', needToken: true, quiet: true, isOptionalEndpoint: true, reads: list(unpostedPacket) })
+export const getUnsentRedPackets = () => ajax({ url: '/redPacket/unposted', needToken: true, quiet: true, isOptionalEndpoint: true, reads: list(unsentRedPacket) })
 
 const markOfRedPacket = ({ businessId, remark }: { businessId: number, remark: string }) => `${remark} in ${businessId}`
 /**
@@ -45,7 +45,7 @@ export function sendRedPacket(packet: NewRedPacket) {
   return ajax({ url: '/redPacket/sendRedPacket', method: 'POST', data: packet, isJson: true, needToken: true, makes, reads: id })
 }
 
-export const getRedIsOver = (redPacketId: number) => ajax({ url: '/redPacket/getRedIsOver', params: { redPacketId }, needToken: true, reads: packetState })
+export const getRedIsOver = (redPacketId: number) => ajax({ url: '/redPacket/getRedIsOver', params: { redPacketId }, needToken: true, reads: redPacketState })
 export const getRedPacket = (redPacketId: number, businessId: number) =>
   ajax({ url: '/redPacket/getRedPacket', method: 'POST', data: { redPacketId, businessId }, isJson: true, needToken: true, mayBeEmpty: true })
 

@@ -1,9 +1,9 @@
 import { readJson } from './json'
-import { cleanName, LONGEST, removeLoneSurrogates } from './untrusted'
+import { cleanName, MAX_SHORT_TEXT_LENGTH, removeLoneSurrogates } from './untrusted'
 
 /**
  * Parses and validates data from outside by a schema, such as `record({ id, title: text, price: amount })`, from which
- * its type is inferred. Invalid fields get a default value. A record without a required field (`id`, `requiredText`,
+ * its type is inferred. Invalid fields get a default value. A record without a required field (`id`, `key`,
  * `amount`) is dropped from its list.
  *
  * Parsing is kept simple for speed, because one response may contain thousands of contacts.
@@ -27,7 +27,7 @@ const cut = (text: string, longest: number) => removeLoneSurrogates(text.slice(0
 
 const toText = (longest: number) => (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? cut(String(value), longest) : undefined
-const toShortText = toText(LONGEST)
+const toShortText = toText(MAX_SHORT_TEXT_LENGTH)
 
 const toName = (value: unknown) => {
   const text = toShortText(value)
@@ -134,7 +134,7 @@ const FIELD_KINDS = {
   name: toName,
   text: toShortText,
   number: toNumber,
-  numbers: (value: unknown) => Array.isArray(value) ? value.slice(0, LONGEST).map(toNumber).filter(one => one !== undefined) : undefined,
+  numbers: (value: unknown) => Array.isArray(value) ? value.slice(0, MAX_SHORT_TEXT_LENGTH).map(toNumber).filter(one => one !== undefined) : undefined,
   /** A record or a list, or the JSON text of one */
   object: (value: unknown) => readJson<object>(value),
 }

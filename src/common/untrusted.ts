@@ -7,7 +7,7 @@ export const removeLoneSurrogates = (text: string): string => text.replace(/\p{S
 /** Removes control characters that could reverse the text after a name. */
 export const cleanName = (name: string | null | undefined): string => (name ?? '').replace(DIRECTION_MARKS, '')
 
-/** Maximum length of a name, title or URL */
-export const LONGEST = 2000
+/** For names, titles and URLs */
+export const MAX_SHORT_TEXT_LENGTH = 2000
 /** Shortens a text from other users to the maximum length. */
-export const truncate = (text: string | null | undefined): string => (text ?? '').slice(0, LONGEST)
+export const truncate = (text: string | null | undefined): string => (text ?? '').slice(0, MAX_SHORT_TEXT_LENGTH)

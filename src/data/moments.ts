@@ -65,8 +65,8 @@ async function withComments(moments: MomentRow[], db: Database): Promise<StoredM
 }
 
 /** The stored moments of a range with their comments, newest first */
-export async function getFzList(stretch: MomentRange = {}, limit = -1, db = database()): Promise<StoredMoment[]> {
-  const { sql, values } = createRangeClause(stretch, db)
+export async function getFzList(range: MomentRange = {}, limit = -1, db = database()): Promise<StoredMoment[]> {
+  const { sql, values } = createRangeClause(range, db)
   return withComments(await db.all(`SELECT * FROM Moments WHERE ${sql} ORDER BY createTime DESC, id DESC LIMIT ?`, [...values, limit]), db)
 }
 
@@ -101,15 +101,15 @@ function missingIds(before: Row[], now: Row[]): Set<number> {
  * Saves moments from the server and deletes those that no longer exist there. Moments and comments that the user has
  * deleted since the previous state was read aren't restored.
  */
-export async function insertFzList(moments: MomentPost[], { stored: known, deleted: gone }: PreviousMoments = { stored: [], deleted: [] }, db = database()): Promise<void> {
+export async function insertFzList(moments: MomentPost[], { stored, deleted }: PreviousMoments = { stored: [], deleted: [] }, db = database()): Promise<void> {
   await db.transaction(async (tx) => {
-    const remaining = await withComments(await select(MomentTable, { id: { in: known.map(({ id }) => id) } }, tx), tx)
-    const deletedHere = missingIds(known, remaining)
-    const commentsDeletedHere = missingIds(commentsOf(known), commentsOf(remaining).filter(({ deleted }) => !deleted))
+    const remaining = await withComments(await select(MomentTable, { id: { in: stored.map(({ id }) => id) } }, tx), tx)
+    const deletedHere = missingIds(stored, remaining)
+    const commentsDeletedHere = missingIds(commentsOf(stored), commentsOf(remaining).filter(({ deleted }) => !deleted))
     const momentsWithComments = new Set(moments.filter(({ commentList }) => commentList).map(({ id }) => id))
-    const deletedComments = missingIds(commentsOf(known.filter(({ id }) => momentsWithComments.has(id))), commentsOf(moments))
+    const deletedComments = missingIds(commentsOf(stored.filter(({ id }) => momentsWithComments.has(id))), commentsOf(moments))
 
-    await remove(MomentTable, { id: { in: gone } }, tx)
+    await remove(MomentTable, { id: { in: deleted } }, tx)
     await remove(CommentTable, { id: { in: [...deletedComments] } }, tx)
     const remainingMoments = moments.filter(({ id }) => !deletedHere.has(id))
     await insert(MomentTable, remainingMoments.map(toMomentRow), tx)

@@ -14,7 +14,7 @@ type Data = Partial<InitialAccountData>
 /** Replaces a table's rows, unless the server hasn't sent the list. */
 async function replace<Table extends TableDefinition>(table: Table, rows: NewRow<Table>[] | undefined, tx: Database): Promise<void> {
   if (rows)
-    await syncRows(table, rows, 'go', tx)
+    await syncRows(table, rows, 'delete', tx)
 }
 
 function mutedIds({ silentNotificationList = [] }: Data, type: number): Set<number> {
@@ -45,7 +45,7 @@ async function storePeople(data: Data, tx: Database): Promise<void> {
   const people = withMuteState(lists.flat(), mutedIds(data, MUTE_TYPE.chat))
   if (lists.length === 3)
     await updateEndedChats('Users', 'chat', people.map(({ id }) => Number(id)), tx)
-  await syncRows(contacts.UserTable, people, 'stay', tx)
+  await syncRows(contacts.UserTable, people, 'keep', tx)
   await replace(contacts.FriendTable, friendList, tx)
   await replace(contacts.BothTable, bothList, tx)
   await replace(contacts.OrgRelationTable, contactList, tx)
@@ -70,9 +70,9 @@ async function storeGroups(data: Data, tx: Database): Promise<void> {
   if (!groupList)
     return
   await updateEndedChats('Groups', 'group', groupList.map(({ id }) => Number(id)), tx)
-  await syncRows(contacts.GroupTable, withMuteState(groupList, mutedIds(data, MUTE_TYPE.group)), 'stay', tx)
+  await syncRows(contacts.GroupTable, withMuteState(groupList, mutedIds(data, MUTE_TYPE.group)), 'keep', tx)
   // If groups come without members, the stored ones stay.
-  const others = groupList.every(({ memberList }) => memberList) ? 'go' : 'stay'
+  const others = groupList.every(({ memberList }) => memberList) ? 'delete' : 'keep'
   await syncRows(contacts.MemeberTable, markAsCurrent(withoutDuplicates(groupList.flatMap(({ memberList = [] }) => memberList))), others, tx)
   await syncRows(contacts.GroupRobotTable, markAsCurrent(groupList.flatMap(({ robotList = [] }) => robotList)), others, tx)
 }
@@ -84,8 +84,8 @@ async function storeOfficials(data: Data, tx: Database): Promise<void> {
 }
 
 async function storeEmoticons({ emoticonList = [] }: Data, tx: Database): Promise<void> {
-  await syncRows(contacts.EmoticonTable, markAsCurrent(emoticonList), 'stay', tx)
-  await syncRows(contacts.EmoticonItemTable, emoticonList.flatMap(({ itemList = [] }) => itemList), 'stay', tx)
+  await syncRows(contacts.EmoticonTable, markAsCurrent(emoticonList), 'keep', tx)
+  await syncRows(contacts.EmoticonItemTable, emoticonList.flatMap(({ itemList = [] }) => itemList), 'keep', tx)
 }
 
 /** Applies the list of muted chats to the chat list. */

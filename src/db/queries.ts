@@ -49,16 +49,16 @@ export async function insertIfNew<Table extends TableDefinition>(table: Table, r
 }
 
 /**
- * Inserts only rows that differ from the stored ones, so that pages update only after real changes. With `others:
- * 'go'`, all other rows are deleted.
+ * Inserts only rows that differ from the stored ones, so that pages update only after real changes. `others` says what
+ * happens to all other rows.
  */
-export async function syncRows<Table extends TableDefinition>(table: Table, rows: NewRow<Table>[], others: 'go' | 'stay', db: Database): Promise<void> {
+export async function syncRows<Table extends TableDefinition>(table: Table, rows: NewRow<Table>[], others: 'delete' | 'keep', db: Database): Promise<void> {
   const columns = storedColumns(table).map(([name]) => name)
   const existing = await db.all<Record<string, SqlValue>>(`SELECT rowid AS place, ${columns} FROM ${table.name}`)
   const rowIds = new Map(existing.map(row => [JSON.stringify(columns.map(name => row[name])), Number(row.place)]))
   const { sql, rows: newRows = [] } = createInsert(table, rows, 'REPLACE')
   const changedRows = newRows.filter(row => !rowIds.delete(JSON.stringify(row)))
-  if (others === 'go' && rowIds.size)
+  if (others === 'delete' && rowIds.size)
     await db.run(`DELETE FROM ${table.name} WHERE rowid ${IN_LIST}`, [toJsonList([...rowIds.values()])])
   if (changedRows.length)
     await db.batch([{ sql, rows: changedRows }])

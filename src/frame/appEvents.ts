@@ -32,7 +32,7 @@ export function emitAppEvent<K extends keyof AppEvents>(...[name, payload]: AppE
 }
 
 /** Adds a listener until the calling component is unmounted. Outside of components, call the returned function to remove it. */
-export function onAppEvent<K extends keyof AppEvents>(name: K, listener: (news: AppEvents[K]) => void): () => void {
+export function onAppEvent<K extends keyof AppEvents>(name: K, listener: (payload: AppEvents[K]) => void): () => void {
   bus.on(name, listener as never)
   const stop = () => bus.off(name, listener as never)
   if (getCurrentInstance())

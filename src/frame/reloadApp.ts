@@ -60,15 +60,15 @@ function hasPageFailedToOpen(): boolean {
   return pages.length > 1 && !top!.ready && !top!.byLink
 }
 
-/** The address bar follows a step back a moment later, and the reload opens what stands there. */
-const ADDRESS_FOLLOWS_MS = 500
+/** After going back, the address bar is updated a moment later. Reloading opens the page in the address bar. */
+const ADDRESS_BAR_DELAY_MS = 500
 
-const untilBack = () => new Promise<void>((resolve) => {
+const waitUntilBack = () => new Promise<void>((resolve) => {
   const stop = watch(() => pages.at(-1), () => {
     if (hasPageFailedToOpen())
       return
     stop()
-    setTimeout(resolve, ADDRESS_FOLLOWS_MS)
+    setTimeout(resolve, ADDRESS_BAR_DELAY_MS)
   })
 })
 
@@ -81,7 +81,7 @@ export function reloadWhenScriptsMissing(): void {
     const isReplaced = await availability
     if (isStarting && !isReplaced && hasPageFailedToOpen()) {
       // That page has a button to try again, but the app may lack more than the page, such as its messages.
-      await untilBack()
+      await waitUntilBack()
       if (!isStarting)
         return
     }

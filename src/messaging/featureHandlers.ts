@@ -1,5 +1,5 @@
 import type { SocketPacket } from '@/wire/packet'
-import { createPacketCheck } from '@/wire/packets'
+import { createPacketMatcher } from '@/wire/packets'
 
 export type PacketHandler = (packet: SocketPacket) => unknown
 
@@ -28,7 +28,7 @@ export function registerLazyHandler(name: keyof typeof featureHandlers, load: ()
   featureHandlers[name] = async packet => (await load())(packet)
 }
 
-export const hasNotification = createPacketCheck('message', 'groupMessage', 'robotMessage', 'officialMessage')
+export const hasNotification = createPacketMatcher('message', 'groupMessage', 'robotMessage', 'officialMessage')
 
 /** Shows a system notification; a failure is only logged, so that the message still gets stored. */
 export async function notifyUser(packet: SocketPacket): Promise<void> {

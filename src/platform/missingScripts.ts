@@ -15,7 +15,7 @@ const NOT_LOADED = /dynamically imported module|Importing a module script failed
 /** The static imports of a built script */
 const IMPORTS = /(?:from|import)\s*["'](\.\/[^"']+)/g
 
-/** Addresses of the parts that a reload would lack */
+/** URLs of scripts that would be missing after a reload */
 const missingUrls = new Set<string>()
 const fetched = new Set<string>()
 
@@ -38,18 +38,18 @@ async function isReplaced(): Promise<boolean> {
   return !!own && !served.includes(own)
 }
 
-/** The browser may have stored a proxy's page as this part: only another whole answer replaces it. */
-async function refresh(url: string): Promise<string> {
-  const known = await fetchText(url, 'no-cache')
-  const source = isHtml(known) ? await fetchText(url, 'reload') : known
+/** Updates a script in the browser's cache, which may contain a proxy's error page instead. Rejects unless it is available. */
+async function refreshCache(url: string): Promise<string> {
+  const cached = await fetchText(url, 'no-cache')
+  const source = isHtml(cached) ? await fetchText(url, 'reload') : cached
   if (isHtml(source))
     throw new Error(`a proxy has answered for ${url}`)
   return source
 }
 
-/** Fetches a part, so that the browser has it after a reload. What it imports may be missing, too. */
-async function fetchPart(url: string): Promise<void> {
-  const source = await refresh(url)
+/** Downloads a script into the browser's cache for the next reload, and adds its imports to `missingUrls`. */
+async function fetchScript(url: string): Promise<void> {
+  const source = await refreshCache(url)
   fetched.add(url)
   missingUrls.delete(url)
   const imported = [...source.matchAll(IMPORTS)].map(([, name]) => new URL(name, url).href)
@@ -66,7 +66,7 @@ async function waitUntilAvailable(): Promise<boolean> {
       if (await isReplaced())
         return true
       while (missingUrls.size)
-        await Promise.all([...missingUrls].map(fetchPart))
+        await Promise.all([...missingUrls].map(fetchScript))
       return false
     }
     catch {
@@ -99,15 +99,15 @@ export function onMissingScript(listener: typeof report): void {
 }
 
 /** Waits for a script that the app can't work without. If it is missing, never settles, because the page will be reloaded. */
-export const waitForScript = <Part>(part: Promise<Part>): Promise<Part> => part.catch((error) => {
+export const waitForScript = <Module>(script: Promise<Module>): Promise<Module> => script.catch((error) => {
   if (!isNativeApp && NOT_LOADED.test(String(error)))
-    return never<Part>()
+    return never<Module>()
   throw error
 })
 
 async function refreshWorkers(): Promise<void> {
   const parts: string[] = JSON.parse(await fetchText(`${import.meta.env.BASE_URL}parts.json`, 'no-cache'))
-  await Promise.all(parts.filter(part => /worker|\.wasm$/.test(part)).map(part => refresh(import.meta.env.BASE_URL + part)))
+  await Promise.all(parts.filter(part => /worker|\.wasm$/.test(part)).map(part => refreshCache(import.meta.env.BASE_URL + part)))
 }
 
 /** Waits before retrying to load a worker. Unlike imports, workers can be loaded again without reloading the page. */

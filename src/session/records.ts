@@ -21,9 +21,9 @@ function saveOwnRecord(user: CurrentUser): void {
 const ownRecords = applyLatestOnly(saveOwnRecord)
 
 export async function get_userInfo(quiet = true): Promise<CurrentUser> {
-  const asked = getUserInfo(quiet).then(({ data }) => data)
-  await ownRecords.track(asked)
-  return asked
+  const request = getUserInfo(quiet).then(({ data }) => data)
+  await ownRecords.track(request)
+  return request
 }
 
 /** Applies a profile change that the server has accepted. */
@@ -54,9 +54,9 @@ export async function get_vip_user(): Promise<KvtVipUser | undefined> {
   const username = getItem('kvt_user')?.kvtUsername
   if (!username)
     return undefined
-  const asked = getVipUserInfo(username).then(({ data }) => data.data)
-  await memberships.track(asked)
-  return asked
+  const request = getVipUserInfo(username).then(({ data }) => data.data)
+  await memberships.track(request)
+  return request
 }
 
 /** Fetches this device's token for Quorvel services; undefined without a linked account. */

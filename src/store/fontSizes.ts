@@ -37,8 +37,8 @@ export const toFontSize = (size: number) => `max(${MIN_SIZE}, ${toRem(size)})`
 export function fontSizeStyle({ page, title, content }: FontSizeStep): Record<string, string> {
   return {
     '--scale': String(title / standard.title),
-    '--size-said': toFontSize(page),
-    '--line-said': toRem(page + LINE_SPACING),
-    '--size-told': toFontSize(content),
+    '--size-message': toFontSize(page),
+    '--line-message': toRem(page + LINE_SPACING),
+    '--size-details': toFontSize(content),
   }
 }

@@ -1,7 +1,7 @@
 import type { Infer } from '@/common/schema'
 import { firstMatching, flag, id, key, list, longText, name, number, optional, record, text } from '@/common/schema'
 
-/** What an album service answers in place of a page: why there is none, and where to go instead */
+/** Returned instead of a page: the reason, and the page to open instead */
 const albumReport = record({ message: key, type: key, redirect: text })
 export type AlbumReport = Infer<typeof albumReport>
 
@@ -11,13 +11,13 @@ export const albumComment = record({
   avatar: text,
   praise: number,
   praised: flag,
-  /** How many replies there are */
+  /** The number of replies */
   comment: number,
   comments: list(albumReply),
 })
 export type AlbumComment = Infer<typeof albumComment>
 
-/** 0: somebody still has to look at it. */
+/** The `status` of a visible post; 0 is a post that waits for review. */
 export const PUBLISHED = 1
 
 const post = {
@@ -25,13 +25,13 @@ const post = {
   uid: number,
   avatar: text,
   nickname: name,
-  /** As it is shown */
+  /** The time, formatted for display */
   datetime: text,
   status: number,
   content: longText,
   /** Opened by a tap on the text */
   url: text,
-  /** Above 0: there is a video, and `poster` is its cover. */
+  /** The id of the video, whose cover is `poster`; 0 for none */
   vid: number,
   poster: text,
   pics: list(text),

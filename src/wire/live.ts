@@ -183,8 +183,8 @@ export const audiencePacket = json(record({
 export type AudiencePacket = Infer<typeof audiencePacket>
 export const managerPacket = json(record({ roomId: optional(id), flag }))
 export const likePacket = json(record({ roomId: optional(id), giveNum: number }))
-export const giftNews = json(record({ roomId: id, username: name, giftNum: number, giftId: id, avatar: text, grade: number }))
-export type GiftPacket = Infer<typeof giftNews>
+export const giftPacket = json(record({ roomId: id, username: name, giftNum: number, giftId: id, avatar: text, grade: number }))
+export type GiftPacket = Infer<typeof giftPacket>
 export const welcomePacket = json(record({
   roomId: optional(id),
   isManage: flag,

@@ -45,5 +45,5 @@ export type LiveMonth = Infer<typeof liveMonth>
 export const liveBill = record({ content: list(liveMonth) })
 
 /** A user whom an anchor has banned */
-export const shutOutUser = record({ uid: id, blackUsername: name, blackAvatar: text, operateUsername: name, crateTime: text })
-export type BannedUser = Infer<typeof shutOutUser>
+export const bannedUser = record({ uid: id, blackUsername: name, blackAvatar: text, operateUsername: name, crateTime: text })
+export type BannedUser = Infer<typeof bannedUser>

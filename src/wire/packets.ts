@@ -171,8 +171,11 @@ export interface WithAction {
 /** Returns undefined for packets that only newer apps know. */
 export const packetKindOf = ({ action }: WithAction): PacketKind & { name: PacketName } | undefined => byAction.get(String(action))
 
-/** Creates a function that checks the kind of a packet: `const isRecall = createPacketCheck('recalled', 'groupRecalled')`. */
-export function createPacketCheck(...names: PacketName[]): (packet: WithAction) => boolean {
+/**
+ * Creates a function that returns whether a packet is of one of these kinds:
+ * `const isRecall = createPacketMatcher('recalled', 'groupRecalled')`
+ */
+export function createPacketMatcher(...names: PacketName[]): (packet: WithAction) => boolean {
   const wanted = new Set<string>(names.flatMap((name) => {
     const { action, also = [] }: PacketKind = table[name]
     return [action, ...also]

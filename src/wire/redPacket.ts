@@ -27,7 +27,7 @@ export type RedPacketContent = Infer<typeof redPacketContent>
 export const groupSize = record({ groupMemberCount: number, uid: id, avatar: text, username: name })
 export type GroupSize = Infer<typeof groupSize>
 
-export const packetState = record({ userIsDraw: oneOf([0, 1, 2, 3], 0) })
+export const redPacketState = record({ userIsDraw: oneOf([0, 1, 2, 3], 0) })
 
 export const redPacketDetail = record({
   uid: id,
@@ -49,5 +49,5 @@ export type RedPacketDraw = Infer<typeof redPacketDraw>
 export const redPacketDraws = record({ totalElements: number, content: list(redPacketDraw) })
 
 /** A red packet that was paid for but not sent to a chat yet */
-export const unpostedPacket = record({ id, businessId: id, remark: name })
-export type UnsentRedPacket = Infer<typeof unpostedPacket>
+export const unsentRedPacket = record({ id, businessId: id, remark: name })
+export type UnsentRedPacket = Infer<typeof unsentRedPacket>

@@ -1,6 +1,6 @@
 import type { Routes } from '../../kernel'
 import { readFileSync } from 'node:fs'
-import { endCharge, findCharge, paymentOfCharge, receiveMoney } from '../../bank/payments'
+import { endCharge, findCharge, handleIncomingPayment, paymentOfCharge } from '../../bank/payments'
 import { defineScheduledJob, now } from '../../clock'
 import { Refusal } from '../../refusal'
 
@@ -8,14 +8,14 @@ import { Refusal } from '../../refusal'
 const missing = new Set<string>()
 
 const LATE_MS = 15_000
-const payLate = defineScheduledJob('paidLate', (secret: string) => receiveMoney(secret))
+const payLate = defineScheduledJob('paidLate', (secret: string) => handleIncomingPayment(secret))
 
 const outcomes: Record<string, (secret: string) => void> = {
-  pay: secret => receiveMoney(secret),
+  pay: secret => handleIncomingPayment(secret),
   /** The money arrives only after the user has returned to the app. */
   late: secret => payLate.scheduleAt(now() + LATE_MS, secret),
   /** The app gets no notification, as if it was offline. */
-  unheard: secret => receiveMoney(secret, { isQuiet: true }),
+  unheard: secret => handleIncomingPayment(secret, { isQuiet: true }),
   cancel: secret => endCharge(secret, 'cancelled'),
   fail: secret => endCharge(secret, 'failed'),
 }

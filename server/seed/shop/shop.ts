@@ -1,6 +1,6 @@
 import { DAY_MS } from '@/common/time/time'
 import { SHOP_ORDER_STATUS } from '@/wire/shop'
-import { receiveMoney } from '../../bank/payments'
+import { handleIncomingPayment } from '../../bank/payments'
 import { now } from '../../clock'
 import { placeOrder } from '../../shop/buying'
 import { changeOrder } from '../../shop/orders'
@@ -29,7 +29,7 @@ function seedBuyer(): void {
     const one = forMoney[at % forMoney.length]
     const order = placeOrder(BUYER, { one, sku: one.skus[0], quantity: 1 }, home)
     const { info } = openPayment([order], 'alipay')
-    receiveMoney(new URLSearchParams(info).get('order')!)
+    handleIncomingPayment(new URLSearchParams(info).get('order')!)
     changeOrder(order.id, { createtime: now() - daysAgo * DAY_MS, ...fields })
   }
   const sent = (daysAgo: number) => ({ carrier: '云鹿快递', trackingNo: `YL70240${daysAgo}8816`, shippedAt: now() - daysAgo * DAY_MS })

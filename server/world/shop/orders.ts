@@ -21,7 +21,7 @@ export interface Order extends Stored, Omit<DeliveryAddress, 'isDefault'> {
   freight: string
   createtime: number
   changetime: number
-  /** Values of `ORDER` and `PAID` */
+  /** Values of `SHOP_ORDER_STATUS` and `SHOP_PAY_STATUS` */
   status: number
   payStatus: number
   reviewed?: boolean

@@ -12,7 +12,7 @@ export interface Application extends Stored {
   address: string
   photoFront: string
   photoBack: string
-  /** One of `APPLICATION` */
+  /** One of `SELLER_APPLICATION_STATUS` */
   status: number
   refuseReason: string
   createtime: number

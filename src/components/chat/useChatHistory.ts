@@ -6,7 +6,7 @@ import type { SocketPacket } from '@/wire/packet'
 import { ref, shallowRef } from 'vue'
 import { sameId } from '@/common/ids'
 import { chatOf, createChatKey, isSameChat } from '@/data/chats/chatKind'
-import { readTitle } from '@/data/content/messageTitle'
+import { parseMessageTitle } from '@/data/content/messageTitle'
 import { findMessagesStoredAfter, GetMessageList, getMsg, getMsgs } from '@/data/messages/history'
 import { messageKeyOf } from '@/data/messages/messageKey'
 import { createProvisionalMessage } from '@/data/messages/messageRow'
@@ -139,7 +139,7 @@ export function useChatHistory(peer: Id, action: Id) {
    * the quoted message.
    */
   function preview(packet: SocketPacket) {
-    if (loading || readTitle(packet.title).qt)
+    if (loading || parseMessageTitle(packet.title).qt)
       return
     const row = createProvisionalMessage(packet)
     if (!isLoaded(row) && isSameChat(chatOf(row, useUser().user!.id), chat))

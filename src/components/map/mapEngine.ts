@@ -33,7 +33,7 @@ export interface MapElement {
 
 export interface MapOptions {
   box: HTMLDivElement
-  sight: MapPosition
+  initialView: MapPosition
   zooms: [least: number, most: number]
   onMoveStart: () => void
   onMoveEnd: () => void

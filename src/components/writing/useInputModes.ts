@@ -21,7 +21,7 @@ export function useInputModes(field: Readonly<Ref<Field | null>>) {
   let sentAt = -Infinity
 
   /** Returns to the text field, which may first have to be shown again. */
-  async function goOnWriting() {
+  async function returnToTextField() {
     speaks.value = false
     await nextTick()
     field.value?.focus()
@@ -29,7 +29,7 @@ export function useInputModes(field: Readonly<Ref<Field | null>>) {
 
   function toggleVoice() {
     if (speaks.value)
-      return goOnWriting()
+      return returnToTextField()
     panel.value = undefined
     speaks.value = true
   }
@@ -52,7 +52,7 @@ export function useInputModes(field: Readonly<Ref<Field | null>>) {
    * After inserting an emoji, the panel stays open on phones. With a mouse the field gets the focus, because there is
    * also a keyboard.
    */
-  function putFace(code: string, event: MouseEvent) {
+  function insertEmoji(code: string, event: MouseEvent) {
     field.value!.insert(code)
     if ((event as PointerEvent).pointerType !== 'mouse')
       return
@@ -60,9 +60,9 @@ export function useInputModes(field: Readonly<Ref<Field | null>>) {
     panel.value = 'faces'
   }
 
-  closeOnBack(() => panel.value, () => panel.value = undefined, { byKey: true })
+  closeOnBack(() => panel.value, () => panel.value = undefined, { ignoreTitleArrow: true })
 
   /** Call with each tap on "发送". */
   const noteSending = () => sentAt = performance.now()
-  return { speaks, panel, goOnWriting, toggleVoice, toggle, putFace, noteSending }
+  return { speaks, panel, returnToTextField, toggleVoice, toggle, insertEmoji, noteSending }
 }

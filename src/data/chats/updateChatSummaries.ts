@@ -7,7 +7,7 @@ import { MemeberTable } from '@/db/contactTables'
 import { ReplyTable } from '@/db/messageTables'
 import { insert, select } from '@/db/queries'
 import { useUser } from '@/store/user'
-import { ACTION, belongsToCall, createPacketCheck } from '@/wire/packets'
+import { ACTION, belongsToCall, createPacketMatcher } from '@/wire/packets'
 import { isOwn } from '../people/authors'
 import { chatOf, getOpenChat, isSameChat } from './chatKind'
 import { replyBody } from './createChatRows'
@@ -35,7 +35,7 @@ function isNewer(message: LatestMessage, than: { timestamp: number, messageId: n
   return message.timestamp > than.timestamp || (message.timestamp === than.timestamp && message.messageId > than.messageId)
 }
 
-const canMention = createPacketCheck('groupMessage', 'robotMessage')
+const canMention = createPacketMatcher('groupMessage', 'robotMessage')
 
 function groupByChat(messages: LatestMessage[], me: number): Map<string, ChatUpdate> {
   const open = getOpenChat()

@@ -9,10 +9,10 @@ import { markupToText } from '@/common/texts/markup'
 import { splitText } from '@/common/texts/splitText'
 import { useUser } from '@/store/user'
 import { chatListLabelOf, FORMAT } from '@/wire/formats'
-import { ACTION, belongsToCall, createPacketCheck, packetKindOf } from '@/wire/packets'
+import { ACTION, belongsToCall, createPacketMatcher, packetKindOf } from '@/wire/packets'
 import { isOwn, savedNameOf } from '../people/authors'
 import { textOrPlaceholder } from './messageLine'
-import { readTitle } from './messageTitle'
+import { parseMessageTitle } from './messageTitle'
 
 /** The fields of all kinds of contents that a preview can show */
 const CONTENT = {
@@ -38,8 +38,8 @@ const MAX_LENGTH = 300
 const GAP = '\u00A0\u00A0'
 const EMPTY = '说点什么吧'
 
-const isRecalled = createPacketCheck('recalled', 'groupRecalled')
-const isGroupCall = createPacketCheck('groupVoiceCall', 'groupVideoCall')
+const isRecalled = createPacketMatcher('recalled', 'groupRecalled')
+const isGroupCall = createPacketMatcher('groupVoiceCall', 'groupVideoCall')
 
 /** Notices from the server, whose text includes all names */
 function isServerNotice(row: WithAction): boolean {
@@ -129,7 +129,7 @@ function authorNameOf(row: ChatListRow | MessageRow): string {
   const written = authorFieldsOf(row)
   if (isOwn(written))
     return '您'
-  const title = readTitle(row.title).name
+  const title = parseMessageTitle(row.title).name
   const name = 'Messagesaction' in row && row.type !== 'chat' && row.Messagesname ? row.Messagesname : row.name
   return savedNameOf(written) || (row.type === 'group' && title) || name || title || ''
 }

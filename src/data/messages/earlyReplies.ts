@@ -3,7 +3,7 @@ import type { Database } from '@/db/database'
 import { IN_LIST, toJsonList } from '@/db/conditions'
 import { emitAppEvent } from '@/frame/appEvents'
 import { chatOf, isSameChat } from '../chats/chatKind'
-import { readTitle } from '../content/messageTitle'
+import { parseMessageTitle } from '../content/messageTitle'
 import { serializeQuote } from './messageRow'
 import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
 
@@ -13,7 +13,7 @@ const earlyReplies = new Map<number, NewMessage[]>()
 /** Adds the quoted message to replies that arrived before it. */
 export async function addMissingQuotes(newMessages: NewMessage[], db: Database): Promise<void> {
   for (const row of newMessages) {
-    const missing = !row.quote && row.title.includes('"qt"') && Number(readTitle(row.title).qt)
+    const missing = !row.quote && row.title.includes('"qt"') && Number(parseMessageTitle(row.title).qt)
     if (missing)
       earlyReplies.set(missing, [...earlyReplies.get(missing) ?? [], row])
   }

@@ -11,7 +11,7 @@ import { select } from '@/db/queries'
 import { useUser } from '@/store/user'
 import { ACTION } from '@/wire/packets'
 import { chatOf, chatType, isSameChat } from '../chats/chatKind'
-import { readTitle } from '../content/messageTitle'
+import { parseMessageTitle } from '../content/messageTitle'
 import { createLocalMessageId } from './messageId'
 import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
 
@@ -41,7 +41,7 @@ function normaliseOwnMessage(packet: SocketPacket, me: number): SocketPacket {
 }
 
 function createDraft(packet: SocketPacket): Draft {
-  return { packet, type: chatType(packet), title: readTitle(packet.title) }
+  return { packet, type: chatType(packet), title: parseMessageTitle(packet.title) }
 }
 
 async function readAuthors(drafts: Draft[], outgoing: Outgoing, db: Database): Promise<(draft: Draft) => Author> {

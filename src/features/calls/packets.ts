@@ -6,7 +6,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { acknowledge } from '@/messaging/connection/acknowledge'
 import { enqueuePacket } from '@/messaging/receiveQueue'
 import { useUser } from '@/store/user'
-import { ACTION, createPacketCheck, packetKindOf } from '@/wire/packets'
+import { ACTION, createPacketMatcher, packetKindOf } from '@/wire/packets'
 import { callTagOf, isMissedInvitation, parseMemberNames, saveMissedCall } from './callRecords'
 import { currentCall, openCallPage, setCurrentCall } from './currentCall'
 import { GroupCall } from './groupCall'
@@ -33,7 +33,7 @@ function isNew({ id }: SocketPacket): boolean {
 const endedCalls = new Map<string, number>()
 const MAX_DELAY_MS = 60_000
 const callerKeyOf = (packet: SocketPacket) => `${packet.sender} ${packetKindOf(packet)?.later === 'missedGroupCall' || packetKindOf(packet)?.name.startsWith('groupCall') ? callTagOf(packet) : ''}`
-const endsCall = createPacketCheck('callCancelled', 'callHungUp', 'groupCallCancelled', 'groupCallFinished')
+const endsCall = createPacketMatcher('callCancelled', 'callHungUp', 'groupCallCancelled', 'groupCallFinished')
 /** Whether the caller has ended the call before its invitation arrived, so that it mustn't ring. */
 const hasAlreadyEnded = (packet: SocketPacket) => {
   const at = endedCalls.get(callerKeyOf(packet)) ?? 0

@@ -2,7 +2,7 @@ import type { ChatListRow } from '@/data/chats/conversations'
 import type { PageParams } from '@/frame/stack/urls'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
-import { readTitle } from '@/data/content/messageTitle'
+import { parseMessageTitle } from '@/data/content/messageTitle'
 import { isOwn } from '@/data/people/authors'
 import { getAvatar, getGroupAvatar } from '@/store/avatars'
 import { ACTION } from '@/wire/packets'
@@ -12,7 +12,7 @@ import { isBeingSent } from './sendingMessages'
 const CUSTOMER_SERVICE = 1
 const ORDINARY_USER = '3'
 
-const titleOf = (row: ChatListRow) => readTitle(row.title)
+const titleOf = (row: ChatListRow) => parseMessageTitle(row.title)
 
 /** Includes the type, because a user and a group may have the same id. */
 export const chatRowKey = (row: ChatListRow): string => `${row.type}-${row.sender}`

@@ -9,7 +9,7 @@ import { createQueue } from '@/common/flow/createQueue'
 import { BLOCKED_BY_PEER, NOT_A_FRIEND } from '@/common/messageRefusals'
 import { chatOf, formatChatKey } from '@/data/chats/chatKind'
 import { showOwnMessageInList } from '@/data/chats/conversations'
-import { readTitle } from '@/data/content/messageTitle'
+import { parseMessageTitle } from '@/data/content/messageTitle'
 import { getMsg } from '@/data/messages/history'
 import { updateMessageId, updateMessageState } from '@/data/messages/messages'
 import { findEndedAmong } from '@/data/messages/recipients'
@@ -55,7 +55,7 @@ async function failureReasonOf(row: PostedMessage, error: unknown, db: Database)
 
 /** Forwards a message that mentions a group's robot to the robot's own web address. Its response doesn't matter. */
 async function notifyRobot({ sender, title, content }: PostedMessage, messageId: Id, db: Database): Promise<void> {
-  const [id] = readTitle(title).robotAt ?? []
+  const [id] = parseMessageTitle(title).robotAt ?? []
   const robot = id === undefined ? undefined : await findRobot(id, sender, db)
   if (!robot || !/^https?:\/\//.test(robot.webhook))
     return

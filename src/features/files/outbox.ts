@@ -54,10 +54,10 @@ function createThumbnail({ file, copy }: OutgoingFile): Promise<StoredFile> {
 }
 
 /** Stores files before the message that refers to them; their thumbnails follow. Rejects if the storage is full. */
-export async function storeOutgoingFiles(parcels: OutgoingFile[]): Promise<void> {
-  await put(parcels.map(parcel => ({ ...parcel, since: Date.now() })))
-  parcels.forEach(createUrl)
-  parcels.filter(({ copy }) => copy).forEach(parcel => createThumbnail(parcel).catch(error => console.debug('copy', error)))
+export async function storeOutgoingFiles(files: OutgoingFile[]): Promise<void> {
+  await put(files.map(outgoing => ({ ...outgoing, since: Date.now() })))
+  files.forEach(createUrl)
+  files.filter(({ copy }) => copy).forEach(outgoing => createThumbnail(outgoing).catch(error => console.debug('copy', error)))
 }
 
 /** Searches the storage for a file that was or will be uploaded, and returns its URL; empty if there is none. */
@@ -86,9 +86,9 @@ export async function prepareOutgoingFiles(names: string[]): Promise<StoredFile[
   for (const name of names) {
     const kept = await find(name)
     const copy = kept?.copy && (await find(kept.copy.name) ?? await createThumbnail(kept))
-    for (const parcel of [copy, kept]) {
-      if (parcel && !parcel.sent && !packed.has(parcel.name))
-        packed.set(parcel.name, parcel.picture ? { ...parcel, file: await getCompressImage(parcel.file) } : parcel)
+    for (const outgoing of [copy, kept]) {
+      if (outgoing && !outgoing.sent && !packed.has(outgoing.name))
+        packed.set(outgoing.name, outgoing.picture ? { ...outgoing, file: await getCompressImage(outgoing.file) } : outgoing)
     }
   }
   return [...packed.values()]
@@ -114,18 +114,18 @@ const sum = (numbers: number[]) => numbers.reduce((total, number) => total + num
 export async function uploadOutgoingFiles(bucket: string, files: StoredFile[], progress?: (share: number) => void, signal?: AbortSignal): Promise<void> {
   const totalBytes = sum(files.map(({ file }) => file.size))
   const uploadedBytes = files.map(() => 0)
-  const sent = await Promise.allSettled(files.map(async (parcel, index) => {
-    await uploadFile(bucket, parcel.file, parcel.name, {
+  const sent = await Promise.allSettled(files.map(async (outgoing, index) => {
+    await uploadFile(bucket, outgoing.file, outgoing.name, {
       signal,
       callerRetries: true,
       progressBack(share) {
-        uploadedBytes[index] = share * parcel.file.size
+        uploadedBytes[index] = share * outgoing.file.size
         progress?.(sum(uploadedBytes) / totalBytes)
       },
     })
-    await (parcel.stays ? put([{ ...parcel, sent: true }]) : drop([parcel.name]))
-    if (!parcel.stays)
-      setTimeout(revokeUrl, URL_LIFETIME_MS, parcel.name)
+    await (outgoing.stays ? put([{ ...outgoing, sent: true }]) : drop([outgoing.name]))
+    if (!outgoing.stays)
+      setTimeout(revokeUrl, URL_LIFETIME_MS, outgoing.name)
   }))
   const failed = sent.find(one => one.status === 'rejected')
   if (failed)

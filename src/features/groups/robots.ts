@@ -26,7 +26,7 @@ export async function createRobot(robot: { groupId: number, name: string, webhoo
   const { data } = await robotCreate(robot)
   // The robot exists even if its picture couldn't be uploaded.
   if (logo)
-    await limitPixels(logo, MAX_AVATAR_PIXELS).then(face => uploadRobotLogo(data.id, face)).catch(() => hint_text('机器人已创建，头像没有上传成功'))
+    await limitPixels(logo, MAX_AVATAR_PIXELS).then(picture => uploadRobotLogo(data.id, picture)).catch(() => hint_text('机器人已创建，头像没有上传成功'))
   await insertRobot({ ...data, groupId: robot.groupId }, db)
 }
 

@@ -76,7 +76,7 @@ export type RoomEnd
   /** The server refused entry, or the connection is lost for good. */
     | { by: 'failure' }
 
-export type OwnSeat = 'none' | 'asked' | 'taken'
+export type OwnSeat = 'none' | 'applied' | 'taken'
 
 export interface RoomState {
   /** 'ended': the room is over or closed to the user; 'left': the user has left it */
@@ -168,8 +168,8 @@ export interface Room {
    * Applies for a seat. Returns 'follow' if the user has to follow the anchor first: `followAndApply` does both.
    * 'refused': no microphone available; nothing was sent.
    */
-  applyForSeat: () => Promise<'asked' | 'follow' | 'waiting' | 'refused'>
-  followAndApply: () => Promise<'asked' | 'refused'>
+  applyForSeat: () => Promise<'applied' | 'follow' | 'waiting' | 'refused'>
+  followAndApply: () => Promise<'applied' | 'refused'>
   answerInvitation: (isAccepted: boolean) => Promise<void>
   leaveSeat: () => Promise<void>
   /** Mutes the user's own microphone. */

@@ -52,7 +52,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
 
   const withMask = <T>(work: Promise<T>) => withLoadingMask('创建房间中...', work)
 
-  async function goOnAir({ type, title, cover, place, viewers, chosen, direction }: BroadcastSettings): Promise<boolean> {
+  async function startBroadcast({ type, title, cover, place, viewers, chosen, direction }: BroadcastSettings): Promise<boolean> {
     const isStillHere = createPageGuard()
     const { id, name } = useUser().user!
     const avatar = getAvatar(id)
@@ -105,7 +105,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
 
   return {
     /** Returns false when the page was left meanwhile, or the microphone couldn't be opened: no broadcast is live then. */
-    goOnAir,
+    startBroadcast,
     /** Call when the page closes: ends a broadcast whose start wasn't confirmed. */
     onPageClosed() {
       hasPageClosed = true

@@ -18,14 +18,14 @@ it('forwards the events of a media server room, and publishes the user\'s device
       told.push(`joined ${id} ${name}`)
     },
     left: id => told.push(`left ${id}`),
-    news: ({ action }) => told.push(action),
+    event: ({ action }) => told.push(action),
     metadata: (text) => {
       own.isMicrophoneOn = false
       told.push(text)
     },
     reconnecting: isReconnecting => told.push(isReconnecting ? 'reconnecting' : 'reconnected'),
     lost: () => told.push('lost'),
-    taken: () => told.push('taken'),
+    joinedElsewhere: () => told.push('taken'),
   }
   await enterMediaServerRoom({ token: '', me: 1, own }, listener)
   const [connection] = connections

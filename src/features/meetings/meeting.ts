@@ -123,11 +123,11 @@ export class Meeting {
     const room = await open({ token, me: this.me.id, own: this.devices.media }, {
       joined: person => this.joined(person),
       left: id => this.left(id),
-      news: news => this.receive(news),
+      event: event => this.receive(event),
       metadata: text => this.applyMetadata(text),
       reconnecting: isReconnecting => this.state.isLost = isReconnecting,
       lost: () => this.rejoin(),
-      taken: () => this.leave(JOINED_ELSEWHERE_TEXT),
+      joinedElsewhere: () => this.leave(JOINED_ELSEWHERE_TEXT),
     })
     // The user may have left while connecting.
     if (this.isOver)

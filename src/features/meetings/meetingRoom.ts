@@ -21,14 +21,14 @@ export interface MeetingRoomListener {
   /** Also called for people who are in the room already */
   joined: (person: MeetingParticipant) => void
   left: (id: number) => void
-  news: (news: MeetingEvent) => void
+  event: (event: MeetingEvent) => void
   metadata: (text: string) => void
   /** The connection is interrupted and reconnects by itself (`true`), or is restored (`false`). */
   reconnecting: (isReconnecting: boolean) => void
   /** The connection was lost after the user had joined. */
   lost: () => void
   /** The user has joined on another device. */
-  taken: () => void
+  joinedElsewhere: () => void
 }
 
 export interface MeetingRoom {

@@ -14,7 +14,7 @@ class Line {
   close() {}
 }
 
-const listener = { joined: vi.fn(), left: vi.fn(), news: vi.fn(), metadata: vi.fn(), reconnecting: vi.fn(), lost: vi.fn(), taken: vi.fn() } satisfies MeetingRoomListener
+const listener = { joined: vi.fn(), left: vi.fn(), event: vi.fn(), metadata: vi.fn(), reconnecting: vi.fn(), lost: vi.fn(), joinedElsewhere: vi.fn() } satisfies MeetingRoomListener
 const enter = () => enterMeshRoom({ token: '', me: 1, own: {} as any }, listener)
 
 beforeEach(() => {
@@ -29,10 +29,10 @@ it('doesn\'t report the loss of a room that it never entered, so that only one a
   expect(listener.lost).not.toHaveBeenCalled()
 })
 
-it.each([[1006, 'lost'], [JOINED_ELSEWHERE, 'taken']] as const)('reports a connection closed with %s as \'%s\'', async (code, what) => {
+it.each([[1006, 'lost'], [JOINED_ELSEWHERE, 'joinedElsewhere']] as const)('reports a connection closed with %s as \'%s\'', async (code, what) => {
   const entered = enter()
   lines.at(-1)!.onmessage({ data: '{"hear":"entered","people":[]}' })
   await entered
   lines.at(-1)!.onclose({ code })
-  expect([listener.lost.mock.calls.length, listener.taken.mock.calls.length]).toEqual(what === 'lost' ? [1, 0] : [0, 1])
+  expect([listener.lost.mock.calls.length, listener.joinedElsewhere.mock.calls.length]).toEqual(what === 'lost' ? [1, 0] : [0, 1])
 })

@@ -12,7 +12,7 @@ export const enterMeshRoom: EnterMeetingRoom = ({ token, me, own }, listener) =>
   let isIn = false
   let isOver = false
 
-  const send = (said: MeetingClientMessage) => socket.readyState === WebSocket.OPEN && socket.send(JSON.stringify(said))
+  const send = (message: MeetingClientMessage) => socket.readyState === WebSocket.OPEN && socket.send(JSON.stringify(message))
 
   function connectTo(id: number, name: string): Peer {
     peers.get(id)?.close()
@@ -39,22 +39,22 @@ export const enterMeshRoom: EnterMeetingRoom = ({ token, me, own }, listener) =>
     socket.close()
   }
 
-  function receive(heard: MeetingServerMessage) {
-    switch (heard.hear) {
+  function receive(message: MeetingServerMessage) {
+    switch (message.hear) {
       case 'entered':
         isIn = true
-        heard.people.forEach(({ id, name }) => connectTo(id, name))
+        message.people.forEach(({ id, name }) => connectTo(id, name))
         return resolve({ leave })
       case 'joined':
-        return void connectTo(heard.id, heard.name).connect()
+        return void connectTo(message.id, message.name).connect()
       case 'left':
-        return disconnect(heard.id)
+        return disconnect(message.id)
       case 'signal':
-        return void peers.get(heard.from)?.receiveSignal(heard.signal)
+        return void peers.get(message.from)?.receiveSignal(message.signal)
       case 'news':
-        return listener.news(heard.news)
+        return listener.event(message.news)
       case 'metadata':
-        return listener.metadata(heard.metadata)
+        return listener.metadata(message.metadata)
     }
   }
 
@@ -65,7 +65,7 @@ export const enterMeshRoom: EnterMeetingRoom = ({ token, me, own }, listener) =>
     if (!isIn)
       reject(new Error('the room let nobody in'))
     else if (isTaken)
-      listener.taken()
+      listener.joinedElsewhere()
     else
       listener.lost()
   }
@@ -78,11 +78,11 @@ export const enterMeshRoom: EnterMeetingRoom = ({ token, me, own }, listener) =>
   resetTimeout()
   socket.onopen = () => send({ say: 'enter', token })
   socket.onmessage = ({ data }) => {
-    const heard = readJson<MeetingServerMessage>(data)
-    if (!heard || isOver)
+    const message = readJson<MeetingServerMessage>(data)
+    if (!message || isOver)
       return
     resetTimeout()
-    receive(heard)
+    receive(message)
   }
   socket.onclose = ({ code }) => onDisconnected(code === JOINED_ELSEWHERE)
 })

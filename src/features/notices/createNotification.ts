@@ -9,7 +9,7 @@ import { savedNameOf } from '@/data/people/authors'
 import { findGroup } from '@/data/people/groups'
 import { isMissedInvitation, parseMemberNames } from '@/features/calls/callRecords'
 import { chatListLabelOf, FORMAT } from '@/wire/formats'
-import { ACTION, createPacketCheck } from '@/wire/packets'
+import { ACTION, createPacketMatcher } from '@/wire/packets'
 
 const MAX_LENGTH = 300
 const USER = 1
@@ -49,7 +49,7 @@ function previewText(message: NewMessage): string {
   }).join('').replaceAll('\u00A0\u00A0', '')
 }
 
-const isMessage = createPacketCheck('message', 'groupMessage', 'robotMessage')
+const isMessage = createPacketMatcher('message', 'groupMessage', 'robotMessage')
 
 async function createText(packet: SocketPacket): Promise<Pick<SystemNotification, 'title' | 'text'> | undefined> {
   const { action, sender, content } = packet

@@ -93,7 +93,7 @@ it(`charges money and points once and delivers every purchase, whatever fails (F
   // Waits until late payments have arrived and untaken shares were returned.
   await phone.post('/dev/clock', { ms: 49 * 3600_000 })
   for (const payer of payers.values()) {
-    payer.app.news.emitAppEvent('appShow')
+    payer.app.appEvents.emitAppEvent('appShow')
     for (const trial of trials)
       await trial.check(payer)
   }
@@ -107,7 +107,7 @@ it(`charges money and points once and delivers every purchase, whatever fails (F
     expect(pointsBalanceOf(uid)).toBe(moved.toFixed(2))
     await vi.waitFor(() => {
       // While one payment is running, the app doesn't check the others.
-      payer.app.news.emitAppEvent('appShow')
+      payer.app.appEvents.emitAppEvent('appShow')
       const paid = payments.all().filter(one => one.uid === uid && one.state === 'paid').map(({ number }) => number)
       expect([...payer.shownPaid].sort()).toEqual(paid.sort())
     }, { timeout: 20_000, interval: 200 })

@@ -50,7 +50,7 @@ function createStartFailure(channel: PaymentMethod): PayResult {
 }
 
 /** Waits until the server reports the result of the payment. */
-type WaitForResult = (patience?: number) => Promise<OrderPaymentResult>
+type WaitForResult = (timeoutMs?: number) => Promise<OrderPaymentResult>
 
 async function toPayResult(channel: PaymentMethod, orderNumber: string | undefined, settled: OrderPaymentResult): Promise<PayResult> {
   if (settled === 'waiting')
@@ -128,8 +128,8 @@ export function go_pay(channel: PaymentMethod, order: OrderReply, { confirm, has
     if (number)
       addPendingOrder(number, what)
     // Doesn't wait if the user has left: the order is checked later with the other pending ones.
-    const waitForResult: WaitForResult = async (patience = RESULT_TIMEOUT_MS) =>
-      hasLeft?.() ? 'waiting' : withLoadingMask('支付中...', waitForPaymentOutcome(channel, number, patience))
+    const waitForResult: WaitForResult = async (timeoutMs = RESULT_TIMEOUT_MS) =>
+      hasLeft?.() ? 'waiting' : withLoadingMask('支付中...', waitForPaymentOutcome(channel, number, timeoutMs))
     const result = channel === 'alipay'
       ? await payWithAlipay(data, number, waitForResult)
       : channel === 'wxpay' ? await payWithWechat(data, number, waitForResult) : await payWithCard(data, confirm, waitForResult)

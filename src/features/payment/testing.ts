@@ -57,7 +57,7 @@ const load = async () => ({
   goPay: await import('./goPay'),
   results: await import('./paymentResults'),
   waiting: await import('./pendingOrders'),
-  news: await import('@/frame/appEvents'),
+  appEvents: await import('@/frame/appEvents'),
   encryption: await import('@/common/account/encryption'),
   overlays: await import('@/frame/overlays'),
 })
@@ -125,7 +125,7 @@ export class Payer {
     // Declines when asked whether to buy a second time.
     const { dialogs } = this.app.overlays
     watch(() => dialogs.at(0), dialog => dialog?.close(false))
-    this.app.news.onAppEvent('paymentSettled', ({ mvrxOrderNo, isPaid }) => isPaid && this.shownPaid.add(mvrxOrderNo))
+    this.app.appEvents.onAppEvent('paymentSettled', ({ mvrxOrderNo, isPaid }) => isPaid && this.shownPaid.add(mvrxOrderNo))
   }
 
   receive = (packet: SocketPacket) => this.app.results.get_payment(packet)

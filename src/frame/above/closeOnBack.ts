@@ -4,7 +4,7 @@ import { usePage } from '../page'
  * Makes the back key close an open menu or sheet before it closes the page. With `ignoreTitleArrow`, the arrow in the
  * title still closes the page.
  */
-export function closeOnBack(isOpen: () => unknown, close: () => void, { byKey: ignoreTitleArrow = false } = {}): void {
+export function closeOnBack(isOpen: () => unknown, close: () => void, { ignoreTitleArrow = false } = {}): void {
   usePage().onBack((byArrow) => {
     if (!isOpen() || (ignoreTitleArrow && byArrow))
       return true

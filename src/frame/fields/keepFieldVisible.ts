@@ -23,7 +23,7 @@ function hiddenHeight(): number {
   return end > visibleHeight ? Math.min(end + GAP_PX - visibleHeight, keyboardHeight.value) : 0
 }
 
-/** In a page that shrinks above the keyboard, the field scrolls out from behind the page's end or a bar at its foot. */
+/** In a page that shrinks above the keyboard, scrolls the focused field into view if something covers it. */
 async function scrollToField() {
   await nextTick()
   const field = document.activeElement
@@ -34,7 +34,7 @@ async function scrollToField() {
     field.scrollIntoView({ block: 'center' })
 }
 
-function raise() {
+function adjustPage() {
   const resizes = topPage()?.route.keyboardResize
   pageOffset.value = resizes ? 0 : Math.round(hiddenHeight())
   if (resizes)
@@ -42,6 +42,6 @@ function raise() {
 }
 
 export function keepFieldVisible(): void {
-  watch(keyboardHeight, raise, { flush: 'post' })
-  document.addEventListener('focusin', raise)
+  watch(keyboardHeight, adjustPage, { flush: 'post' })
+  document.addEventListener('focusin', adjustPage)
 }

@@ -2,7 +2,7 @@ import type { SocketPacket } from '@/wire/packet'
 import { isRefusal } from '@/api/client'
 import { receivedAll } from '@/api/message'
 import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
-import { createPacketCheck } from '@/wire/packets'
+import { createPacketMatcher } from '@/wire/packets'
 import { confirmPacket, isConfirmed, markConfirmed, unmarkConfirmed } from '../connection/acknowledge'
 import { accountDisabled } from '../connection/forcedSignOut'
 import { sessionSignal, withTimeout } from '../queues'
@@ -56,6 +56,6 @@ export async function confirmBacklog(packets: SocketPacket[], until: number | un
   else if (!await confirmUntil(until, signIn))
     unmarkConfirmed(packets)
   // Handled last, because it signs the user out and the confirmation needs the sign-in.
-  if (!signIn.aborted && packets.some(createPacketCheck('accountDisabled')))
+  if (!signIn.aborted && packets.some(createPacketMatcher('accountDisabled')))
     accountDisabled()
 }

@@ -1,7 +1,7 @@
 import type { MessageTitle, SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
 import { truncate } from '@/common/untrusted'
-import { readTitle } from '@/data/content/messageTitle'
+import { parseMessageTitle } from '@/data/content/messageTitle'
 import { ACTION } from '@/wire/packets'
 import { actorNameOf, usersOf } from './packetContent'
 
@@ -41,6 +41,6 @@ const toSingleLine = (text: string) => text.replace(/\s+/g, ' ')
 export function createGroupNotice(packet: SocketPacket): SocketPacket {
   const parts = NOTICES[packet.action](packet)
   const [before, marked, after] = packet.action === ACTION.groupAnnounced ? parts : parts.map(toSingleLine)
-  const title: MessageTitle = { ...readTitle(packet.title), marked: [before.length, before.length + marked.length] }
+  const title: MessageTitle = { ...parseMessageTitle(packet.title), marked: [before.length, before.length + marked.length] }
   return { ...packet, title: JSON.stringify(title), content: before + marked + after }
 }

@@ -6,7 +6,7 @@ import { getGroupInfo } from '@/api/group'
 import { sameId } from '@/common/ids'
 import { serverNow } from '@/common/time/serverTime'
 import { GetCurrentReply, setReplyRmove } from '@/data/chats/conversations'
-import { readTitle } from '@/data/content/messageTitle'
+import { parseMessageTitle } from '@/data/content/messageTitle'
 import { updateRecall } from '@/data/messages/messages'
 import { applyReceipt, setReadCount } from '@/data/messages/readReceipts'
 import * as groups from '@/data/people/groups'
@@ -15,7 +15,7 @@ import { emitAppEvent } from '@/frame/appEvents'
 import { reloadGroupAvatar } from '@/store/avatars'
 import { useUser } from '@/store/user'
 import { MANAGER, MEMBER } from '@/wire/group'
-import { ACTION, createPacketCheck, packetKindOf } from '@/wire/packets'
+import { ACTION, createPacketMatcher, packetKindOf } from '@/wire/packets'
 import { withTimeout } from '../queues'
 import { createGroupNotice } from './groupNotice'
 import { loadGroup } from './loadNewGroups'
@@ -35,7 +35,7 @@ function markOwnEvent(packet: SocketPacket): SocketPacket {
 async function onAddedToGroup(packet: SocketPacket, group: number): Promise<SocketPacket | void> {
   if (!await loadGroup(group))
     return
-  const named = readTitle(packet.title).name
+  const named = parseMessageTitle(packet.title).name
   const name = named ?? (await withTimeout(FindUserById(packet.extra!))).data?.name
   return createGroupNotice({ ...packet, title: JSON.stringify({ name }) })
 }
@@ -160,7 +160,7 @@ const MAX_CREATION_DELAY_MS = 10_000
 /** Whether the event lists the founding members. The group may have been stored before it arrives. */
 const isGroupCreation = ({ action, timestamp }: SocketPacket, { createtime }: GroupRow) =>
   action === ACTION.membersJoined && Math.abs(Number(timestamp) - createtime) < MAX_CREATION_DELAY_MS
-const isEnd = createPacketCheck('groupLost', 'groupDisbanded')
+const isEnd = createPacketMatcher('groupLost', 'groupDisbanded')
 
 export async function handleGroupEvent(packet: SocketPacket): Promise<SocketPacket | void> {
   const { name } = packetKindOf(packet)!

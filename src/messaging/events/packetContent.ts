@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/wire/packet'
 import { readJson } from '@/common/json'
 import { cleanName } from '@/common/untrusted'
-import { readTitle } from '@/data/content/messageTitle'
+import { parseMessageTitle } from '@/data/content/messageTitle'
 
 /** The comma-separated ids in a packet's content */
 export const idsOf = ({ content }: SocketPacket): number[] => (content ?? '').split(',').map(Number).filter(Boolean)
@@ -13,4 +13,4 @@ export const usersOf = ({ content }: SocketPacket): [id: number, name: string][]
     .sort(([one], [other]) => one - other)
 
 /** The name of the user who caused the event */
-export const actorNameOf = ({ title }: SocketPacket): string => readTitle(title).name || '未知'
+export const actorNameOf = ({ title }: SocketPacket): string => parseMessageTitle(title).name || '未知'

@@ -3,7 +3,7 @@ import { isRefusal } from '@/api/client'
 import { sameId } from '@/common/ids'
 import { storeMessages } from '@/data/messages/receive'
 import { useUser } from '@/store/user'
-import { createPacketCheck, packetKindOf } from '@/wire/packets'
+import { createPacketMatcher, packetKindOf } from '@/wire/packets'
 import { handleEvent } from '../events/handleEvent'
 import { loadUnknownGroups } from '../events/loadNewGroups'
 import { hasSessionEnded } from '../queues'
@@ -13,8 +13,8 @@ import { recallsAmong } from './recalls'
 const isMessage = (packet: SocketPacket) => ['chats', 'calls'].includes(packetKindOf(packet)?.to ?? '')
 
 /** Events that open or close a chat; earlier and later messages must stay on their side of them. */
-const opensOrClosesChat = createPacketCheck('friendAccepted', 'unfriended', 'groupEntered', 'groupLost', 'groupDisbanded')
-const separatesMessages = (packet: SocketPacket) => opensOrClosesChat(packet) || (createPacketCheck('memberLeft')(packet) && sameId(packet.content, useUser().user?.id))
+const opensOrClosesChat = createPacketMatcher('friendAccepted', 'unfriended', 'groupEntered', 'groupLost', 'groupDisbanded')
+const separatesMessages = (packet: SocketPacket) => opensOrClosesChat(packet) || (createPacketMatcher('memberLeft')(packet) && sameId(packet.content, useUser().user?.id))
 
 /**
  * Handles packets as if they had arrived one by one. A failing packet doesn't stop the others; returns those worth a

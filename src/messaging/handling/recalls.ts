@@ -1,10 +1,10 @@
 import type { Recall } from '@/data/messages/receive'
 import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
-import { createPacketCheck, packetKindOf } from '@/wire/packets'
+import { createPacketMatcher, packetKindOf } from '@/wire/packets'
 import { idsOf } from '../events/packetContent'
 
-export const isRecall = createPacketCheck('recalled', 'groupRecalled')
+export const isRecall = createPacketMatcher('recalled', 'groupRecalled')
 
 /** The recalls among the packets, so that a message recalled later is never shown */
 export function recallsAmong(packets: SocketPacket[]): Recall[] {

@@ -2,7 +2,7 @@ import type { SocketPacket } from '@/wire/packet'
 import { cleanUpInbox, findUnhandledPackets, markHandled, savePackets } from '@/data/messages/inbox'
 import { DatabaseFull } from '@/db/database'
 import { hint_text } from '@/frame/overlays'
-import { createPacketCheck, packetKindOf } from '@/wire/packets'
+import { createPacketMatcher, packetKindOf } from '@/wire/packets'
 import { readPacket } from '../connection/readPacket'
 import { eventQueue, hasSessionEnded, messageQueue } from '../queues'
 import { handlePackets } from './handlePackets'
@@ -12,10 +12,10 @@ import { handlePackets } from './handlePackets'
 const INITIAL_RETRY_DELAY_MS = 10_000
 const MAX_RETRY_DELAY_MS = 300_000
 
-const changesMessages = createPacketCheck('read', 'recalled', 'groupRead', 'groupRecalled')
+const changesMessages = createPacketMatcher('read', 'recalled', 'groupRead', 'groupRecalled')
 /** Messages, receipts and recalls have their own queue, so that they don't wait for other events. */
 export const usesMessageQueue = (packet: SocketPacket): boolean =>
-  packetKindOf(packet)?.to !== 'events' || changesMessages(packet) || createPacketCheck('officialMessage')(packet)
+  packetKindOf(packet)?.to !== 'events' || changesMessages(packet) || createPacketMatcher('officialMessage')(packet)
 
 /** The backlog hasn't been handled yet. Events that arrive now are newer and must wait. */
 let isCatchingUp = false

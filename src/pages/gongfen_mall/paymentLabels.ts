@@ -5,13 +5,13 @@ export const PAYMENT_METHOD_NAMES: Record<string, string> = { wxpay: '微信', a
 export interface PaymentOutcome {
   text: string
   colour: string
-  face: 'success' | 'returned' | 'fail'
+  icon: 'success' | 'returned' | 'fail'
 }
 
 export const PAYMENT_OUTCOMES: Record<number, PaymentOutcome> = {
-  [PAYMENT_SUCCEEDED]: { text: '交易成功', colour: '#057A56', face: 'success' },
-  [PAYMENT_REFUNDED]: { text: '退款', colour: '#B4510A', face: 'returned' },
-  [PAYMENT_FAILED]: { text: '交易失败', colour: '#D32F2D', face: 'fail' },
+  [PAYMENT_SUCCEEDED]: { text: '交易成功', colour: '#057A56', icon: 'success' },
+  [PAYMENT_REFUNDED]: { text: '退款', colour: '#B4510A', icon: 'returned' },
+  [PAYMENT_FAILED]: { text: '交易失败', colour: '#D32F2D', icon: 'fail' },
 }
 
 export const amountSignOf = (type: number): string => type === PAYMENT_REFUNDED ? '+' : '-'

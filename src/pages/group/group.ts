@@ -18,7 +18,7 @@ const PREVIEW_MEMBERS = 19
 export function useGroup(gid: Id) {
   const me = useUser().user!
   const { data: group, loadState } = useLiveQuery(['Groups'], () => findGroup(gid))
-  const { data: own, loadState: ownFace } = useLiveQuery(['Members'], () => findMember(me.id, gid))
+  const { data: own, loadState: ownLoadState } = useLiveQuery(['Members'], () => findMember(me.id, gid))
   const { data: storedMembers } = useLiveQuery(['Members'], async () => ({ first: await findFirstMembers(gid, PREVIEW_MEMBERS), count: await countMembers(gid) }))
   /** Number of members that are missing in the local database */
   const missingCount = ref(0)
@@ -48,7 +48,7 @@ export function useGroup(gid: Id) {
     isManaging,
     isGone,
     /** Whether the user's role in the group is loaded */
-    isRoleLoaded: computed(() => loadState.value !== 'loading' && ownFace.value !== 'loading'),
+    isRoleLoaded: computed(() => loadState.value !== 'loading' && ownLoadState.value !== 'loading'),
     /** Fetches the group again, including members missing in the local database. */
     reload: () => load().catch(showFailure),
   }

@@ -8,19 +8,19 @@ const fastScrollingKey: InjectionKey<Ref<boolean>> = Symbol('flight')
 
 /**
  * Tells the rows of a list whether it's scrolling faster than `fast` px per ms, too fast to look at them. Call the
- * returned function with each new scroll position; `leaps`: the list has jumped there.
+ * returned function with each new scroll position; `isJump`: the list has jumped there.
  */
-export function provideFastScrolling(fast: number): (top: number, leaps?: boolean) => void {
+export function provideFastScrolling(fast: number): (top: number, isJump?: boolean) => void {
   const isFast = ref(false)
   let last = { top: 0, at: 0 }
   let timer: ReturnType<typeof setTimeout> | undefined
   provide(fastScrollingKey, isFast)
   onScopeDispose(() => clearTimeout(timer))
-  return (top, leaps = false) => {
+  return (top, isJump = false) => {
     if (top === last.top)
       return
     const at = performance.now()
-    isFast.value = !leaps && Math.abs(top - last.top) > fast * (at - last.at)
+    isFast.value = !isJump && Math.abs(top - last.top) > fast * (at - last.at)
     last = { top, at }
     clearTimeout(timer)
     timer = setTimeout(() => isFast.value = false, SCROLL_END_MS)

@@ -24,7 +24,7 @@ export function onScroll(scroller: Ref<HTMLElement | null>, moved: () => void): 
 
 /** Returns the range of rows to render: first those in the viewport, then more with each frame. */
 export function useVisibleRange(scroller: Ref<HTMLElement | null>): ShallowRef<VisibleRange> {
-  const sight = shallowRef<VisibleRange>({ from: 0, to: 0, top: 0, end: 0 })
+  const visibleRange = shallowRef<VisibleRange>({ from: 0, to: 0, top: 0, end: 0 })
   let frame = 0
 
   function update() {
@@ -32,7 +32,7 @@ export function useVisibleRange(scroller: Ref<HTMLElement | null>): ShallowRef<V
     const { scrollTop, clientHeight } = scroller.value!
     const top = Math.floor(scrollTop / STEP_PX) * STEP_PX
     const end = Math.ceil((scrollTop + clientHeight) / STEP_PX) * STEP_PX
-    const { from, to } = sight.value
+    const { from, to } = visibleRange.value
     const grown = from > end || to < top ? { from: top, to: end } : { from: from - GROWTH_PX, to: to + GROWTH_PX }
     const now = {
       from: Math.max(top - MARGIN_PX, Math.min(top, grown.from)),
@@ -40,9 +40,9 @@ export function useVisibleRange(scroller: Ref<HTMLElement | null>): ShallowRef<V
       top,
       end,
     }
-    if (now.from === from && now.to === to && top === sight.value.top)
+    if (now.from === from && now.to === to && top === visibleRange.value.top)
       return
-    sight.value = now
+    visibleRange.value = now
     scheduleUpdate()
   }
 
@@ -60,7 +60,7 @@ export function useVisibleRange(scroller: Ref<HTMLElement | null>): ShallowRef<V
     cancelAnimationFrame(frame)
     resizes.disconnect()
   })
-  return sight
+  return visibleRange
 }
 
 /** Returns an element's height, rounded to whole pixels so that lines stay sharp in every row. */

@@ -23,7 +23,7 @@ export const openMeshConnections: OpenRoomMedia = ({ me, own, hasPicture, signal
   }
 
   function createPeer(id: number): Peer {
-    const peer = new Peer({ own, hasPicture, polite: me > id, send: async said => signal(id, said) })
+    const peer = new Peer({ own, hasPicture, polite: me > id, send: async data => signal(id, data) })
     peers.set(id, peer)
     if (seated.has(id))
       participants.set(id, peer.state)
@@ -61,9 +61,9 @@ export const openMeshConnections: OpenRoomMedia = ({ me, own, hasPicture, signal
       }
       seated.forEach(connect)
     },
-    receiveSignal(from, said) {
+    receiveSignal(from, data) {
       if (!isClosed && (seated.has(me) || seated.has(from)))
-        (peers.get(from) ?? createPeer(from)).receiveSignal(said as Signal)
+        (peers.get(from) ?? createPeer(from)).receiveSignal(data as Signal)
     },
     removeUser: disconnect,
     close() {

@@ -10,7 +10,7 @@ import { parse } from '@/common/schema'
 import { setFollowed } from '@/features/dynamics/follow'
 import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
-import { audiencePacket, giftNews, likePacket, managerPacket, welcomePacket } from '@/wire/live'
+import { audiencePacket, giftPacket, likePacket, managerPacket, welcomePacket } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
 import { gifts, payWithDiamonds } from '../gifts'
 
@@ -66,7 +66,7 @@ export function createAudience(context: LiveSessionContext, chat: RoomChat) {
   }
 
   function onGift({ sender, content }: SocketPacket) {
-    const news = parse(giftNews, content)
+    const news = parse(giftPacket, content)
     if (!news || news.roomId !== id)
       return
     const { username, giftNum, giftId, grade } = news

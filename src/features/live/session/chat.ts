@@ -37,8 +37,8 @@ export function createRoomChat(context: LiveSessionContext) {
   let isClear = false
   let lastDanmakuAt = -Infinity
 
-  function add(said: NewRoomMessage, order = Math.max(lastOrder, serverNow())): RoomMessage {
-    const line = { ...said, key: ++lastKey }
+  function add(message: NewRoomMessage, order = Math.max(lastOrder, serverNow())): RoomMessage {
+    const line = { ...message, key: ++lastKey }
     lastOrder = Math.max(lastOrder, order)
     newLines.push({ line, order })
     return line

@@ -52,7 +52,7 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
   const ownPresence = () => ({ roomId: String(id), name, grade: gifts.account?.grade ?? 0, isHiding: isHidden === undefined ? undefined : String(Number(isHidden)) })
 
   const connection = connectToRoomEngine({
-    received: heard => heard.roomId === id && isOpen() && receive(heard),
+    received: message => message.roomId === id && isOpen() && receive(message),
     connected() {
       if (isOpen() && !isAnchor)
         sendPresence({ type: 1, data: { ...ownPresence(), avatar: getAvatar(me.id) } })
@@ -108,14 +108,14 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
     end({ by: 'anchor', figures })
   }
 
-  function receive(heard: LiveServerMessage): void {
-    switch (heard.hear) {
+  function receive(message: LiveServerMessage): void {
+    switch (message.hear) {
       case 'text':
-        return chat.receive(heard.from, heard.number, heard.text)
+        return chat.receive(message.from, message.number, message.text)
       case 'signal':
-        return media.receiveSignal(heard.from, heard.signal)
+        return media.receiveSignal(message.from, message.signal)
       case 'gone':
-        return media.removeUser(heard.id)
+        return media.removeUser(message.id)
       case 'dismissed':
         return isAnchor ? void onClosed() : end({ by: 'dismissed' })
       case 'kickedOut':
@@ -125,7 +125,7 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
         toast('您已在其他设备进入该直播间')
         return end({ by: 'elsewhere' })
       default:
-        seats.receive(heard)
+        seats.receive(message)
     }
   }
 

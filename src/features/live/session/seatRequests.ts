@@ -51,7 +51,7 @@ export function createSeatRequests(context: LiveSessionContext) {
     if (requestAction === 4) {
       if (result === 'accepted')
         return toast('已同意上麦')
-      if (state.ownSeat === 'asked')
+      if (state.ownSeat === 'applied')
         state.ownSeat = 'none'
     }
     if (result === 'cancelled')
@@ -64,7 +64,7 @@ export function createSeatRequests(context: LiveSessionContext) {
 
   const ensureMicrophoneAvailable = async () => ensureNotInCall() && await storage_space_text(PERMISSION_CARD_INDEX.microphone)
 
-  async function sendApplication(): Promise<'asked' | 'refused'> {
+  async function sendApplication(): Promise<'applied' | 'refused'> {
     if (!await ensureMicrophoneAvailable())
       return 'refused'
     if (!state.isFollowing) {
@@ -74,9 +74,9 @@ export function createSeatRequests(context: LiveSessionContext) {
     await engine.mobTakeSeat(id)
     changeCount++
     if (state.ownSeat === 'none')
-      state.ownSeat = 'asked'
+      state.ownSeat = 'applied'
     toast('申请连线成功，待主播同意')
-    return 'asked'
+    return 'applied'
   }
 
   const work = {
@@ -146,19 +146,19 @@ export function createSeatRequests(context: LiveSessionContext) {
      * accepted an invitation.
      */
     finishRequests(): boolean {
-      const isWanted = state.ownSeat === 'asked' || accepted !== undefined
+      const isWanted = state.ownSeat === 'applied' || accepted !== undefined
       accepted = undefined
       state.invitation = undefined
       return isWanted
     },
-    receive(heard: LiveServerMessage) {
+    receive(message: LiveServerMessage) {
       changeCount++
-      if (heard.hear === 'request')
-        addRequest(heard.request)
-      else if (heard.hear === 'withdrawn')
-        removeRequest(heard.requestId)
-      else if (heard.hear === 'settled')
-        showResult(heard)
+      if (message.hear === 'request')
+        addRequest(message.request)
+      else if (message.hear === 'withdrawn')
+        removeRequest(message.requestId)
+      else if (message.hear === 'settled')
+        showResult(message)
     },
     /** Enters the room again until no event has arrived during the request, so that the returned state is up to date. */
     async fetchUntilStable(enter: () => Promise<RoomEntrance | undefined>): Promise<RoomEntrance | undefined> {
@@ -173,7 +173,7 @@ export function createSeatRequests(context: LiveSessionContext) {
     setRequests(requests: readonly SeatRequest[]) {
       const applications = requests.filter(({ requestAction }) => requestAction === 4)
       if (state.ownSeat !== 'taken')
-        state.ownSeat = applications.some(({ userId }) => sameId(userId, me.id)) ? 'asked' : 'none'
+        state.ownSeat = applications.some(({ userId }) => sameId(userId, me.id)) ? 'applied' : 'none'
       showApplications(applications.map(toApplication))
       showInvitation(requests.find(({ requestAction }) => requestAction === 5))
     },

@@ -128,10 +128,10 @@ it('applies the server\'s current state after a lost connection', async () => {
   const own: SeatRequest = { requestId: 'own', requestAction: 4, userId: ME, userName: '博文' }
   await seats.work.applyForSeat()
   comesBack([own], ANCHOR)
-  expect(state.ownSeat).toBe('asked')
+  expect(state.ownSeat).toBe('applied')
   comesBack([], ANCHOR)
   expect(state.ownSeat).toBe('none')
-  expect(await seats.work.applyForSeat()).toBe('asked')
+  expect(await seats.work.applyForSeat()).toBe('applied')
   sits(ANCHOR, ME)
   await vi.waitFor(() => expect(media.isMicrophoneOn).toBe(true))
   comesBack([{ requestId: 'two', requestAction: 5, userId: ANCHOR, userName: '' }], ANCHOR)
@@ -162,5 +162,5 @@ it('doesn\'t send the sound of a phone call to the room', async () => {
   sits(ANCHOR)
   expect(await seats.work.applyForSeat()).toBe('refused')
   useUser().onLine = false
-  expect(await seats.work.applyForSeat()).toBe('asked')
+  expect(await seats.work.applyForSeat()).toBe('applied')
 })

@@ -74,12 +74,12 @@ export function createRoomSeats(context: LiveSessionContext, chat: RoomChat) {
       if (hadSeat && state.ownSeat !== 'taken')
         toast('连接中断，您已下麦')
     },
-    receive(heard: LiveServerMessage) {
-      if (heard.hear !== 'seats')
-        return requests.receive(heard)
-      applySeatList(heard.list)
-      if (heard.left)
-        toast(`${cleanName(heard.left)}下麦`)
+    receive(message: LiveServerMessage) {
+      if (message.hear !== 'seats')
+        return requests.receive(message)
+      applySeatList(message.list)
+      if (message.left)
+        toast(`${cleanName(message.left)}下麦`)
     },
   }
 }

@@ -21,9 +21,9 @@ const FALLBACK_SIZE = { width: 480, height: 480 }
  * Saves files for upload before their message is displayed, so that they survive a restart. Returns false if the
  * storage is full.
  */
-export async function saveForUpload(parcels: OutgoingFile[]): Promise<boolean> {
+export async function saveForUpload(files: OutgoingFile[]): Promise<boolean> {
   try {
-    await storeOutgoingFiles(parcels)
+    await storeOutgoingFiles(files)
     return true
   }
   catch (error) {
@@ -46,10 +46,10 @@ export function createMediaSenders(send: (format: number, content: string) => Pr
       const small = scaleImage(width, height)
       const thumb = sizes[at] ? uniqueName() + ending : image
       const content: PictureContent = { bucket: CHAT_BUCKET, image, oh: height, ow: width, th: small.height, tw: small.width, thumb }
-      const parcel: OutgoingFile = { name: image, file, picture: true, copy: sizes[at] && { name: thumb, ...small } }
-      return { content, parcel }
+      const outgoing: OutgoingFile = { name: image, file, picture: true, copy: sizes[at] && { name: thumb, ...small } }
+      return { content, outgoing }
     })
-    if (!await saveForUpload(pictures.map(({ parcel }) => parcel)))
+    if (!await saveForUpload(pictures.map(({ outgoing }) => outgoing)))
       return
     for (const { content } of pictures)
       await send(FORMAT.picture, JSON.stringify(content))

@@ -70,8 +70,8 @@ export function findErrors(texts: MerchantTexts, pictures: MerchantPictures): Pa
     ['album', pictures.photoAlbumList.length >= minPictures, `最少选择${minPictures}张商户图片`],
   ]
   const wrong: Partial<Record<FormSectionName, string>> = {}
-  for (const [part, holds, message] of rules) {
-    if (!holds)
+  for (const [part, isValid, message] of rules) {
+    if (!isValid)
       wrong[part] ??= message
   }
   return wrong
