@@ -7,7 +7,7 @@ export const MAX_DYNAMIC_PICTURES = 30
 export const dynamicPost = record({
   id,
   uid: number,
-  /** "arr" is text alone; an "advertisement" stands among the posts of a feed. */
+  /** "arr" is a post with only text. Feeds may contain an "advertisement" between the posts. */
   type: text as Schema<'arr' | 'image' | 'video' | 'advertisement'>,
   text: longText,
   /** Picture URLs; for videos, JSON of a `DynamicVideo` */

@@ -139,8 +139,8 @@ export function messagePreviewOf({ action, format, content, callTime }: Pick<Mes
   return textWithoutAuthor(format, readContent(content), useUser().user?.id) ?? messageText(action, format, content, callTime, false)
 }
 
-/** Returns a preview in two parts: `plain` is shown as it is, in `said` emojis and markup are rendered. */
-function splitPreview(row: ChatListRow | MessageRow): [plain: string, said?: string] {
+/** Returns a preview in two parts: `plain` is displayed unchanged; in `formatted`, emojis are displayed as pictures. */
+function splitPreview(row: ChatListRow | MessageRow): [plain: string, formatted?: string] {
   const me = useUser().user?.id
   const listed = 'Messagesaction' in row
   const action = (listed ? row.Messagesaction : row.action) ?? ''
@@ -165,7 +165,7 @@ function splitPreview(row: ChatListRow | MessageRow): [plain: string, said?: str
 
 /** Creates the one-line preview of a chat's latest message or of a quoted message. Never throws on unreadable content. */
 export function lastMessage(row: ChatListRow | MessageRow): TextPiece[] {
-  const [plain, said = ''] = splitPreview(row).map(text => text!.slice(0, MAX_LENGTH).replace(/\s*\n\s*/g, ' '))
-  const pieces = splitText(said.trimEnd())
+  const [plain, formatted = ''] = splitPreview(row).map(text => text!.slice(0, MAX_LENGTH).replace(/\s*\n\s*/g, ' '))
+  const pieces = splitText(formatted.trimEnd())
   return plain ? [{ kind: 'text', text: plain }, ...pieces] : pieces
 }

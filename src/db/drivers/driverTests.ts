@@ -5,7 +5,7 @@ const pause = () => new Promise(resolve => setTimeout(resolve, 20))
 
 /** Tests that every driver must pass. They also run in the browser, so they use no test framework. */
 export const driverTests: Record<string, (open: OpenDatabase) => Promise<void>> = {
-  'gives back what it was given': open => withTable(open, async (db) => {
+  'returns texts and numbers unchanged': open => withTable(open, async (db) => {
     const texts = [`O'Neil said "100%" \\ a_b`, '你好😀\n\t{微笑}', '', 'x'.repeat(300_000)]
     await db.batch([{ sql: 'INSERT INTO Things (name, size) VALUES (?, ?)', rows: texts.map((text, index) => [text, index ? index * 1e15 : null]) }])
     await db.run('INSERT INTO Things (size) VALUES (?)', [-1.5])
@@ -15,18 +15,18 @@ export const driverTests: Record<string, (open: OpenDatabase) => Promise<void>> 
     ])
   }),
 
-  'binds a list longer than the database has places for values': open => withTable(open, async (db) => {
+  'accepts lists with more values than SQLite has parameters': open => withTable(open, async (db) => {
     const ids = Array.from({ length: 50_000 }, (_, index) => index)
     same(await db.all('SELECT count(*) AS count FROM json_each(?)', [JSON.stringify(ids)]), [{ count: 50_000 }])
   }),
 
-  'gives thousands of rows back in their order': open => withTable(open, async (db) => {
+  'returns thousands of rows in order': open => withTable(open, async (db) => {
     const rows = Array.from({ length: 2001 }, (_, index) => ({ id: index + 1 }))
     await db.batch([{ sql: 'INSERT INTO Things (id) VALUES (?)', rows: rows.map(({ id }) => [id]) }])
     same(await db.all('SELECT id FROM Things ORDER BY id'), rows)
   }),
 
-  'runs statements in the order in which they are given': open => withTable(open, async (db) => {
+  'runs statements in the order of the calls': open => withTable(open, async (db) => {
     const added = db.run(`INSERT INTO Things (name) VALUES ('first')`)
     const changed = db.run(`UPDATE Things SET name = 'second'`)
     same(await db.all('SELECT name FROM Things'), [{ name: 'second' }])
@@ -40,14 +40,14 @@ export const driverTests: Record<string, (open: OpenDatabase) => Promise<void>> 
     same(await db.all('SELECT name FROM Things'), [{ name: 'third, fourth, fifth' }])
   }),
 
-  'keeps all of a batch or nothing': open => withTable(open, async (db) => {
+  'applies a batch completely or not at all': open => withTable(open, async (db) => {
     await fails(db.batch([{ sql: 'INSERT INTO Things (id) VALUES (?)', rows: [[1], [2], [1]] }]))
     await fails(db.batch([{ sql: 'INSERT INTO Things (id) VALUES (3)' }, { sql: 'INSERT INTO Nowhere VALUES (1)' }]))
     same(await count(db), 0)
     same(await db.batch([{ sql: 'INSERT INTO Things (id) VALUES (?)', rows: [[4], [5]] }]), { changes: 2, lastId: 5 })
   }),
 
-  'keeps a transaction whole and to itself': open => withTable(open, async (db) => {
+  'isolates transactions, and rolls them back after an error': open => withTable(open, async (db) => {
     const insert = 'INSERT INTO Things (id) VALUES (?)'
     const failed = db.transaction(async (tx) => {
       await tx.run(insert, [1])
@@ -77,7 +77,7 @@ export const driverTests: Record<string, (open: OpenDatabase) => Promise<void>> 
     await db.run('DROP TABLE Parts')
   }),
 
-  'says when there is no room left, and goes on once there is': open => withTable(open, async (db) => {
+  'reports a full storage, and works again when there is space': open => withTable(open, async (db) => {
     const insert = (to = db) => to.run('INSERT INTO Things (name) VALUES (?)', ['x'.repeat(3_000_000)])
     await db.all('PRAGMA max_page_count = 1')
     for (const work of [() => insert(), () => db.transaction(insert)])
@@ -87,32 +87,32 @@ export const driverTests: Record<string, (open: OpenDatabase) => Promise<void>> 
     same(await count(db), 1)
   }),
 
-  'tells which tables were written, once that stands': open => withTable(open, async (db) => {
+  'reports changed tables after the commit': open => withTable(open, async (db) => {
     await db.run('DROP TABLE IF EXISTS Others')
     await db.run('CREATE TABLE Others (id INTEGER PRIMARY KEY)')
-    const told: string[][] = []
-    const stop = onTablesChanged(tables => told.push([...tables].sort()))
+    const reported: string[][] = []
+    const stop = onTablesChanged(tables => reported.push([...tables].sort()))
     await db.run('INSERT OR REPLACE INTO Things (id) VALUES (1)')
     await db.run(`UPDATE Things SET name = 'nobody' WHERE id = 7`)
     await db.all('SELECT * FROM Things')
-    same(told, [['Things']])
+    same(reported, [['Things']])
 
     await db.transaction(async (tx) => {
       await tx.run('DELETE FROM Things')
       await tx.batch([{ sql: 'INSERT INTO Others (id) VALUES (?) ON CONFLICT (id) DO UPDATE SET id = id', rows: [[1], [1]] }])
-      same(told.length, 1)
+      same(reported.length, 1)
     })
-    same(told.slice(1), [['Others', 'Things']])
+    same(reported.slice(1), [['Others', 'Things']])
 
     await fails(db.transaction(async (tx) => {
       await tx.run('INSERT INTO Things (id) VALUES (2)')
       throw new Error('changed my mind')
     }))
-    same(told.length, 2)
+    same(reported.length, 2)
     stop()
   }),
 
-  'refuses work after its end, and finds everything again': open => withTable(open, async (db) => {
+  'rejects calls after closing, and finds all data when opened again': open => withTable(open, async (db) => {
     const last = db.run(`INSERT INTO Things (name) VALUES ('kept')`)
     const closing = db.close()
     await fails(db.run('DELETE FROM Things'))

@@ -117,7 +117,7 @@ export abstract class Call {
       return
     this.dispatch('opened')
     this.pendingRequest = this.retryUntilAcknowledged(() => this.invite(), START_TIMEOUT_MS, () => this.state.step === 'inviting')
-    this.pendingRequest.then(() => this.dispatch('placed'), error => this.dispatch(isRefusal(error) ? 'notPlaced' : 'unheard'))
+    this.pendingRequest.then(() => this.dispatch('invited'), error => this.dispatch(isRefusal(error) ? 'requestRefused' : 'noResponse'))
   }
 
   async answer(hasCamera = this.isVideo): Promise<void> {
@@ -130,7 +130,7 @@ export abstract class Call {
     if (await getPermissionState('microphone') !== 'granted' && !await opening)
       return
     this.pendingRequest = this.retryUntilAcknowledged(() => this.accept(), START_TIMEOUT_MS, () => this.state.step === 'answering')
-    this.pendingRequest.catch(error => this.dispatch(isRefusal(error) ? 'notPlaced' : 'unheard'))
+    this.pendingRequest.catch(error => this.dispatch(isRefusal(error) ? 'requestRefused' : 'noResponse'))
   }
 
   leave(): void {

@@ -105,13 +105,13 @@ export class GroupCall extends Call {
   async add(people: CallMemberMap): Promise<void> {
     await api.groupAdd(this.tag, this.code, this.people, people)
     this.markAsRinging(people)
-    this.dispatch('placed')
+    this.dispatch('invited')
   }
 
   async callAgain({ id, name }: CallMember): Promise<void> {
     await api.groupRecall(this.tag, this.code, this.people, id)
     this.markAsRinging({ [id]: name })
-    this.dispatch('placed')
+    this.dispatch('invited')
   }
 
   async muteAll(isAllMuted: boolean): Promise<void> {

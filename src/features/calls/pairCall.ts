@@ -55,12 +55,12 @@ export class PairCall extends Call {
 
   /** Ends this call in favour of the one that the other person has started at the same time. */
   yieldToOtherCall(): void {
-    this.dispatch('gaveWay')
+    this.dispatch('yielded')
   }
 
   /** Ends this call because the other person's app was restarted and has started a new one. */
   endForNewCall(): void {
-    this.dispatch('calledAnew')
+    this.dispatch('calledAgain')
   }
 
   receive({ action, sender, content, timestamp }: SocketPacket): boolean {

@@ -14,15 +14,15 @@ function walk(first: CallStep, ...events: CallEvent[]) {
 
 describe('call state machine', () => {
   it.each<[what: string, first: CallStep, events: CallEvent[], outcomes: (CallStep | OutcomeName)[]]>([
-    ['connects, and ends when the user hangs up', 'opening', ['opened', 'placed', 'accepted', 'connected', 'leave'], ['opening', 'inviting', 'calling', 'connecting', 'talking', 'hungUpHere']],
-    ['connects when the other side accepts before the server has confirmed the invitation', 'opening', ['opened', 'accepted', 'placed', 'connected'], ['opening', 'inviting', 'connecting', 'talking']],
-    ['ends when the other side declines', 'opening', ['opened', 'placed', 'refused', 'leave'], ['opening', 'inviting', 'calling', 'refusedThere']],
-    ['ends when the other side is busy', 'opening', ['opened', 'placed', 'busy'], ['opening', 'inviting', 'calling', 'busyThere']],
-    ['continues when only another device of the other person reports busy', 'opening', ['opened', 'placed', 'accepted', 'busy', 'connected', 'busy'], ['opening', 'inviting', 'calling', 'connecting', 'talking']],
-    ['ends when the server refuses the invitation', 'opening', ['opened', 'notPlaced'], ['opening', 'inviting', 'notPlaced']],
-    ['cancels an invitation that got no response', 'opening', ['opened', 'unheard'], ['opening', 'inviting', 'notHeard']],
+    ['connects, and ends when the user hangs up', 'opening', ['opened', 'invited', 'accepted', 'connected', 'leave'], ['opening', 'inviting', 'calling', 'connecting', 'talking', 'hungUpHere']],
+    ['connects when the other side accepts before the server has confirmed the invitation', 'opening', ['opened', 'accepted', 'invited', 'connected'], ['opening', 'inviting', 'connecting', 'talking']],
+    ['ends when the other side declines', 'opening', ['opened', 'invited', 'refused', 'leave'], ['opening', 'inviting', 'calling', 'refusedThere']],
+    ['ends when the other side is busy', 'opening', ['opened', 'invited', 'busy'], ['opening', 'inviting', 'calling', 'busyThere']],
+    ['continues when only another device of the other person reports busy', 'opening', ['opened', 'invited', 'accepted', 'busy', 'connected', 'busy'], ['opening', 'inviting', 'calling', 'connecting', 'talking']],
+    ['ends when the server refuses the invitation', 'opening', ['opened', 'requestRefused'], ['opening', 'inviting', 'requestRefused']],
+    ['cancels an invitation that got no response', 'opening', ['opened', 'noResponse'], ['opening', 'inviting', 'noResponse']],
     ['ends when the caller has no microphone', 'opening', ['noDevice'], ['opening', 'noDevice']],
-    ['is cancelled when the caller hangs up before it has connected', 'opening', ['opened', 'placed', 'accepted', 'leave'], ['opening', 'inviting', 'calling', 'connecting', 'cancelledHere']],
+    ['is cancelled when the caller hangs up before it has connected', 'opening', ['opened', 'invited', 'accepted', 'leave'], ['opening', 'inviting', 'calling', 'connecting', 'cancelledHere']],
     ['connects an incoming call, and ends when the caller hangs up', 'ringing', ['answer', 'connected', 'hungUp'], ['ringing', 'answering', 'talking', 'hungUpThere']],
     ['ends when the user declines, and ignores a late answer', 'ringing', ['leave', 'answer'], ['ringing', 'refusedHere']],
     ['stops ringing when answered on another device', 'ringing', ['acceptedElsewhere'], ['ringing', 'acceptedOnOther']],
@@ -30,8 +30,8 @@ describe('call state machine', () => {
     ['declines when the answering user has no microphone', 'ringing', ['answer', 'noDevice'], ['ringing', 'answering', 'cannotAnswer']],
     ['continues after a short loss of the connection', 'ringing', ['answer', 'connected', 'broken', 'connected'], ['ringing', 'answering', 'talking', 'broken', 'talking']],
     ['ends when the caller cancels before being connected', 'ringing', ['answer', 'connected', 'cancelled'], ['ringing', 'answering', 'talking', 'hungUpThere']],
-    ['keeps a group call open for a while when everybody else has left', 'opening', ['opened', 'placed', 'connected', 'alone', 'placed', 'connected', 'finish'], ['opening', 'inviting', 'calling', 'talking', 'alone', 'alone', 'talking', 'finishedHere']],
-    ['lets the caller invite again when nobody has joined a group call', 'opening', ['opened', 'placed', 'alone', 'placed', 'connected'], ['opening', 'inviting', 'calling', 'deserted', 'calling', 'talking']],
+    ['keeps a group call open for a while when everybody else has left', 'opening', ['opened', 'invited', 'connected', 'alone', 'invited', 'connected', 'finish'], ['opening', 'inviting', 'calling', 'talking', 'alone', 'alone', 'talking', 'finishedHere']],
+    ['lets the caller invite again when nobody has joined a group call', 'opening', ['opened', 'invited', 'alone', 'invited', 'connected'], ['opening', 'inviting', 'calling', 'deserted', 'calling', 'talking']],
   ])('%s', (_, first, events, outcomes) => expect(walk(first, ...events)).toEqual(outcomes))
 
   it.each(Object.keys(STEP_RULES).filter(step => step !== 'talking') as CallStep[])('leaves the step %s after a timeout of about a minute at most', (step) => {
@@ -45,7 +45,7 @@ describe('call state machine', () => {
   it.each<[CallStep, number, OutcomeName]>([
     ['calling', 61, 'unanswered'],
     ['broken', 15, 'lost'],
-    ['connecting', 20, 'noWayThere'],
+    ['connecting', 20, 'callerCannotConnect'],
   ])('ends %s after %d s', (step, seconds, ending) => {
     const outcomes = walk(step)
     vi.advanceTimersByTime(seconds * 1000 - 1)

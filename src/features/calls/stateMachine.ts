@@ -1,4 +1,5 @@
 import { RINGING_MS } from '@/wire/webrtc'
+
 /** The steps of a call, as the user of this device sees them */
 export type CallStep
   /** Opening the caller's devices */
@@ -22,12 +23,12 @@ export type CallEvent
   /** Actions of the user */
   = | 'answer' | 'leave' | 'finish'
   /**
-   * Detected by this device. 'placed': the server accepted the invitation; 'unheard': it didn't respond; 'late': the
-   * step timed out; 'gaveWay': replaced by the other person's simultaneous call
+   * Detected by this device. 'invited': the server has accepted the invitation; 'requestRefused' and 'noResponse': it
+   * hasn't; 'timedOut': the step took too long; 'yielded': replaced by the other person's simultaneous call
    */
-    | 'noDevice' | 'opened' | 'placed' | 'notPlaced' | 'unheard' | 'connected' | 'broken' | 'alone' | 'late' | 'gaveWay'
-  /** Actions of the others. 'calledAnew': the other person has restarted the app and calls again */
-    | 'accepted' | 'refused' | 'busy' | 'cancelled' | 'hungUp' | 'calledAnew'
+    | 'noDevice' | 'opened' | 'invited' | 'requestRefused' | 'noResponse' | 'connected' | 'broken' | 'alone' | 'timedOut' | 'yielded'
+  /** Actions of the others. 'calledAgain': the other person has restarted the app and calls again */
+    | 'accepted' | 'refused' | 'busy' | 'cancelled' | 'hungUp' | 'calledAgain'
   /** Actions of the user on another device */
     | 'acceptedElsewhere' | 'refusedElsewhere'
 
@@ -49,14 +50,14 @@ export const OUTCOMES = {
   noDevice: { message: NO_DEVICE },
   cannotAnswer: { notify: 'reject', message: NO_DEVICE },
   /** The error message of the server is displayed already. */
-  notPlaced: {},
+  requestRefused: {},
   /** No response came, but the other phones may ring all the same: cancels the invitation. */
-  notHeard: { notify: 'cancel', message: NO_CONNECTION_POSSIBLE },
-  gaveWay: { notify: 'cancel' },
+  noResponse: { notify: 'cancel', message: NO_CONNECTION_POSSIBLE },
+  yielded: { notify: 'cancel' },
   cancelledHere: { notify: 'cancel', result: 'cancelCall', by: 0 },
   unanswered: { notify: 'cancel', result: 'cancelCall', by: 0, message: '对方暂时无人接听' },
-  noWayThere: { notify: 'cancel', result: 'cancelCall', by: 0, message: NO_CONNECTION_POSSIBLE },
-  noWayHere: { notify: 'reject', result: 'cancelCall', by: 1, message: NO_CONNECTION_POSSIBLE },
+  callerCannotConnect: { notify: 'cancel', result: 'cancelCall', by: 0, message: NO_CONNECTION_POSSIBLE },
+  calleeCannotConnect: { notify: 'reject', result: 'cancelCall', by: 1, message: NO_CONNECTION_POSSIBLE },
   cancelledThere: { result: 'cancelCall', by: 1, message: '对方已取消' },
   refusedHere: { notify: 'reject', result: 'rejectCall', by: 0 },
   refusedThere: { result: 'rejectCall', by: 1, message: '对方已拒绝' },
@@ -74,7 +75,7 @@ export const OUTCOMES = {
 export type OutcomeName = keyof typeof OUTCOMES
 
 interface StepRules {
-  /** Ends the step with the event 'late'. Only the conversation itself has no limit. */
+  /** Ends the step with the event 'timedOut'. Only the conversation itself has no limit. */
   limitMs?: number
   on: Partial<Record<CallEvent, CallStep | OutcomeName>>
 }
@@ -98,7 +99,7 @@ const inCallTransitions: StepRules['on'] = {
   // The caller may not be connected yet and then sends "cancel" instead of "hang up".
   cancelled: 'hungUpThere',
   refused: 'hungUpThere',
-  calledAnew: 'hungUpThere',
+  calledAgain: 'hungUpThere',
 }
 
 const unansweredTransitions: StepRules['on'] = {
@@ -107,19 +108,19 @@ const unansweredTransitions: StepRules['on'] = {
   refused: 'refusedThere',
   busy: 'busyThere',
   hungUp: 'refusedThere',
-  gaveWay: 'gaveWay',
+  yielded: 'yielded',
   leave: 'cancelledHere',
   finish: 'cancelledHere',
 }
 
 export const STEP_RULES: Record<CallStep, StepRules> = {
-  opening: { limitMs: DEVICE_TIMEOUT_MS, on: { ...unansweredTransitions, opened: 'inviting', noDevice: 'noDevice', late: 'noDevice' } },
-  inviting: { limitMs: NO_ANSWER_TIMEOUT_MS, on: { ...unansweredTransitions, placed: 'calling', notPlaced: 'notPlaced', unheard: 'notHeard', late: 'notHeard' } },
-  calling: { limitMs: NO_ANSWER_TIMEOUT_MS, on: { ...unansweredTransitions, placed: 'calling', alone: 'deserted', late: 'unanswered' } },
-  deserted: { limitMs: ALONE_TIMEOUT_MS, on: { ...unansweredTransitions, placed: 'calling', late: 'cancelledHere' } },
+  opening: { limitMs: DEVICE_TIMEOUT_MS, on: { ...unansweredTransitions, opened: 'inviting', noDevice: 'noDevice', timedOut: 'noDevice' } },
+  inviting: { limitMs: NO_ANSWER_TIMEOUT_MS, on: { ...unansweredTransitions, invited: 'calling', requestRefused: 'requestRefused', noResponse: 'noResponse', timedOut: 'noResponse' } },
+  calling: { limitMs: NO_ANSWER_TIMEOUT_MS, on: { ...unansweredTransitions, invited: 'calling', alone: 'deserted', timedOut: 'unanswered' } },
+  deserted: { limitMs: ALONE_TIMEOUT_MS, on: { ...unansweredTransitions, invited: 'calling', timedOut: 'cancelledHere' } },
   connecting: {
     limitMs: CONNECT_TIMEOUT_MS,
-    on: { connected: 'talking', refused: 'refusedThere', hungUp: 'hungUpThere', calledAnew: 'cancelledHere', leave: 'cancelledHere', late: 'noWayThere' },
+    on: { connected: 'talking', refused: 'refusedThere', hungUp: 'hungUpThere', calledAgain: 'cancelledHere', leave: 'cancelledHere', timedOut: 'callerCannotConnect' },
   },
   ringing: {
     limitMs: RINGING_MS,
@@ -128,10 +129,10 @@ export const STEP_RULES: Record<CallStep, StepRules> = {
       leave: 'refusedHere',
       cancelled: 'cancelledThere',
       hungUp: 'cancelledThere',
-      calledAnew: 'cancelledThere',
+      calledAgain: 'cancelledThere',
       acceptedElsewhere: 'acceptedOnOther',
       refusedElsewhere: 'refusedOnOther',
-      late: 'missed',
+      timedOut: 'missed',
     },
   },
   answering: {
@@ -139,20 +140,20 @@ export const STEP_RULES: Record<CallStep, StepRules> = {
     on: {
       connected: 'talking',
       noDevice: 'cannotAnswer',
-      notPlaced: 'notPlaced',
-      unheard: 'noWayHere',
+      requestRefused: 'requestRefused',
+      noResponse: 'calleeCannotConnect',
       leave: 'refusedHere',
       cancelled: 'cancelledThere',
       hungUp: 'cancelledThere',
-      calledAnew: 'cancelledThere',
+      calledAgain: 'cancelledThere',
       acceptedElsewhere: 'acceptedOnOther',
       refusedElsewhere: 'refusedOnOther',
-      late: 'noWayHere',
+      timedOut: 'calleeCannotConnect',
     },
   },
   talking: { on: inCallTransitions },
-  broken: { limitMs: RECONNECT_TIMEOUT_MS, on: { ...inCallTransitions, late: 'lost' } },
-  alone: { limitMs: ALONE_TIMEOUT_MS, on: { ...inCallTransitions, placed: 'alone', late: 'leftAlone' } },
+  broken: { limitMs: RECONNECT_TIMEOUT_MS, on: { ...inCallTransitions, timedOut: 'lost' } },
+  alone: { limitMs: ALONE_TIMEOUT_MS, on: { ...inCallTransitions, invited: 'alone', timedOut: 'leftAlone' } },
 }
 
 export const isOutcome = (outcome: CallStep | OutcomeName): outcome is OutcomeName => outcome in OUTCOMES
@@ -188,7 +189,7 @@ export function startCallStateMachine(first: CallStep, onStep: (step: CallStep) 
     clearTimeout(timeout)
     const { limitMs } = STEP_RULES[to]
     if (limitMs)
-      timeout = setTimeout(dispatch, limitMs, 'late')
+      timeout = setTimeout(dispatch, limitMs, 'timedOut')
     onStep(to)
   }
 

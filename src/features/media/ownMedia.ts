@@ -94,9 +94,9 @@ export class OwnDevices {
   }
 
   /** Switches between loudspeaker and earpiece, on phones that have both. */
-  setSpeakerphone(aloud: boolean): Promise<void> {
+  setSpeakerphone(isLoud: boolean): Promise<void> {
     return this.runUnlessBusy(async () => {
-      const [sound] = await this.capture({ sound: aloud ? 'speaker' : 'earpiece' })
+      const [sound] = await this.capture({ sound: isLoud ? 'speaker' : 'earpiece' })
       if (!this.media.sound)
         return sound.stop()
       this.setSound(sound, this.media.isMicrophoneOn)

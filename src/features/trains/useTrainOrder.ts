@@ -21,12 +21,12 @@ export function useTrainOrder(load: () => Promise<TrainOrder>, refresh?: () => P
   const loading = ref(true)
   const left = ref('')
   let request = load
-  const { value: order, loadState, reload: quietly } = useRequest(() => request(), { isManual: true })
+  const { value: order, loadState, reload: reloadQuietly } = useRequest(() => request(), { isManual: true })
 
   /** Reloads the order and shows a loading state. */
   async function reload(): Promise<void> {
     loading.value = true
-    await quietly()
+    await reloadQuietly()
     loading.value = false
   }
 
@@ -35,7 +35,7 @@ export function useTrainOrder(load: () => Promise<TrainOrder>, refresh?: () => P
     if (!refresh)
       return reload()
     request = refresh
-    const answer = quietly()
+    const answer = reloadQuietly()
     request = load
     return answer
   })
@@ -55,9 +55,9 @@ export function useTrainOrder(load: () => Promise<TrainOrder>, refresh?: () => P
     }
   })
 
-  page.onShow(() => order.value ? quietly() : reload())
-  onAppEvent('getTrainDetail', quietly)
-  onAppEvent('channelConnected', quietly)
+  page.onShow(() => order.value ? reloadQuietly() : reload())
+  onAppEvent('getTrainDetail', reloadQuietly)
+  onAppEvent('channelConnected', reloadQuietly)
 
   return {
     order,
@@ -66,6 +66,6 @@ export function useTrainOrder(load: () => Promise<TrainOrder>, refresh?: () => P
     /** Time left to pay, for example "09分58秒" */
     left,
     reload,
-    quietly,
+    reloadQuietly,
   }
 }
