@@ -62,11 +62,11 @@ async function pick(mode: PickMode, kind: 'image' | 'video', count: number): Pro
     return camera ? runWithPermission(() => open(camera)) : open(camera)
   }
 
-  const { files, isNew: fresh } = await choose() ?? { files: [], isNew: false }
+  const { files, isNew } = await choose() ?? { files: [], isNew: false }
   if (files.length > count)
     toast(`最多选择${count}${kind === 'image' ? '张图片' : '个视频'}`)
   const taken = files.slice(0, count)
-  return { files: ensureWithinLimit(taken, kind) ? taken : [], isNew: fresh }
+  return { files: ensureWithinLimit(taken, kind) ? taken : [], isNew }
 }
 
 /** Lets the user pick pictures; returns an empty list if there are none. `upload_file` compresses and uploads them. */
@@ -84,12 +84,12 @@ const TOLERANCE_S = 1
 export async function video_camera_album(mode?: PickMode, longest?: number): Promise<LocalVideo[]>
 export async function video_camera_album(mode: PickMode, longest: number, folder: UploadFolder): Promise<UploadResult[]>
 export async function video_camera_album(mode: PickMode = 2, longest = 60, folder?: UploadFolder): Promise<LocalVideo[] | UploadResult[]> {
-  const { files: [file], isNew: fresh } = await pick(mode, 'video', 1)
+  const { files: [file], isNew } = await pick(mode, 'video', 1)
   if (!file)
     return []
   const video = createLocalFile(file)
   const info = await readVideoInfo(video.url).catch(() => undefined)
-  if (fresh && info && info.duration > longest + TOLERANCE_S) {
+  if (isNew && info && info.duration > longest + TOLERANCE_S) {
     toast(`拍摄的视频不能超过${longest}秒`)
     return []
   }

@@ -64,9 +64,9 @@ async function notifyRobot({ sender, title, content }: PostedMessage, messageId:
 }
 
 async function send({ uuid, type, sender, receiver, content, format, title }: PostedMessage): Promise<DeliveredMessage> {
-  const letter = { content, format, title: title || undefined, uuid }
+  const message = { content, format, title: title || undefined, uuid }
   const attempt = { signal: AbortSignal.timeout(RESPONSE_TIMEOUT_MS), callerRetries: true }
-  const { data, timestamp } = await (type === 'group' ? sendGroupMsg({ ...letter, groupId: sender }, attempt) : sendMsg({ ...letter, uid: receiver }, attempt))
+  const { data, timestamp } = await (type === 'group' ? sendGroupMsg({ ...message, groupId: sender }, attempt) : sendMsg({ ...message, uid: receiver }, attempt))
   return { messageId: data, timestamp }
 }
 

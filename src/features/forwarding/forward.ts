@@ -84,9 +84,9 @@ function createDelivery(messages: ForwardedMessage[]) {
   const pendingMessages = messages.map(message => ({ message, uuid: uniqueName(), arrived: new Set<string>() }))
   return async (recipients: Recipient[]): Promise<Recipient[]> => {
     const missing = ({ arrived }: typeof pendingMessages[number]) => recipients.filter(one => !arrived.has(formatChatKey(one)))
-    for (const letter of pendingMessages.filter(one => missing(one).length)) {
-      const taken = await retryReceiptsDuring(() => post(letter.message, letter.uuid, missing(letter), db))
-      taken.forEach(one => letter.arrived.add(formatChatKey(one)))
+    for (const pending of pendingMessages.filter(one => missing(one).length)) {
+      const recipientsReached = await retryReceiptsDuring(() => post(pending.message, pending.uuid, missing(pending), db))
+      recipientsReached.forEach(one => pending.arrived.add(formatChatKey(one)))
       retryEarlyReceipts()
     }
     return [...new Set(pendingMessages.flatMap(missing))]

@@ -17,12 +17,12 @@ export interface OrderActionHandlers {
 }
 
 /** The actions of an order's buttons, for lists and detail pages; only one runs at a time. */
-export function useOrderActions({ pay, onChanged: changed, onRemoved }: OrderActionHandlers) {
+export function useOrderActions({ pay, onChanged, onRemoved }: OrderActionHandlers) {
   /** Runs an action after a confirmation and shows a message when it's done. */
-  async function confirmAction(question: string, order: ShopOrder, work: (orderId: number) => Promise<unknown>, done: string, { then = changed, failure = '' } = {}) {
+  async function confirmAction(question: string, order: ShopOrder, work: (orderId: number) => Promise<unknown>, done: string, { then = onChanged, failure = '' } = {}) {
     // If the server refuses, the order has changed, for example on another device: reloads it.
     const act = () => work(order.orderId).catch(async (error) => {
-      await changed(order)
+      await onChanged(order)
       throw error
     })
     if (!await confirmAndRun(question, { title: '提示', failure }, act))
@@ -41,7 +41,7 @@ export function useOrderActions({ pay, onChanged: changed, onRemoved }: OrderAct
     }
     finally {
       // Without a response the address may have changed all the same.
-      await changed(order)
+      await onChanged(order)
     }
   }
 

@@ -19,7 +19,7 @@ const DIAMONDS_INTERVAL_MS = 5000
 
 /** Viewers, likes, gifts and followers of a room */
 export function createAudience(context: LiveSessionContext, chat: RoomChat) {
-  const { id, me, isAnchor, state, effects: moments } = context
+  const { id, me, isAnchor, state, effects } = context
   /** The likes counted by the server, and the user's own likes that aren't counted yet */
   let [counted, uncounted] = [0, 0]
 
@@ -34,7 +34,7 @@ export function createAudience(context: LiveSessionContext, chat: RoomChat) {
     counted = total
     updateLikes()
     if (more > mine)
-      moments.emit('hearts', more - mine)
+      effects.emit('hearts', more - mine)
   }
 
   function updateFigures({ userSeeTotal: seen = 0, total = 0, userInfoList }: { userSeeTotal?: number, total?: number, userInfoList: { uid: number }[] }) {
@@ -52,7 +52,7 @@ export function createAudience(context: LiveSessionContext, chat: RoomChat) {
       return
     state.entry = { name: username || '用户', content: isEntrance ? '来了' : '离开了', grade, isSuper }
     if (isEntrance && grade >= MIN_BANNER_GRADE)
-      moments.emit('banner', { name: username, grade, isOwn: Number(sender) > 0 ? sameId(sender, me.id) : name === me.name })
+      effects.emit('banner', { name: username, grade, isOwn: Number(sender) > 0 ? sameId(sender, me.id) : name === me.name })
   }
 
   function onWelcome(content: unknown) {
@@ -72,7 +72,7 @@ export function createAudience(context: LiveSessionContext, chat: RoomChat) {
     const { username, giftNum, giftId, grade } = news
     const userId = Number(sender)
     const gift = gifts.list.find(one => one.id === giftId)
-    moments.emit('gift', { userId, userName: username, avatar: getAvatar(userId), giftId, num: giftNum })
+    effects.emit('gift', { userId, userName: username, avatar: getAvatar(userId), giftId, num: giftNum })
     chat.add({ kind: 'gift', id: userId, name: username, content: `送出${gift?.giftName ?? '礼物'}`, isSuper: false, grade, gift: { id: giftId, image: gift?.giftImg, count: giftNum } })
   }
 

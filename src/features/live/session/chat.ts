@@ -28,7 +28,7 @@ export type NewRoomMessage = Omit<RoomMessage, 'key'>
 
 /** The chat of a room: new lines appear once a second, newest first, and danmaku one at a time. */
 export function createRoomChat(context: LiveSessionContext) {
-  const { id, isAnchor, state, effects: moments } = context
+  const { id, isAnchor, state, effects } = context
   let visibleLines: SortableLine[] = []
   let newLines: SortableLine[] = []
   const danmaku: RoomMessage[] = []
@@ -51,7 +51,7 @@ export function createRoomChat(context: LiveSessionContext) {
       state.lines = visibleLines.map(({ line }) => line)
     }
     if (!isClear && danmaku.length)
-      moments.emit('danmaku', danmaku.shift()!)
+      effects.emit('danmaku', danmaku.shift()!)
   }
 
   function addMessage({ type, content, name, isSuper, grade, symbol }: LiveGroupMessage, from: number, order: number, isOwn: boolean) {

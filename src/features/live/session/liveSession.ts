@@ -38,7 +38,7 @@ export interface LiveSession extends Omit<Room, 'leaveAndNavigate' | 'devices'> 
 /** Joins a live room. Returns at once; `state` shows whether and how it succeeds. */
 export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices() }: LiveSessionOptions = {}): LiveSession {
   const context = createLiveSessionContext(id, devices, end)
-  const { me, isAnchor, state, scope, effects: moments, isOpen } = context
+  const { me, isAnchor, state, scope, effects, isOpen } = context
   const requestEntry = async () => (await enterRoom(id, isHidden)).data
 
   const { chat, seats, audience, moderation, media } = scope.run(() => {
@@ -138,8 +138,8 @@ export function joinLiveRoom(id: number, { isHidden, devices = new LiveDevices()
     state: state as RoomState,
     devices,
     on(name, listener) {
-      moments.on(name, listener as never)
-      const stop = () => moments.off(name, listener as never)
+      effects.on(name, listener as never)
+      const stop = () => effects.off(name, listener as never)
       if (getCurrentInstance())
         onScopeDispose(stop)
       return stop

@@ -26,7 +26,7 @@ import { useUser } from '@/store/user'
 const MAX_MERGED_MESSAGES = 100
 const CANNOT_FORWARD_TEXT = '通知、红包、通话和没有发送出去的文件不能转发。'
 
-export function useActionHandlers({ peer, action, isGroup, publicName }: ChatHeader, { isCheckMore, selected: ticked, end }: MessageSelection, cite: (row: MessageRow) => void) {
+export function useActionHandlers({ peer, action, isGroup, publicName }: ChatHeader, { isCheckMore, selected, end }: MessageSelection, cite: (row: MessageRow) => void) {
   const chat = createChatKey(peer, action)
   /** Transcripts of voice messages, cached while the window is open */
   const convertText = shallowReactive(new Map<MessageKey, string>())
@@ -69,10 +69,10 @@ export function useActionHandlers({ peer, action, isGroup, publicName }: ChatHea
 
   /** Reads the selected messages again, because some may have been recalled. Oldest first. */
   async function readSelected(): Promise<MessageWithFile[]> {
-    return (await getMsgs({ id: { in: [...ticked.values()].map(({ id }) => id) } })).reverse()
+    return (await getMsgs({ id: { in: [...selected.values()].map(({ id }) => id) } })).reverse()
   }
 
-  const ensureAnySelected = () => ticked.size > 0 || (toast('请先选择消息哦！'), false)
+  const ensureAnySelected = () => selected.size > 0 || (toast('请先选择消息哦！'), false)
 
   async function forwardTicked() {
     if (!ensureAnySelected())
@@ -97,7 +97,7 @@ export function useActionHandlers({ peer, action, isGroup, publicName }: ChatHea
   async function removeTicked() {
     if (!ensureAnySelected() || !await confirmRemoval())
       return
-    const rows = [...ticked.values()]
+    const rows = [...selected.values()]
     end()
     await removeMessages(rows, chat)
   }
