@@ -4,7 +4,7 @@ import type { LiveRoomState, Participant } from './roomState'
 import type { LiveClientMessage, LiveServerMessage, RoomPresenceMessage } from '@/wire/roomEngine'
 import { BIND_ACCEPTED, BIND_REFUSED } from '@/wire/messageChannel'
 import { LIVE_ROOM_TIMEOUT_MS } from '@/wire/roomEngine'
-import { sendJson, serveLine } from '../messaging/serveConnection'
+import { sendJson, serveConnection } from '../messaging/serveConnection'
 import { findSession } from '../world/sessions'
 import { isOnSeat, roomStateOf } from './roomState'
 
@@ -46,7 +46,7 @@ type PresenceHandler = (session: Readonly<Session>, message: RoomPresenceMessage
  */
 export const createLiveSocketHandler = (presence: PresenceHandler) => (socket: WebSocket): void => {
   let session: Readonly<Session> | undefined
-  serveLine<LiveClientMessage | { say: 'bind', token: string } | { say: 'beat' }>(socket, LIVE_ROOM_TIMEOUT_MS, (said) => {
+  serveConnection<LiveClientMessage | { say: 'bind', token: string } | { say: 'beat' }>(socket, LIVE_ROOM_TIMEOUT_MS, (said) => {
     if ('type' in said) {
       if (session)
         presence(session, said)

@@ -7,7 +7,7 @@ import { BIND_ACCEPTED, BIND_REFUSED } from '@/wire/messageChannel'
 import { packetKindOf } from '@/wire/packets'
 import { findSession } from '../world/sessions'
 import { confirmPacket, urgentPackets } from './mailboxes'
-import { expectConfirmation, sendJson, sendJsonWithShared, serveLine } from './serveConnection'
+import { expectConfirmation, sendJson, sendJsonWithShared, serveConnection } from './serveConnection'
 
 /** The app sends a heartbeat every 30 seconds, but less often in the background. */
 const TIMEOUT_MS = 120_000
@@ -74,7 +74,7 @@ function handleMessage(line: Connection, said: ClientMessage): void {
 /** Serves one connection of the message channel. */
 export function serveChannel(socket: WebSocket): void {
   let line: Connection | undefined
-  serveLine<ClientMessage>(socket, TIMEOUT_MS, (said) => {
+  serveConnection<ClientMessage>(socket, TIMEOUT_MS, (said) => {
     if (said.say === 'bind' && !line)
       line = bindSession(socket, String(said.token))
     else if (said.say === 'beat')

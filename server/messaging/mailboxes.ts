@@ -116,7 +116,7 @@ const MAX_BATCH_LENGTH = 2_000_000
 const MAX_URGENT_LENGTH = 100_000
 
 /** How many packets fit into one response; at least one. */
-function fitting(queue: Readonly<UnconfirmedPacket>[], heaviest: number): number {
+function countFittingPackets(queue: Readonly<UnconfirmedPacket>[], heaviest: number): number {
   let weight = 0
   const heavy = queue.findIndex(({ packet: { content = '', title = '' } }) => (weight += content.length + title.length) > heaviest)
   return heavy < 0 ? queue.length : Math.max(1, heavy)
@@ -132,7 +132,7 @@ export function urgentPackets(installation: Installation): Packet[] {
   const own = packetsInMailbox(mailbox.id)
   const queue = [...own, ...latestGroupBacklog(mailbox, LONG_BACKLOG)].sort(byId)
   const newestFirst = queue.length > LONG_BACKLOG ? queue.filter(({ packet }) => packetKindOf(packet)?.to === 'chats').slice(-LATEST_COUNT).reverse() : []
-  const latest = newestFirst.slice(0, fitting(newestFirst, MAX_URGENT_LENGTH)).reverse()
+  const latest = newestFirst.slice(0, countFittingPackets(newestFirst, MAX_URGENT_LENGTH)).reverse()
   return [...own.filter(isRinging), ...latest].map(({ packet }) => packet)
 }
 
@@ -149,7 +149,7 @@ export function deliverBacklog(installation: Installation, piece?: BacklogBatch)
   const { after, most } = piece ?? { after: 0, most: Infinity }
   // Reads one packet more than requested, to know whether there are more.
   const queue = [...packetsInMailbox(id).filter(one => one.id > after), ...groupBacklog(mailbox, after, most + 1)].sort(byId)
-  const backlog = queue.slice(0, Math.min(most, fitting(queue, MAX_BATCH_LENGTH))).map(markMissedCall)
+  const backlog = queue.slice(0, Math.min(most, countFittingPackets(queue, MAX_BATCH_LENGTH))).map(markMissedCall)
   const last = backlog.at(-1)?.id ?? 0
   if (last !== (handedOut ?? 0))
     mailboxes.change(id, { handedOut: last })

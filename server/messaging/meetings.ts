@@ -5,7 +5,7 @@ import { randomBytes } from 'node:crypto'
 import { JOINED_ELSEWHERE, MEETING_TIMEOUT_MS } from '@/wire/meetingMessages'
 import { findMeeting } from '../world/meetings'
 import { users } from '../world/people'
-import { sendJson, serveLine } from './serveConnection'
+import { sendJson, serveConnection } from './serveConnection'
 
 interface Ticket {
   uid: number
@@ -91,7 +91,7 @@ export function leaveMeetings({ id }: Readonly<Session>): void {
 
 export function serveMeeting(socket: WebSocket): void {
   let seat: Participant | undefined
-  serveLine<MeetingClientMessage>(socket, MEETING_TIMEOUT_MS, (said) => {
+  serveConnection<MeetingClientMessage>(socket, MEETING_TIMEOUT_MS, (said) => {
     if (said.say === 'beat')
       sendJson(socket, { hear: 'beat' } satisfies MeetingServerMessage)
     else if (said.say === 'enter' && !seat)

@@ -62,7 +62,7 @@ const MAX_BEFORE_SIGN_IN = 10
  * Hears one connection until it ends or has been silent for too long. Whatever a stranger says ends this connection at most, never the server.
  * `hear` returns whether the sender has signed in.
  */
-export function serveLine<Said extends object>(socket: WebSocket, patienceMs: number, hear: (said: Said) => boolean, leave: () => void): void {
+export function serveConnection<Said extends object>(socket: WebSocket, patienceMs: number, hear: (said: Said) => boolean, leave: () => void): void {
   const silence = setTimeout(() => socket.terminate(), patienceMs)
   const isWithinBudget = createBudget(socket)
   let isSignedIn = false

@@ -27,7 +27,7 @@ function completeOrder(number: string, orderNo: string, status: number, ticket: 
   trainOrders.change(order.id, { ...fields, rides: order.rides.map((ride: Ride) => withTicketStatus(ride, ticket)) })
 }
 
-export function seedTrains(): void {
+export function seedTrainOrders(): void {
   const ids = addRailAccount(TRAVELLER, ['陈雨', '林晓峰', '欧阳慧敏']).map(({ id }) => id)
   const contact = { contactName: '陈雨', contactMobile: '13800000001', isReturnParam: 0 }
   completeOrder('T1', createTrainOrder(TRAVELLER, { ...contact, ...createSeatRequest('杭州', '北京', 9, ids.slice(0, 2)) }), TRAIN_ORDER_STATUS.booked, TICKET.booked)

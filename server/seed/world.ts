@@ -16,11 +16,11 @@ import { seedPeople } from './people'
 import { seedShop } from './shop/shop'
 import { seedSocialAccounts } from './socialAccounts'
 import { seedStores } from './stores'
-import { seedTrains } from './trains'
+import { seedTrainOrders } from './trains'
 import { seedWheels } from './wheels'
 
 /** In this order, because later ones need the records of earlier ones */
-const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCoupons, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedSocialAccounts, seedIdeas, seedStores, seedShop, seedLive, seedTrains, seedWheels]
+const seeds = [seedPeople, seedOrganization, seedGroups, seedOfficials, seedPartners, seedCoupons, seedCustomerService, seedEmoticons, seedMessages, seedMoments, seedDynamics, seedFavourites, seedSocialAccounts, seedIdeas, seedStores, seedShop, seedLive, seedTrainOrders, seedWheels]
 
 /** Deletes all data and creates the seeded data. */
 export async function seedWorld(): Promise<void> {

@@ -12,7 +12,7 @@ import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/platform'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
-import { isFromServer } from './isFromServer'
+import { isServerResponse } from './isServerResponse'
 import { send } from './send'
 import { isKnownEndpoint, rememberEndpoint } from './supportedEndpoints'
 import { writeOnce } from './writes/writeOnce'
@@ -114,7 +114,7 @@ async function request(options: AjaxOptions, ownToken: string, idempotencyKey = 
 
   const body = parseBody(reply.text, options.reads)
   const answered = reply.status >= 200 && reply.status < 300
-  if (!isFromServer(reply, body)) {
+  if (!isServerResponse(reply, body)) {
     const isUnknown = options.isOptionalEndpoint && reply.status === NOT_FOUND && !isKnownEndpoint(options.url)
     throw new ApiError(body?.message || MAINTENANCE, isUnknown ? NOT_FOUND : 0)
   }
@@ -159,7 +159,7 @@ export async function ajax(options: AjaxOptions): Promise<ApiEnvelope> {
     return await writeOnce(options, {
       owner: options.needToken ? user?.id : undefined,
       success: { code: 200, message: '', data: undefined },
-      ask: idempotencyKey => request(options, token, idempotencyKey),
+      send: idempotencyKey => request(options, token, idempotencyKey),
       isRefusal,
       cancelled: () => new ApiError('', 0),
     })

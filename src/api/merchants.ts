@@ -5,7 +5,7 @@ import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { banner, evaluatePage, STORE_STATE, storeApplication, storeCode, storeMap, storePage, storeRecord, storeType } from '@/wire/merchants'
 import { ajax } from './client'
-import { findPublished, FIRST_APPLICATION_STANDS, hasMark, MAYBE_DONE } from './writes/pendingWrites'
+import { findPublished, FIRST_APPLICATION_KEPT, hasMark, MAYBE_DONE } from './writes/pendingWrites'
 
 const get = { method: 'GET', needToken: true } as const
 const post = { method: 'POST', isJson: true, needToken: true } as const
@@ -40,7 +40,7 @@ export const storeEnter = (form: MerchantApplicationForm & { id?: number }) => a
   data: form,
   isDone: () => hasState(form.id, STORE_STATE.waiting),
   makes: form.id
-    ? { what: `change of merchant ${form.id}`, firstStands: FIRST_APPLICATION_STANDS }
+    ? { what: `change of merchant ${form.id}`, firstVersionKept: FIRST_APPLICATION_KEPT }
     : {
         what: 'merchant application',
         mark: form.storeName,

@@ -14,12 +14,12 @@ const TIMEOUT_MS = 8000
 let signIn = new AbortController()
 signIn.abort()
 
-export function startSession(): void {
+export function startPacketHandling(): void {
   signIn = new AbortController()
 }
 
 /** Ends the message session. Resolves when running work has finished. */
-export async function endSession(): Promise<void> {
+export async function stopPacketHandling(): Promise<void> {
   signIn.abort()
   await waitUntilIdle()
 }

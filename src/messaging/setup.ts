@@ -4,7 +4,7 @@ import { catchUp } from './backlog/catchUp'
 import { clearConfirmed } from './connection/acknowledge'
 import * as connection from './connection/connection'
 import { markCatchingUp, retryUnhandled } from './handling/unhandled'
-import { endSession, hasSessionEnded, startSession } from './queues'
+import { stopPacketHandling, hasSessionEnded, startPacketHandling } from './queues'
 import { clearReceived } from './receiveQueue'
 import { connectSocket } from './socket'
 
@@ -17,7 +17,7 @@ const report = (error: unknown) => console.error('channel', error)
 const ignoreFailure = (error: unknown) => console.debug('catch up', error)
 
 export function connect(): void {
-  startSession()
+  startPacketHandling()
   clearConfirmed()
   markCatchingUp()
   retryUnhandled()
@@ -27,7 +27,7 @@ export function connect(): void {
 export async function disconnect(): Promise<void> {
   connection.closeConnection()
   clearReceived()
-  await endSession()
+  await stopPacketHandling()
 }
 
 onAppEvent('networkBack', connection.reconnect)

@@ -11,7 +11,7 @@ import { hint_text } from '@/frame/overlays'
 import { get_appType } from '@/platform/platform'
 import { useUser } from '@/store/user'
 import { ApiError, isRefusal, isRefusedWith, MAINTENANCE, NO_CONNECTION, TOKEN_EXPIRED } from '../client'
-import { isFromServer } from '../isFromServer'
+import { isServerResponse } from '../isServerResponse'
 import { send } from '../send'
 import { writeOnce } from '../writes/writeOnce'
 import { getTicket, renewTicket } from './ticket'
@@ -78,7 +78,7 @@ async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...option
 
   const body = readJson<{ code?: unknown, message?: string, data?: unknown }>(reply.text) ?? {}
   const message = typeof body.message === 'string' ? body.message : ''
-  const isOwnResponse = isFromServer(reply, body)
+  const isOwnResponse = isServerResponse(reply, body)
   if (isOwnResponse && reply.date)
     setServerTime(...reply.date)
   if (reply.status < 200 || reply.status >= 300 || body.code !== 0)
@@ -102,7 +102,7 @@ export async function shop(options: ShopOptions): Promise<ShopEnvelope> {
     return await writeOnce(options, {
       owner: user?.id,
       success: { code: 0, message: '', data: undefined },
-      ask: idempotencyKey => request(options, token, idempotencyKey),
+      send: idempotencyKey => request(options, token, idempotencyKey),
       isRefusal,
       cancelled: () => new ApiError('', 0),
     })

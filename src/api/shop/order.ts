@@ -7,7 +7,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { PAYMENT_DEADLINE_MS } from '@/wire/bank'
 import { afterSale, createdOrder, orderPreview, SHOP_ORDER_STATUS, SHOP_PAY_STATUS, shopOrder, shopPage } from '@/wire/shop'
 import { isRefusal } from '../client'
-import { clearPending, clearPendingAfter, findPublished, FIRST_APPLICATION_STANDS } from '../writes/pendingWrites'
+import { clearPending, clearPendingAfter, findPublished, FIRST_APPLICATION_KEPT } from '../writes/pendingWrites'
 import { shop } from './client'
 import { toCountedPage, toShopPage } from './paging'
 
@@ -88,7 +88,7 @@ export const orderReturn = (data: ReturnRequest) => shop({
   url: '/api/order/return',
   method: 'post',
   data,
-  makes: { what: pendingRefundKey(data.orderId), firstStands: FIRST_APPLICATION_STANDS },
+  makes: { what: pendingRefundKey(data.orderId), firstVersionKept: FIRST_APPLICATION_KEPT },
   isDone: () => checkOrder(data.orderId, ({ payStatus }) => payStatus === SHOP_PAY_STATUS.afterSale || payStatus === SHOP_PAY_STATUS.refunded),
 })
 export const orderGetAfterDetails = (orderId: number) => shop({ url: '/api/order/getAfterDetails', method: 'post', data: { orderId }, reads: afterSale, mayBeEmpty: true })
@@ -97,6 +97,6 @@ export const orderComment = (data: { orderId: number, commentRank: number, conte
     url: '/api/user/comment/evaluate',
     method: 'post',
     data,
-    makes: { what: `review of order ${data.orderId}`, firstStands: '刚才的评价已经发布，这次的修改没有保存' },
+    makes: { what: `review of order ${data.orderId}`, firstVersionKept: '刚才的评价已经发布，这次的修改没有保存' },
     isDone: () => checkOrder(data.orderId, ({ commentStatus }) => commentStatus > 0),
   })

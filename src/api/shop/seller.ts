@@ -1,6 +1,6 @@
 import { longText } from '@/common/schema'
 import { applicationDetail, SELLER_APPLICATION_STATUS, sellerApplication, shopUser } from '@/wire/shop'
-import { FIRST_APPLICATION_STANDS } from '../writes/pendingWrites'
+import { FIRST_APPLICATION_KEPT } from '../writes/pendingWrites'
 import { shop } from './client'
 
 export interface ApplicationForm {
@@ -26,5 +26,5 @@ export const myApply = () => shop({ url: '/api/merchant/merchant/myApply', reads
 export const enableLiveSelling = () => shop({ url: '/api/merchant/merchant/enableLiveSelling', method: 'post', data: { fansNumber: 100 } })
 /** The shop's record of the signed-in user */
 export const userDetail = () => shop({ url: '/api/user/user/detail', reads: shopUser })
-export const merchantApply = (data: ApplicationForm) => shop({ url: '/api/merchant/merchant/apply', method: 'post', data, isDone: async () => (await myApply()).data?.status === SELLER_APPLICATION_STATUS.waiting, makes: { what: 'seller application', firstStands: FIRST_APPLICATION_STANDS } })
+export const merchantApply = (data: ApplicationForm) => shop({ url: '/api/merchant/merchant/apply', method: 'post', data, isDone: async () => (await myApply()).data?.status === SELLER_APPLICATION_STATUS.waiting, makes: { what: 'seller application', firstVersionKept: FIRST_APPLICATION_KEPT } })
 export const applyDetail = (id: number) => shop({ url: '/api/merchant/merchant/applyDetail', params: { id }, reads: applicationDetail })

@@ -55,7 +55,7 @@ export function digest(text: string): string {
 
 const digestMark = (mark: string) => digest(mark.trim())
 
-/** Of each user, since the storage may be full. */
+/** Pending writes by user. Also kept in memory, because the storage may be full. */
 const pendingBy = new Map<number | undefined, PendingWrite[]>()
 const pendingOf = (owner?: number) => pendingBy.get(owner) ?? (owner === undefined ? undefined : getItem(`${owner}_begun`)) ?? []
 
@@ -67,7 +67,7 @@ function savePending(owner: number | undefined, pending: PendingWrite[]): void {
     setItem(`${owner}_begun`, newest)
 }
 
-export const newWrite = (what: string, content: string, mark: string, pageKey?: number): PendingWrite =>
+export const createPendingWrite = (what: string, content: string, mark: string, pageKey?: number): PendingWrite =>
   ({ what, number: uniqueName(), content: digest(content), mark: digestMark(mark), at: serverNow(), by: THIS_RUN, page: `${THIS_RUN} ${pageKey}` })
 
 const isLost = ({ by }: PendingWrite) => by !== THIS_RUN
@@ -89,7 +89,7 @@ export function markLost(owner: number | undefined, { number }: PendingWrite): v
   savePending(owner, pendingOf(owner).map(write => write.number === number ? { ...write, by: '' } : write))
 }
 
-/** A list that was searched for these attempts has cleared them, though the user hasn't seen it. */
+/** Restores lost attempts that `findExisting` has cleared by fetching a list, which the user hasn't seen. */
 export function restoreLost(owner: number | undefined, lost: EarlierAttempt[]): void {
   const others = pendingOf(owner).filter(({ number }) => lost.every(write => write.number !== number))
   if (lost.length)
@@ -132,7 +132,7 @@ export interface Published {
 /** Asked when a lost attempt can't be told from a similar record */
 export const MAYBE_DONE = '刚才那次可能已经成功，要再来一次吗？'
 
-export const FIRST_APPLICATION_STANDS = '刚才的申请已经提交，这次的修改没有保存'
+export const FIRST_APPLICATION_KEPT = '刚才的申请已经提交，这次的修改没有保存'
 
 /** For writes whose result no list shows: equal content is retried with the same key; for changed content, the user is asked. */
 export const askIfChanged = async ({ isSame }: EarlierAttempt) => isSame ? undefined : { question: MAYBE_DONE }

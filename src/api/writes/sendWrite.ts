@@ -1,31 +1,31 @@
 import type { PendingWrite } from './pendingWrites'
 import type { Attempt } from './write'
 import { markLost, removeLostAttempts, removePending, savePendingWrite } from './pendingWrites'
-import { unlessRefused } from './write'
+import { undefinedIfRefused } from './write'
 
-/** Sends a write and keeps it as pending until its answer has come. */
-export async function sendWrite<Answer>({ server, questions, fresh, lost, hasKey, isDone, firstStands }: Attempt<Answer>, write: PendingWrite): Promise<Answer> {
+/** Sends a write, which is stored as pending until its response arrives. */
+export async function sendWrite<Result>({ server, dialogs, newWrite, lostAttempts, hasKey, isDone, firstVersionKept }: Attempt<Result>, write: PendingWrite): Promise<Result> {
   const { owner, isRefusal } = server
   savePendingWrite(owner, write)
   try {
-    const answer = await server.ask(hasKey ? write.number : undefined)
+    const result = await server.send(hasKey ? write.number : undefined)
     removePending(owner, write)
     removeLostAttempts(owner, write.what)
-    return answer
+    return result
   }
   catch (error) {
     markLost(owner, write)
     if (!isRefusal(error))
       throw error
-    const isSet = lost.length > 0 && isDone && await unlessRefused(server, isDone())
-    // A refused retry says nothing of the attempt before it.
-    if (write.number === fresh.number || !hasKey)
+    const isSet = lostAttempts.length > 0 && isDone && await undefinedIfRefused(server, isDone())
+    // The refusal of a retry doesn't tell whether the first attempt has worked, so that one stays pending.
+    if (write.number === newWrite.number || !hasKey)
       removePending(owner, write)
     if (!isSet)
       throw error
     removeLostAttempts(owner, write.what)
-    if (firstStands && !lost.every(({ isSame }) => isSame))
-      await questions.tell(firstStands)
+    if (firstVersionKept && !lostAttempts.every(({ isSame }) => isSame))
+      await dialogs.tell(firstVersionKept)
     return server.success
   }
 }

@@ -1,54 +1,59 @@
 import type { EarlierAttempt, PendingWrite } from './pendingWrites'
-import type { Questions } from './question'
+import type { RepeatDialogs } from './repeatDialogs'
 
-/** Something that is created, sent or paid */
+/** Describes a request that creates, sends or pays something */
 export interface Write {
-  /** "comment on post 7" */
+  /** Such as "comment on post 7" */
   what: string
-  /** What makes it another one when it changes: all that is sent, unless named here. Passwords are left out. */
+  /** The data that tells a retry from a new write; by default all that is sent. Passwords are left out. */
   content?: unknown
-  /** What lists show of it: its text or its price */
+  /** The text or price by which lists show the created record */
   mark?: string
   /**
-   * Looks for what a lost attempt has created. Returns what the server would have answered, or nothing. `question` asks
-   * the user whether it is wanted again: by default unless it is a retry, never when empty.
+   * Looks for the record that an earlier attempt without a response has created. Returns the response that was lost, or
+   * undefined. `question` asks whether to create another one; by default a retry asks nothing, and neither does an empty
+   * text.
    */
   findExisting?: (earlier: EarlierAttempt) => Promise<object & { question?: string } | undefined>
-  /** Said when the version of a lost attempt stands and the server refuses a changed one */
-  firstStands?: string
-  /** Equal ones are meant as many, as with gifts: none joins or waits for another. */
+  /** Shown when the server has kept the first version and refuses the changed one */
+  firstVersionKept?: string
+  /** Each tap sends another one, as with gifts: equal requests aren't merged. */
   everyTapCounts?: boolean
 }
 
 export interface WriteOptions {
   makes?: string | Write
-  /** For what sets a state: whether it is set. After a lost answer a refusal may mean just that. */
+  /**
+   * For requests that set a state: returns whether it is set. If an earlier response got lost, the server may refuse the
+   * retry only because the first attempt has worked.
+   */
   isDone?: () => Promise<boolean>
 }
 
 /** The server that a request goes to */
-export interface Server<Answer> {
-  /** Missing for requests without a sign-in */
+export interface Server<Result> {
+  /** The signed-in user; missing for requests without a sign-in */
   owner?: number
-  success: Answer
-  ask: (idempotencyKey?: string) => Promise<Answer>
+  /** The response to return when an earlier attempt turns out to have worked */
+  success: Result
+  send: (idempotencyKey?: string) => Promise<Result>
   isRefusal: (error: unknown) => boolean
-  /** Thrown when the user has gone back before a question could be asked */
+  /** Creates the error for a user who has left the page before a question could be asked. */
   cancelled: () => Error
 }
 
-/** One tap on something that must have its effect once */
-export interface Attempt<Answer> extends Pick<Write, 'findExisting' | 'firstStands'>, Pick<WriteOptions, 'isDone'> {
-  server: Server<Answer>
-  questions: Questions
-  /** To be sent unless an earlier attempt is repeated */
-  fresh: PendingWrite
-  /** Earlier attempts without an answer: an equal one first */
-  lost: EarlierAttempt[]
-  /** States are set without a key: setting one twice does no harm. */
+/** One attempt to send a write */
+export interface Attempt<Result> extends Pick<Write, 'findExisting' | 'firstVersionKept'>, Pick<WriteOptions, 'isDone'> {
+  server: Server<Result>
+  dialogs: RepeatDialogs
+  /** Sent unless an earlier attempt is retried */
+  newWrite: PendingWrite
+  /** Earlier attempts without a response; those with equal content first */
+  lostAttempts: EarlierAttempt[]
+  /** False for requests that only set a state: repeating them does no harm. */
   hasKey: boolean
 }
 
-/** Returns nothing when the server refuses. */
-export const unlessRefused = <T>({ isRefusal }: Server<unknown>, asked: Promise<T>): Promise<T | undefined> =>
-  asked.catch(error => isRefusal(error) ? undefined : Promise.reject(error))
+/** Resolves to undefined when the server refuses. */
+export const undefinedIfRefused = <T>({ isRefusal }: Server<unknown>, request: Promise<T>): Promise<T | undefined> =>
+  request.catch(error => isRefusal(error) ? undefined : Promise.reject(error))

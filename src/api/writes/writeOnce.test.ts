@@ -18,7 +18,7 @@ function createServer(owner?: number) {
     success: { first: true },
     isRefusal: error => error === REFUSED,
     cancelled: () => GONE,
-    ask: key => new Promise((resolve, reject) => requests.push({ key, answer: result => result instanceof Error ? reject(result) : resolve(result) })),
+    send: key => new Promise((resolve, reject) => requests.push({ key, answer: result => result instanceof Error ? reject(result) : resolve(result) })),
   }
   const send = (data: object, options: WriteOptions) => writeOnce({ url: '/refund', data, ...options }, server)
   return { requests, send }
@@ -47,9 +47,9 @@ it('sends as many gifts as there are taps', async () => {
   await Promise.all(taps)
 })
 
-it('says that the first version stands when a changed one is refused after a lost answer', async () => {
+it('tells the user that the first version was kept when a changed one is refused after a lost response', async () => {
   const { requests, send } = createServer()
-  const options: WriteOptions = { makes: { what: 'refund', firstStands: '刚才的申请已经提交' }, isDone: async () => true }
+  const options: WriteOptions = { makes: { what: 'refund', firstVersionKept: '刚才的申请已经提交' }, isDone: async () => true }
   const answerNext = async (count: number, result: object | Error) => {
     await vi.waitFor(() => expect(requests).toHaveLength(count))
     requests[count - 1].answer(result)

@@ -1,13 +1,13 @@
 import type { HttpRequest } from '../send'
+import type { NextStep } from './earlierAttempts'
 import type { PendingWrite } from './pendingWrites'
-import type { Settled } from './settleEarlier'
 import type { Server, Write, WriteOptions } from './write'
 import { topPage } from '@/frame/stack/stack'
+import { checkEarlierAttempts, reuseEarlierKey } from './earlierAttempts'
 import { isInFlight, joinInFlight, trackInFlight } from './inFlight'
-import { findLostAttempts, newWrite, removeLostAttempts } from './pendingWrites'
-import { createRepeatDialogs } from './question'
+import { createPendingWrite, findLostAttempts, removeLostAttempts } from './pendingWrites'
+import { createRepeatDialogs } from './repeatDialogs'
 import { sendWrite } from './sendWrite'
-import { repeatEqual, settleEarlier } from './settleEarlier'
 
 const SECRET = 'payPassword'
 const textOf = (content: unknown) => JSON.stringify(content, (name, value) => name === SECRET ? undefined : value) ?? ''
@@ -24,42 +24,43 @@ function describe({ makes, method, url, params }: WriteOptions & HttpRequest): W
  * retry uses the same idempotency key; if the content has changed, or the user may have seen that the first attempt
  * worked, the user is asked.
  */
-export async function writeOnce<Answer extends object>(request: WriteOptions & HttpRequest, server: Server<Answer>): Promise<Answer> {
+export async function writeOnce<Result extends object>(request: WriteOptions & HttpRequest, server: Server<Result>): Promise<Result> {
   const { makes, isDone, params, data } = request
   if (!makes && !isDone)
-    return server.ask()
-  const { what, content = [params, data], mark = '', everyTapCounts, findExisting, firstStands } = describe(request)
-  const newAttempt = newWrite(what, textOf(content), mark, topPage()?.key)
-  const questions = createRepeatDialogs()
-  const createAttempt = () => ({ server, questions, fresh: newAttempt, lost: findLostAttempts(server.owner, newAttempt), hasKey: !!makes, isDone, findExisting, firstStands })
+    return server.send()
+  const { what, content = [params, data], mark = '', everyTapCounts, findExisting, firstVersionKept } = describe(request)
+  const newWrite = createPendingWrite(what, textOf(content), mark, topPage()?.key)
+  const dialogs = createRepeatDialogs()
+  const createAttempt = () => ({ server, dialogs, newWrite, lostAttempts: findLostAttempts(server.owner, newWrite), hasKey: !!makes, isDone, findExisting, firstVersionKept })
 
   if (everyTapCounts) {
     const attempt = createAttempt()
-    return sendWrite(attempt, repeatEqual(attempt))
+    return sendWrite(attempt, reuseEarlierKey(attempt))
   }
   const key = `${server.owner} ${what} ${makes ? '' : JSON.stringify(data)}`
-  // A corrected password makes another request, though it is stored nowhere.
-  const sent = JSON.stringify([content, (data as { payPassword?: string } | undefined)?.payPassword])
-  let chosen: PendingWrite | undefined
+  // The same payment with a corrected password is a different request. The password is only compared here, never stored.
+  const contentWithPassword = JSON.stringify([content, (data as { payPassword?: string } | undefined)?.payPassword])
+  let confirmedWrite: PendingWrite | undefined
   for (;;) {
-    const joined = await joinInFlight<Answer>(key, sent)
+    const joined = await joinInFlight<Result>(key, contentWithPassword)
     if (joined)
       return joined
-    // Several changed requests may have waited for the same answer.
+    // Several changed requests may have waited for the same one; another of them has been sent first.
     if (isInFlight(key))
       continue
     const attempt = createAttempt()
-    const settling = chosen ? Promise.resolve<Settled<Answer>>({ write: chosen }) : settleEarlier(attempt)
-    const answer = await trackInFlight(key, sent, settling.then(({ question, answer, write }) => question ? undefined : answer ?? sendWrite(attempt, write)))
-    const settled = await settling
-    // The user is asked while nothing is in flight: the question may wait for its page, and other pages go on.
-    const isWanted = !answer && await questions.askToRepeat(settled.question!)
-    if (isWanted === undefined)
+    const checking = confirmedWrite ? Promise.resolve<NextStep<Result>>({ write: confirmedWrite }) : checkEarlierAttempts(attempt)
+    const result = await trackInFlight(key, contentWithPassword, checking.then(next => next.question ? undefined : next.result ?? sendWrite(attempt, next.write)))
+    const next = await checking
+    // Asks only now that nothing is in flight: the question may wait until its page is on top again, and requests from
+    // other pages must not wait for it.
+    const isRepeated = !result && await dialogs.askToRepeat(next.question!)
+    if (isRepeated === undefined)
       throw server.cancelled()
-    if (settled.answer)
+    if (next.result)
       removeLostAttempts(server.owner, what)
-    if (!isWanted)
-      return answer ?? settled.answer!
-    chosen = settled.write
+    if (!isRepeated)
+      return result ?? next.result!
+    confirmedWrite = next.write
   }
 }

@@ -10,7 +10,7 @@ import { findFriends } from '../people/users'
 export type Recipient = ChatKey & { name: string, alias: string }
 
 /** Users and groups from the chat list, without ended chats and notices */
-export async function recentRecipients(db = database()): Promise<Recipient[]> {
+export async function findRecentRecipients(db = database()): Promise<Recipient[]> {
   const chats = await findChats(db)
   return chats.flatMap(({ type, sender: id, name, alias, remove }) => {
     const isOpen = (type === 'chat' || type === 'group') && remove !== 1 && (name || alias)
@@ -18,12 +18,12 @@ export async function recentRecipients(db = database()): Promise<Recipient[]> {
   })
 }
 
-export async function friendRecipients(db = database()): Promise<Recipient[]> {
+export async function findFriendsAsRecipients(db = database()): Promise<Recipient[]> {
   const friends = await findFriends('', undefined, db)
   return friends.map(({ id, name, alias }) => ({ type: 'chat', id, name, alias }))
 }
 
-export async function groupRecipients(db = database()): Promise<Recipient[]> {
+export async function findGroupsAsRecipients(db = database()): Promise<Recipient[]> {
   const groups = await findGroups('', db)
   return groups.map(({ id, name }) => ({ type: 'group', id, name, alias: '' }))
 }

@@ -23,10 +23,10 @@ it('sends to each recipient once despite retries, skips former contacts, and rep
   const app = await anna.device.start()
   const { forward } = await import('./forward')
   const { topPage } = await import('@/frame/stack/stack')
-  const { recentRecipients } = await import('@/data/messages/recipients')
+  const { findRecentRecipients } = await import('@/data/messages/recipients')
   const picking = () => topPage()!.handover as Forwarding
   const hint = () => app.overlays.hint.text
-  await vi.waitFor(async () => expect((await recentRecipients()).map(formatChatKey)).toContain(`group ${closed}`))
+  await vi.waitFor(async () => expect((await findRecentRecipients()).map(formatChatKey)).toContain(`group ${closed}`))
 
   const sent = forward([{ format: 0, content: '一' }, { format: 30, content: '二' }])
   const tick = (one: Pick<Recipient, 'type' | 'id' | 'name'>) => picking().chosen.set(formatChatKey(one), { alias: '', ...one })
@@ -34,7 +34,7 @@ it('sends to each recipient once despite retries, skips former contacts, and rep
   expect(hint()).toBe('请先选接收人')
 
   await bo.phone.request('DELETE', `/group/${closed}`)
-  await vi.waitFor(async () => expect((await recentRecipients()).map(formatChatKey)).not.toContain(`group ${closed}`))
+  await vi.waitFor(async () => expect((await findRecentRecipients()).map(formatChatKey)).not.toContain(`group ${closed}`))
   tick({ type: 'chat', id: bo.id, name: '博文' })
   tick({ type: 'group', id: closed, name: '旧群' })
   expect(await picking().send()).toBe(false)

@@ -5,7 +5,7 @@ import { fakeMediaServer, FakeTrack } from '@/features/media/testing'
 
 const REPLACED = 2
 const { connections } = await fakeMediaServer({ metadata: '', people: [{ identity: '1' }, { identity: '5' }] })
-const { openMediaServer } = await import('./mediaServer')
+const { openMediaServerConnection } = await import('./mediaServer')
 
 it('publishes to the media server only from a seat, with a matching ticket, and shows only people on seats', async () => {
   const own = shallowReactive({ sound: new FakeTrack('audio'), isMicrophoneOn: true, isSilenced: false }) as unknown as OwnMedia
@@ -14,7 +14,7 @@ it('publishes to the media server only from a seat, with a matching ticket, and 
     setTimeout(() => connections.at(-2)!.end(REPLACED))
     return `ticket ${renewTicket.mock.calls.length}`
   })
-  const media = openMediaServer({ roomId: 1, me: 2, own, hasPicture: false, ticket: 'to listen', renewTicket, signal() {} })
+  const media = openMediaServerConnection({ roomId: 1, me: 2, own, hasPicture: false, ticket: 'to listen', renewTicket, signal() {} })
   media.setSeated([1])
   await vi.waitFor(() => expect([...media.participants.keys()]).toEqual([1]))
   expect(connections[0]).toMatchObject({ token: 'to listen', received: {} })

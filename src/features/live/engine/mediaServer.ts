@@ -10,7 +10,7 @@ const RETRY_DELAY_MS = 3000
  * Uses a media server, for rooms with thousands of viewers. Its ticket says whether the user may publish, so taking or
  * leaving a seat requires a new ticket and connection.
  */
-export const openMediaServer: OpenRoomMedia = ({ me, own, ticket, renewTicket }) => {
+export const openMediaServerConnection: OpenRoomMedia = ({ me, own, ticket, renewTicket }) => {
   const participants = shallowReactive(new Map<number, RemoteMedia>())
   const enqueue = createQueue()
   let people = new Map<number, RemoteMedia>()

@@ -2,9 +2,9 @@ import { confirm, showAlert } from '@/frame/overlays'
 import { createPageGuard } from '@/frame/pageGuard'
 import { topPage } from '@/frame/stack/stack'
 
-export const DONE_BEFORE = '刚才那次已经成功，要再来一次吗？'
+export const ALREADY_DONE = '刚才那次已经成功，要再来一次吗？'
 
-export type Questions = ReturnType<typeof createRepeatDialogs>
+export type RepeatDialogs = ReturnType<typeof createRepeatDialogs>
 
 /** Asks the user about an earlier attempt, but only while the page that sent the request is still on top. */
 export function createRepeatDialogs() {
