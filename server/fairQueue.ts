@@ -7,13 +7,13 @@ interface Lane {
   waiting: (() => Promise<void>)[]
 }
 
-/** Returns a function that runs work while addresses take turns: one that asks for a lot waits alone. */
+/** Creates a queue in which addresses take turns, so that many requests from one address don't delay the others. */
 export function createFairQueue(maxRunning: number, maxRunningPerAddress: number) {
   const lanes = new Map<string, Lane>()
   let running = 0
   let isScheduled = false
 
-  /** One round at a time, so that other requests are answered between two. */
+  /** Starts work only once per event loop turn, so that the server can handle other requests in between. */
   function schedule(): void {
     if (!isScheduled)
       setImmediate(startNext)
@@ -61,5 +61,8 @@ export function createFairQueue(maxRunning: number, maxRunningPerAddress: number
   }
 }
 
-/** Runs slow work that anybody may ask for: drawing, hashing. Fewer at once than Node.js has threads for it: reading files needs them too. */
+/**
+ * Runs slow work that anybody may request, such as drawing and hashing. At most three at a time, because Node.js has only
+ * four threads for this, and reading files needs one, too.
+ */
 export const runFairly = createFairQueue(3, 2)

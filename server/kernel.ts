@@ -16,7 +16,7 @@ const FAILED = 500
 const TOO_LARGE = 413
 const BAD = 400
 
-/** A request that may come without a sign-in */
+/** A request, whether its sender is signed in or not */
 export interface RequestContext {
   /** Path, query and body parameters, merged */
   fields: Fields

@@ -10,7 +10,7 @@ const JSON_TYPE = 'application/json'
 
 const queue = createFairQueue(1, 1)
 
-/** Signed-in users have turns of their own: a whole school may share one address. */
+/** Identifies signed-in users by their id, because a whole school may share one IP address. */
 function senderOf({ headers, ip }: FastifyRequest): string {
   const session = findSession(String(headers['access-token'] || headers.authorization)) ?? findSessionByTicket(String(headers['x-user-ticket']))
   return session ? `user ${session.userId}` : ip
@@ -19,11 +19,14 @@ function senderOf({ headers, ip }: FastifyRequest): string {
 const waitForTurn = async (request: FastifyRequest): Promise<void> => queue(senderOf(request), () => {})
 
 const MB = 1024 * 1024
-/** What one sender's requests may hold in memory while they wait for their turns */
+/** Maximum size of all waiting requests of one sender, which are held in memory */
 const MAX_WAITING_BYTES = 10 * MB
 const waitingBytes = new Map<string, number>()
 
-/** Counts what a request brings until it is answered. Files go to the disk at once; what doesn't say how long it is counts as the longest. */
+/**
+ * Counts the size of a request towards its sender's limit until it is answered. Files don't count, because they are
+ * written to the disk at once. A request without a length counts as the largest possible.
+ */
 function reserveMemory(request: FastifyRequest, reply: FastifyReply): void {
   const { headers } = request
   const length = Number(headers['content-length'] ?? (headers['transfer-encoding'] ? MB : 0))
@@ -41,15 +44,15 @@ function reserveMemory(request: FastifyRequest, reply: FastifyReply): void {
 }
 
 /**
- * Of requests that arrive together one is handled at a time, and their senders take turns. Otherwise a few hundred from one
- * sender, each of them quick, would hold everybody else up for seconds. Reading JSON is part of the turn: it can take the longest.
+ * Handles simultaneous requests one at a time, with senders taking turns. Otherwise a few hundred quick requests from one
+ * sender would delay everybody else for seconds. Parsing JSON is part of the turn, because it can take the longest.
  */
 export function takeTurns(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => reserveMemory(request, reply))
   const parseJson = server.getDefaultJsonParser('error', 'error')
   server.addContentTypeParser<string>(JSON_TYPE, { parseAs: 'string' }, (request, text, done) =>
     void waitForTurn(request).then(() => parseJson(request, text, done), done))
-  // Reads a thousand fields at most.
+  // Parses at most a thousand fields.
   server.register(formbody, { parser: text => parse(text) })
   server.addHook('preValidation', async (request) => {
     const hadTurn = request.body !== undefined && request.headers['content-type']?.startsWith(JSON_TYPE)

@@ -6,14 +6,14 @@ const MB = 1024 * 1024
 const HOUR_MS = 3600_000
 
 /**
- * Most bytes that a user may store in an hour: all data is held in memory. Allows thousands of pages of text, or eight
+ * Maximum number of bytes that a user may store in an hour: all data is held in memory. Allows thousands of pages of text, or eight
  * requests a second.
  */
 const limitWriting = createRateLimiter(30 * MB, HOUR_MS)
 const MIN_REQUEST_SIZE = 1024
 /** Bytes stored for each receiver of a packet */
 const PACKET_SIZE = 256
-/** Most bytes of files that a user may upload in a day, so that nobody can fill the disk */
+/** Maximum number of bytes that a user may upload as files in a day, so that nobody can fill the disk */
 const limitUploads = createRateLimiter(8 * siteinfo.file_size * MB, 24 * HOUR_MS)
 
 /**

@@ -12,14 +12,13 @@ import { Refusal } from '../refusal'
 import { maySeeMoment, momentEntriesOf, moments, visibleMomentsOf } from '../world/moments'
 import { nameOf, users } from '../world/people'
 
-/** The older album pages, over the moments of friends */
-const PAGE = 15
-const SHORT = 40
+const PAGE_SIZE = 15
+const MAX_SHARED_TEXT = 40
 
 const timeOf = ({ createTime }: { createTime: number }) => formatChinaTime(createTime).slice(0, 16)
-const author = (request: SignedInRequest, uid: number) => ({ uid, avatar: avatarUrl(request, uid), nickname: nameOf(uid) })
+const toAuthor = (request: SignedInRequest, uid: number) => ({ uid, avatar: avatarUrl(request, uid), nickname: nameOf(uid) })
 
-/** What a moment can be chosen by: its kind, and the place where it was made */
+/** The tags by which an album can be filtered: the moment's kind and place */
 function tagsOf({ type, addressName }: Readonly<Moment>): string[] {
   const kind = type === MOMENT_TYPE.text ? '文字' : type === MOMENT_TYPE.video ? '视频' : '图片'
   return [kind, ...addressName ? [addressName] : []]
@@ -27,17 +26,17 @@ function tagsOf({ type, addressName }: Readonly<Moment>): string[] {
 
 const filesOf = ({ content }: Readonly<Moment>) => [readJson<{ bucket: string, image: string, video?: string }[]>(content) ?? []].flat()
 
-const linesOf = (request: SignedInRequest, id: number) => momentEntriesOf(id, request.actor.id).filter(({ type, deleted }) => type !== LIKE && !deleted)
-const lineOf = (request: SignedInRequest, entry: Readonly<MomentEntry>) =>
-  ({ id: entry.id, ...author(request, entry.uid), content: entry.content ?? '', datetime: timeOf(entry) })
+const textCommentsOf = (request: SignedInRequest, id: number) => momentEntriesOf(id, request.actor.id).filter(({ type, deleted }) => type !== LIKE && !deleted)
+const toCommentFields = (request: SignedInRequest, entry: Readonly<MomentEntry>) =>
+  ({ id: entry.id, ...toAuthor(request, entry.uid), content: entry.content ?? '', datetime: timeOf(entry) })
 
-function shown(request: SignedInRequest, moment: Readonly<Moment>) {
+function toPostFields(request: SignedInRequest, moment: Readonly<Moment>) {
   const likes = momentEntriesOf(moment.id, request.actor.id).filter(({ type }) => type === LIKE)
   const isVideo = moment.type === MOMENT_TYPE.video
   const pictures = filesOf(moment).map(({ bucket, image }) => image && fileUrl(request, bucket, image))
   return {
     id: moment.id,
-    ...author(request, moment.uid),
+    ...toAuthor(request, moment.uid),
     datetime: timeOf(moment),
     status: PUBLISHED,
     content: moment.text,
@@ -47,60 +46,61 @@ function shown(request: SignedInRequest, moment: Readonly<Moment>) {
     pics: isVideo ? [] : pictures,
     praise: likes.length,
     praised: likes.some(({ uid }) => uid === request.actor.id),
-    comment: linesOf(request, moment.id).length,
+    comment: textCommentsOf(request, moment.id).length,
   }
 }
 
-function listed(request: SignedInRequest, moment: Readonly<Moment>): AlbumPost {
-  const latest = linesOf(request, moment.id).at(-1)
-  return { ...shown(request, moment), ...latest && { comments: { ...lineOf(request, latest), praised: false } } }
+function toAlbumPost(request: SignedInRequest, moment: Readonly<Moment>): AlbumPost {
+  const latest = textCommentsOf(request, moment.id).at(-1)
+  return { ...toPostFields(request, moment), ...latest && { comments: { ...toCommentFields(request, latest), praised: false } } }
 }
 
 function commentsOf(request: SignedInRequest, id: number): AlbumComment[] {
-  const lines = linesOf(request, id)
-  const comments = lines.filter(({ parentId }) => !lines.some(one => one.id === parentId))
-  // A reply to a reply stands with it under the comment that both go back to.
+  const all = textCommentsOf(request, id)
+  const comments = all.filter(({ parentId }) => !all.some(one => one.id === parentId))
+  // Replies to replies are listed under the first comment, too.
   const rootOf = (entry: Readonly<MomentEntry>): number => {
-    const parent = lines.find(one => one.id === entry.parentId)
+    const parent = all.find(one => one.id === entry.parentId)
     return parent ? rootOf(parent) : entry.id
   }
   return comments.map((comment) => {
-    const replies = lines.filter(one => one.id !== comment.id && rootOf(one) === comment.id)
-    return { ...lineOf(request, comment), praise: 0, praised: false, comment: replies.length, comments: replies.map(one => lineOf(request, one)) }
+    const replies = all.filter(one => one.id !== comment.id && rootOf(one) === comment.id)
+    return { ...toCommentFields(request, comment), praise: 0, praised: false, comment: replies.length, comments: replies.map(one => toCommentFields(request, one)) }
   })
 }
 
-const visible = ({ actor }: SignedInRequest, id: number) => {
+const findVisibleMoment = ({ actor }: SignedInRequest, id: number) => {
   const moment = moments.get(id)
   return moment && maySeeMoment(moment, actor.id) ? moment : undefined
 }
 
+/** The older album pages, which display the moments of friends */
 export function albumRoutes(route: Routes) {
   route.get('/album/friends', (request): AlbumPage | AlbumReport => {
     const { fields, actor } = request
     const uid = fields.number('uid', 0) || actor.id
     if (!users.get(uid))
       return { message: '用户不存在', type: 'error', redirect: '' }
-    const [all, tag, from] = [visibleMomentsOf(uid, actor.id), fields.text('tag', ''), (Math.max(1, fields.number('page', 1)) - 1) * PAGE]
+    const [all, tag, from] = [visibleMomentsOf(uid, actor.id), fields.text('tag', ''), (Math.max(1, fields.number('page', 1)) - 1) * PAGE_SIZE]
     const found = all.filter(moment => !tag || tagsOf(moment).includes(tag))
     const isOwn = uid === actor.id
     return {
       title: isOwn ? '我的动态' : `${nameOf(uid)}的动态`,
       uid,
       albumbgurl: fileUrl(request, 'moment-wallpaper', String(uid)),
-      albums: found.slice(from, from + PAGE).map(moment => listed(request, moment)),
+      albums: found.slice(from, from + PAGE_SIZE).map(moment => toAlbumPost(request, moment)),
       allowpost: isOwn,
       tags: [...new Set(all.flatMap(tagsOf))],
-      member: author(request, uid),
+      member: toAuthor(request, uid),
     }
   })
   route.get('/album/detail', (request): AlbumPostPage | AlbumReport => {
-    const moment = visible(request, request.fields.number('aid'))
+    const moment = findVisibleMoment(request, request.fields.number('aid'))
     if (!moment)
       return { message: '找不到该动态', type: 'error', redirect: '' }
     const isOwn = moment.uid === request.actor.id
     const { views = 0 } = isOwn ? moment : moments.change(moment.id, { views: (moment.views ?? 0) + 1 })
-    const post = shown(request, moment)
+    const post = toPostFields(request, moment)
     return {
       title: '查看动态',
       album: { ...post, tags: tagsOf(moment), views, collected: false, ismanager: isOwn },
@@ -110,12 +110,12 @@ export function albumRoutes(route: Routes) {
         title: `${post.nickname}的动态`,
         url: `${originOf(request)}/#/pages/album/detail?aid=${moment.id}`,
         cover: post.pics[0] ?? post.poster,
-        desc: get_text_length(moment.text, SHORT),
+        desc: get_text_length(moment.text, MAX_SHARED_TEXT),
       },
     }
   })
   route.post('/album/delete', (request): AlbumReport => {
-    const moment = visible(request, request.fields.number('aid'))
+    const moment = findVisibleMoment(request, request.fields.number('aid'))
     if (moment && moment.uid !== request.actor.id)
       return { message: '您无权作此操作', type: 'error', redirect: '' }
     if (moment)
@@ -123,7 +123,7 @@ export function albumRoutes(route: Routes) {
     return { message: '删除成功', type: 'success', redirect: '' }
   })
   route.get('/album/video', (request): { url: string } => {
-    const moment = visible(request, request.fields.number('vid'))
+    const moment = findVisibleMoment(request, request.fields.number('vid'))
     const [file] = moment ? filesOf(moment) : []
     if (!file?.video)
       throw new Refusal('找不到该视频')

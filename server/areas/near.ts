@@ -36,7 +36,7 @@ function cellCentreOf({ lng, lat }: Place): Place {
 /** The distance between two cells, in whole kilometres. Moving within a cell reveals nothing. */
 const roughDistance = (one: Place, other: Place) => Math.max(1, Math.ceil(Number((distanceBetween(cellCentreOf(one), cellCentreOf(other)) / CELL_KM).toFixed(3)))) * CELL_KM
 
-/** Most moves to another cell for each user, per minute and per day. Real people move less. */
+/** Limits how often a user may move to another cell, per minute and per day. Real people move less. */
 const MOVE_LIMITS = [createRateLimiter(10, 60_000), createRateLimiter(30, DAY_MS)]
 
 /**

@@ -83,12 +83,12 @@ export function userRoutes(route: Routes) {
   }))
   /** Whether a user belongs to customer service, and the user to contact there */
   route.get('/userStranger/userCustomerInfo', ({ actor, fields }): CustomerInfo => {
-    const asked = users.get(fields.number('customerId', actor.id))
-    const service = asked?.isCustomer ? asked : customerServiceUser()
+    const user = users.get(fields.number('customerId', actor.id))
+    const service = user?.isCustomer ? user : customerServiceUser()
     return {
-      isCustomer: !!asked?.isCustomer,
+      isCustomer: !!user?.isCustomer,
       customerId: service?.id ?? 0,
-      customerName: (asked?.id === actor.id ? service : asked)?.name ?? '',
+      customerName: (user?.id === actor.id ? service : user)?.name ?? '',
     }
   })
   route.get('/user/userIsForbidden/', ({ fields }): boolean => {

@@ -26,7 +26,7 @@ export interface Fault {
 }
 
 const MAX_RECORDED = 2000
-/** Most bytes of all recorded bodies. A body of unknown length counts as the largest that the server accepts. */
+/** Maximum size of all recorded bodies together, in bytes. A body of unknown length counts as the largest that the server accepts. */
 const MAX_TOTAL_SIZE = 8 * 1024 * 1024
 const MAX_BODY_SIZE = 1024 * 1024
 const PANEL_PATH = '/dev'

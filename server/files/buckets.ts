@@ -12,7 +12,7 @@ interface Bucket {
   mayWrite(actor: Readonly<User>, name: string): boolean
   /** Files in this folder are replaced under the same name, so browsers may cache them only briefly. */
   isReplaceable?: boolean
-  /** Most pixels of a picture in this folder, if fewer than usual */
+  /** Maximum number of pixels of a picture in this folder, if lower than usual */
   maxPixels?: number
   /** Tells the apps that display the picture to reload it. */
   notify?(name: string): void

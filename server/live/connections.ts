@@ -11,7 +11,7 @@ import { isOnSeat, roomStateOf } from './roomState'
 /** Open connections by the token hash of their session */
 const connections = new Map<string, WebSocket>()
 
-export type RoomEvent = LiveServerMessage extends infer Heard ? Heard extends LiveServerMessage ? Omit<Heard, 'roomId'> : never : never
+export type RoomEvent = LiveServerMessage extends infer Event ? Event extends LiveServerMessage ? Omit<Event, 'roomId'> : never : never
 
 export function sendToParticipant({ anchor }: LiveRoomState, { session }: Participant, event: RoomEvent): void {
   const line = connections.get(session.tokenHash)
@@ -46,24 +46,24 @@ type PresenceHandler = (session: Readonly<Session>, message: RoomPresenceMessage
  */
 export const createLiveSocketHandler = (presence: PresenceHandler) => (socket: WebSocket): void => {
   let session: Readonly<Session> | undefined
-  serveConnection<LiveClientMessage | { say: 'bind', token: string } | { say: 'beat' }>(socket, LIVE_ROOM_TIMEOUT_MS, (said) => {
-    if ('type' in said) {
+  serveConnection<LiveClientMessage | { say: 'bind', token: string } | { say: 'beat' }>(socket, LIVE_ROOM_TIMEOUT_MS, (message) => {
+    if ('type' in message) {
       if (session)
-        presence(session, said)
+        presence(session, message)
     }
-    else if (said.say === 'beat') {
+    else if (message.say === 'beat') {
       sendJson(socket, { beat: true })
     }
-    else if (said.say === 'bind' && !session) {
-      session = findSession(String(said.token))
+    else if (message.say === 'bind' && !session) {
+      session = findSession(String(message.token))
       sendJson(socket, { key: 'client_bind', code: session ? BIND_ACCEPTED : BIND_REFUSED })
       if (session)
         connections.set(session.tokenHash, socket)
       else
         socket.close()
     }
-    else if (said.say === 'signal' && session) {
-      forwardSignal(session, said)
+    else if (message.say === 'signal' && session) {
+      forwardSignal(session, message)
     }
     return !!session
   }, () => {

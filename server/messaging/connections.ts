@@ -34,16 +34,16 @@ function trySend(socket: WebSocket, message: object, shared?: Buffer): void {
 
 /** Sends a packet to a device if it is connected. `shared`: encoded fields that are the same for all receivers. */
 export function sendToSession({ id }: Readonly<Session>, packet: Partial<Packet>, shared?: Buffer): void {
-  const line = connections.get(id)
-  if (!line)
+  const connection = connections.get(id)
+  if (!connection)
     return
   if (packetKindOf(packet)?.confirmedBy === 'channel')
-    expectConfirmation(line.socket)
-  trySend(line.socket, packet, shared)
+    expectConfirmation(connection.socket)
+  trySend(connection.socket, packet, shared)
 }
 
 /** Whether a device of the user reports being in this group call. After a restart the app is no longer in it. */
-export const isInGroupCall = (userId: number, tag: string): boolean => [...connections.values()].some(line => line.session.userId === userId && line.tag === tag)
+export const isInGroupCall = (userId: number, tag: string): boolean => [...connections.values()].some(connection => connection.session.userId === userId && connection.tag === tag)
 
 export function closeSocket({ id }: Readonly<Session>): void {
   connections.get(id)?.socket.close()
@@ -58,32 +58,32 @@ function bindSession(socket: WebSocket, token: string): Connection | undefined {
     return undefined
   }
   closeSocket(session)
-  const line = { session, socket, tag: '' }
-  connections.set(session.id, line)
+  const connection = { session, socket, tag: '' }
+  connections.set(session.id, connection)
   urgentPackets(session).forEach(packet => trySend(socket, packet))
-  return line
+  return connection
 }
 
-function handleMessage(line: Connection, said: ClientMessage): void {
-  if (said.say === 'got')
-    confirmPacket(line.session, String(said.action), Number(said.id))
-  else if (said.say === 'tag')
-    line.tag = String(said.tag)
+function handleMessage(connection: Connection, message: ClientMessage): void {
+  if (message.say === 'got')
+    confirmPacket(connection.session, String(message.action), Number(message.id))
+  else if (message.say === 'tag')
+    connection.tag = String(message.tag)
 }
 
 /** Serves one connection of the message channel. */
 export function serveChannel(socket: WebSocket): void {
-  let line: Connection | undefined
-  serveConnection<ClientMessage>(socket, TIMEOUT_MS, (said) => {
-    if (said.say === 'bind' && !line)
-      line = bindSession(socket, String(said.token))
-    else if (said.say === 'beat')
+  let connection: Connection | undefined
+  serveConnection<ClientMessage>(socket, TIMEOUT_MS, (message) => {
+    if (message.say === 'bind' && !connection)
+      connection = bindSession(socket, String(message.token))
+    else if (message.say === 'beat')
       trySend(socket, { beat: true })
-    else if (line)
-      handleMessage(line, said)
-    return !!line
+    else if (connection)
+      handleMessage(connection, message)
+    return !!connection
   }, () => {
-    if (line && connections.get(line.session.id) === line)
-      connections.delete(line.session.id)
+    if (connection && connections.get(connection.session.id) === connection)
+      connections.delete(connection.session.id)
   })
 }

@@ -110,16 +110,16 @@ const isRinging = ({ packet }: Readonly<UnconfirmedPacket>) => isCallInvitation(
 
 const byId = (one: Readonly<UnconfirmedPacket>, other: Readonly<UnconfirmedPacket>) => one.id - other.id
 
-/** Most characters in one response: a larger one might never arrive, and would block the server. */
+/** Maximum number of characters in one response: a larger one might never arrive, and would block the server. */
 const MAX_BATCH_LENGTH = 2_000_000
-/** Encoded again for each connection, and somebody may connect without pause */
+/** Lower for urgent packets: they are encoded again for each connection, and a client may reconnect all the time. */
 const MAX_URGENT_LENGTH = 100_000
 
-/** How many packets fit into one response; at least one. */
-function countFittingPackets(queue: Readonly<UnconfirmedPacket>[], heaviest: number): number {
-  let weight = 0
-  const heavy = queue.findIndex(({ packet: { content = '', title = '' } }) => (weight += content.length + title.length) > heaviest)
-  return heavy < 0 ? queue.length : Math.max(1, heavy)
+/** Returns how many packets fit into a response of `maxLength` characters; at least one. */
+function countFittingPackets(queue: Readonly<UnconfirmedPacket>[], maxLength: number): number {
+  let length = 0
+  const firstTooMany = queue.findIndex(({ packet: { content = '', title = '' } }) => (length += content.length + title.length) > maxLength)
+  return firstTooMany < 0 ? queue.length : Math.max(1, firstTooMany)
 }
 
 /** A backlog up to this length is read quickly even over a slow network. */
@@ -143,10 +143,10 @@ export interface BacklogBatch {
 }
 
 /** Returns the packets that an installation hasn't confirmed, oldest first: all of them or a batch. */
-export function deliverBacklog(installation: Installation, piece?: BacklogBatch): { backlog: Readonly<UnconfirmedPacket>[], more: boolean } {
+export function deliverBacklog(installation: Installation, batch?: BacklogBatch): { backlog: Readonly<UnconfirmedPacket>[], more: boolean } {
   const mailbox = mailboxOf(installation)
   const { id, handedOut } = mailbox
-  const { after, most } = piece ?? { after: 0, most: Infinity }
+  const { after, most } = batch ?? { after: 0, most: Infinity }
   // Reads one packet more than requested, to know whether there are more.
   const queue = [...packetsInMailbox(id).filter(one => one.id > after), ...groupBacklog(mailbox, after, most + 1)].sort(byId)
   const backlog = queue.slice(0, Math.min(most, countFittingPackets(queue, MAX_BATCH_LENGTH))).map(markMissedCall)

@@ -91,13 +91,13 @@ export function leaveMeetings({ id }: Readonly<Session>): void {
 
 export function serveMeeting(socket: WebSocket): void {
   let seat: Participant | undefined
-  serveConnection<MeetingClientMessage>(socket, MEETING_TIMEOUT_MS, (said) => {
-    if (said.say === 'beat')
+  serveConnection<MeetingClientMessage>(socket, MEETING_TIMEOUT_MS, (message) => {
+    if (message.say === 'beat')
       sendJson(socket, { hear: 'beat' } satisfies MeetingServerMessage)
-    else if (said.say === 'enter' && !seat)
-      seat = enterMeeting(socket, String(said.token))
-    else if (said.say === 'signal' && seat && participants.has(seat))
-      participantsIn(seat.tag).filter(({ uid }) => uid === Number(said.to)).forEach(other => sendTo(other, { hear: 'signal', from: seat!.uid, signal: said.signal }))
+    else if (message.say === 'enter' && !seat)
+      seat = enterMeeting(socket, String(message.token))
+    else if (message.say === 'signal' && seat && participants.has(seat))
+      participantsIn(seat.tag).filter(({ uid }) => uid === Number(message.to)).forEach(other => sendTo(other, { hear: 'signal', from: seat!.uid, signal: message.signal }))
     return !!seat
   }, () => seat && disconnect(seat))
 }

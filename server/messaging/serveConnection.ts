@@ -2,7 +2,7 @@ import type { WebSocket } from 'ws'
 import { Buffer } from 'node:buffer'
 import { readJson } from '@/common/json'
 
-/** Most unsent bytes for one device. A device that stops reading would otherwise fill the server's memory. */
+/** Maximum number of unsent bytes for one device. A device that stops reading would otherwise fill the server's memory. */
 const MAX_BUFFERED_BYTES = 16 * 1024 * 1024
 
 export function sendJson(socket: WebSocket, message: object): void {
@@ -59,11 +59,11 @@ export function sendJsonWithShared(socket: WebSocket, own: object, shared: Buffe
 const MAX_BEFORE_SIGN_IN = 10
 
 /**
- * Hears one connection until it ends or has been silent for too long. Whatever a stranger says ends this connection at most, never the server.
- * `hear` returns whether the sender has signed in.
+ * Handles the messages of one connection until it closes or sends nothing for `timeoutMs`. An invalid message closes only
+ * this connection and never crashes the server. `handleMessage` returns whether the sender has signed in.
  */
-export function serveConnection<Said extends object>(socket: WebSocket, patienceMs: number, hear: (said: Said) => boolean, leave: () => void): void {
-  const silence = setTimeout(() => socket.terminate(), patienceMs)
+export function serveConnection<Message extends object>(socket: WebSocket, timeoutMs: number, handleMessage: (message: Message) => boolean, onClose: () => void): void {
+  const timeout = setTimeout(() => socket.terminate(), timeoutMs)
   const isWithinBudget = createBudget(socket)
   let isSignedIn = false
   let countBefore = 0
@@ -71,11 +71,11 @@ export function serveConnection<Said extends object>(socket: WebSocket, patience
     const text = String(data)
     if (!isWithinBudget(text) || (!isSignedIn && ++countBefore > MAX_BEFORE_SIGN_IN))
       return socket.terminate()
-    silence.refresh()
+    timeout.refresh()
     try {
-      const said = readJson<Said>(text)
-      if (said)
-        isSignedIn = hear(said)
+      const message = readJson<Message>(text)
+      if (message)
+        isSignedIn = handleMessage(message)
     }
     catch (error) {
       console.error('channel', error)
@@ -83,8 +83,8 @@ export function serveConnection<Said extends object>(socket: WebSocket, patience
     }
   })
   socket.on('close', () => {
-    clearTimeout(silence)
-    leave()
+    clearTimeout(timeout)
+    onClose()
   })
   socket.on('error', () => socket.terminate())
 }

@@ -63,11 +63,11 @@ const isSame = (one: Omit<PassengerChange, 'id'>, other: Omit<PassengerChange, '
 function ensureTelephoneVerified(uid: number, change: PassengerChange): void {
   const { mobile } = change
   const isKnown = users.get(uid)?.telephone.replace('+86', '') === mobile || ownPassengers(uid).some(one => one.mobile === mobile)
-  const asked = smsChecks.all().find(one => one.uid === uid && one.mobile === mobile)
-  if (isKnown || asked?.sent)
+  const smsCheck = smsChecks.all().find(one => one.uid === uid && one.mobile === mobile)
+  if (isKnown || smsCheck?.sent)
     return
-  const code = asked?.code ?? String(100_000 + (uid * 7919 + Number(mobile.slice(-6))) % 900_000)
-  if (!asked)
+  const code = smsCheck?.code ?? String(100_000 + (uid * 7919 + Number(mobile.slice(-6))) % 900_000)
+  if (!smsCheck)
     smsChecks.add({ uid, mobile, code, sent: false })
   throw new Refusal('请先完成短信校验', SMS_VERIFICATION_REQUIRED, code)
 }

@@ -59,7 +59,7 @@ export const lastBroadcastOf = (anchor: number) => broadcastsOf(anchor).sort((on
 export const lastChosenViewersOf = (anchor: number) => broadcastsOf(anchor).filter(({ uidList }) => uidList.length).sort((one, other) => one.id - other.id).at(-1)?.uidList
 
 export const broadcastViewers = defineCollection<BroadcastViewer>('liveVisits')
-export const broadcastViewersOf = broadcastViewers.index(context => context.broadcast)
+export const broadcastViewersOf = broadcastViewers.index(viewer => viewer.broadcast)
 const visited = broadcastViewers.index(({ broadcast, uid }) => `${broadcast} ${uid}`)
 export const findBroadcastViewer = (broadcast: number, uid: number) => visited(`${broadcast} ${uid}`).at(0)
 

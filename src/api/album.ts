@@ -1,7 +1,10 @@
 import { albumDeleted, albumDetail, albumFriends, albumVideo } from '@/wire/album'
 import { ajax } from './client'
 
-/** The album service: what it answers in place of a page is a report. `page` counts from 1, `uid` 0 is the user's own album. */
+/**
+ * A page of a user's album; `page` starts at 1, and `uid` 0 is the signed-in user. Like the other album requests, returns
+ * an `AlbumReport` with a message when the server can't do what was asked.
+ */
 export const getAlbum = async (params: { page: number, uid: number, tag: string }) =>
   (await ajax({ url: '/album/friends', params, reads: albumFriends, needToken: true, quiet: true })).data
 export const getAlbumPost = async (aid: number) =>

@@ -57,8 +57,8 @@ export const { isRefusal, isRefusedWith } = ApiError
 export const isUnanswered = (error: unknown): boolean => error instanceof ApiError && !isRefusal(error)
 
 /** Whether the server says that the requested record doesn't exist */
-export const isRecordMissing = (asked: Promise<{ data: unknown }>): Promise<boolean> =>
-  asked.then(({ data }) => !data, isRefusal)
+export const isRecordMissing = (request: Promise<{ data: unknown }>): Promise<boolean> =>
+  request.then(({ data }) => !data, isRefusal)
 
 export const NO_CONNECTION = '网络连接失败，请稍后重试'
 export const MAINTENANCE = '系统维护中...'
@@ -97,7 +97,7 @@ async function request(options: AjaxOptions, ownToken: string, idempotencyKey = 
   const token = options.token ?? ownToken
   /** Whether the user has signed out since: the response must not reach the next user. */
   const isObsolete = () => asUser && user.token !== token
-  // It may have waited for another answer: never send it in the name of the next user.
+  // The request may have waited for an earlier one. If another user has signed in meanwhile, it must not be sent.
   if (isObsolete())
     throw new ApiError('', 0)
 
@@ -137,8 +137,8 @@ async function request(options: AjaxOptions, ownToken: string, idempotencyKey = 
 }
 
 /** Shows why a request failed, then rethrows the error. */
-function reportFailure(error: unknown, { quiet, callerRetries: patient }: AjaxOptions): never {
-  const isVisible = !quiet && !(patient && isUnanswered(error)) && !isRefusedWith(error, TOKEN_EXPIRED)
+function reportFailure(error: unknown, { quiet, callerRetries }: AjaxOptions): never {
+  const isVisible = !quiet && !(callerRetries && isUnanswered(error)) && !isRefusedWith(error, TOKEN_EXPIRED)
   const message = error instanceof ApiError ? error.message : ''
   if (isVisible && message && (message !== BLOCKED_BY_PEER || getItem('isBlackTipShow')))
     hint_text(message)

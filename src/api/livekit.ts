@@ -15,7 +15,7 @@ export const createMeet = (booking?: MeetingSchedule) =>
   ajax({ reads: text, url: `${MEETING}/create`, method: 'POST', data: booking ?? {}, isJson: true, needToken: true, mayBeEmpty: true, makes: booking && { what: 'booked meeting', findExisting: askIfChanged } })
 export const getRoomInfo = (roomTag: string, quiet = false) => ajax({ reads: meetingRoomInfo, url: `${MEETING}/room`, params: { roomTag }, needToken: true, quiet })
 /** Fetches the token with which the media client joins the meeting. */
-export const getRoomToken = (roomTag: string, patient = false) => ajax({ reads: key, url: `${MEETING}/token`, params: { roomTag }, needToken: true, callerRetries: patient })
+export const getRoomToken = (roomTag: string, callerRetries = false) => ajax({ reads: key, url: `${MEETING}/token`, params: { roomTag }, needToken: true, callerRetries })
 
 export const callMeet = (invitation: MeetingInvitation) => post('ring', invitation)
 /** Invites more users during the meeting. */

@@ -16,14 +16,14 @@ const unknownStates = new Set<string>()
  * Toggles something unless it is in the desired state already, and returns its true state. After a lost response, the
  * state is fetched before toggling again, so that a retry can't undo the first attempt.
  */
-export async function toggleTo<State>(what: string, { toggle, fetchState, isReached: isWanted }: Toggle<State>): Promise<State> {
+export async function toggleTo<State>(what: string, { toggle, fetchState, isReached }: Toggle<State>): Promise<State> {
   async function refreshState(): Promise<State> {
     const state = await fetchState()
     unknownStates.delete(what)
     return state
   }
   const state = unknownStates.has(what) ? await refreshState() : undefined
-  if (state !== undefined && isWanted(state))
+  if (state !== undefined && isReached(state))
     return state
   try {
     return await toggle()
@@ -32,9 +32,9 @@ export async function toggleTo<State>(what: string, { toggle, fetchState, isReac
     if (!isUnanswered(error))
       throw error
     unknownStates.add(what)
-    const state = await refreshState()
-    if (!isWanted(state))
+    const currentState = await refreshState()
+    if (!isReached(currentState))
       hint_text(NO_CONNECTION)
-    return state
+    return currentState
   }
 }

@@ -83,7 +83,7 @@ export const completeFreeOrder = (data: Omit<TrainPayment, 'paymentType' | 'payA
   ajax({ url: '/aliPay/createPayOrder', method: 'POST', data: { ...data, payAmount: 0 }, isJson: true, needToken: true, mayBeEmpty: true, isDone: () => isOrderCompleted(data.orderNo) })
 
 export const getUserTrainPhone = () => getFromTrains('user/getUserTrainPhone', trainAccountState)
-/** Both values are encrypted. */
+/** Signs in to the user's account at the railway. Name and password are sent encrypted. */
 export const loginValidateTrainAccount = (data: { trainAccount: string, trainPassword: string }) => postToTrains('user/validateTrainAccount', data)
 export const getFrequentPassengers = () => getFromTrains('user/getFrequentPassengers', list(frequentPassenger))
 export const editFrequentPassenger = (data: PassengerChange) => postToTrains('user/editFrequentPassenger', data)

@@ -21,7 +21,10 @@ export const getUsableSpinCount = (recordId: Id) => get('getUsableSpinCount', wh
 export const addSpinCount = (recordId: Id) => get('addSpinCount', wheelReply(wheelSpins), { recordId }, `help for wheel ${recordId}`)
 export const getWinRecordList = (recordId: Id) => ajax({ url: '/wheelDraw/getWinRecordList', reads: list(wheelWinner), params: { recordId }, needToken: true, quiet: true })
 export const getUserWinRecord = (page: number) => get('getUserWinRecord', list(wheelDraw), { page, size: PAGE_SIZE })
-/** Draws. After a lost answer only the records tell what was drawn: `msg` says so then, and there is no prize for the wheel. */
+/**
+ * Draws a prize. If the response got lost, a retry finds the prize in the user's records and returns only a `msg` that
+ * names it, without a prize at which the wheel could stop.
+ */
 export const getPrizeDraw = (recordId: Id) => get('prizeDraw', wheelReply(wheelPrize), { recordId }, {
   what: `prize of wheel ${recordId}`,
   async findExisting(earlier) {

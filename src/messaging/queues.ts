@@ -18,7 +18,7 @@ export function startPacketHandling(): void {
   signIn = new AbortController()
 }
 
-/** Ends the message session. Resolves when running work has finished. */
+/** Cancels running requests when the user signs out. Resolves when all queued work has finished. */
 export async function stopPacketHandling(): Promise<void> {
   signIn.abort()
   await waitUntilIdle()

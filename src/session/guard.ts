@@ -25,7 +25,7 @@ export function isPublicRoute(url: string): boolean {
   return PUBLIC_ROUTES.has(url.split('?')[0])
 }
 
-/** Without a sign-in, redirects every navigation except going back to the welcome page. */
+/** Sends users who aren't signed in to the welcome page when they open a page that isn't public. Going back is always allowed. */
 export function RouteGuard(): void {
   const root = useRoot()
   const user = useUser()

@@ -15,7 +15,7 @@ import { nameOf } from '../../world/people'
 
 const PAGE_SIZE = 50
 
-/** Returns the live room in which this device is; throws when it isn't in it. */
+/** Returns the live room that the request names; throws unless this device has joined it. */
 function getJoinedRoom({ actor, session, fields }: SignedInRequest): { room: LiveRoomState, person: Participant } {
   const room = roomStateOf(fields.number('roomId'))
   const person = room?.participants.get(actor.id)

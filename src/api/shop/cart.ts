@@ -27,7 +27,10 @@ export async function cartList(page: number, size: number, quiet = false) {
   clearPending('cart')
   return lines
 }
-/** Whether a line was there before can't be told: the user is asked, since the quantity might be added twice. */
+/**
+ * Adds goods to the cart. After a lost response the cart doesn't show whether they were added, so the user is asked
+ * before a retry, which might add them twice.
+ */
 export const addToCart = (data: CartChoice) => shop({ url: '/api/cart/cart/addToCart', method: 'post', data, makes: {
   what: `cart ${data.productId}`,
   async findExisting({ isSame }) {

@@ -68,7 +68,7 @@ export async function sendWithTicket(sendRequest: (header: Record<string, string
 
 async function request({ url, reads, mayBeEmpty, quiet, makes, isDone, ...options }: ShopOptions, token: string, idempotencyKey?: string): Promise<ShopEnvelope> {
   const user = useUser()
-  // It may have waited for another answer: never send it in the name of the next user.
+  // The request may have waited for an earlier one. If another user has signed in meanwhile, it must not be sent.
   if (user.token !== token)
     throw new ApiError('', 0)
   const reply = await sendWithTicket(header => send({ ...options, url: siteinfo.baseUrlShop + url, header, isJson: true, idempotencyKey }))

@@ -8,14 +8,14 @@ import { playTrack } from '@/platform/playTrack'
 export function playTracks(tracks: () => MediaStreamTrack[]): void {
   const playing = new Map<MediaStreamTrack, () => void>()
 
-  function play(wanted: MediaStreamTrack[]) {
+  function play(current: MediaStreamTrack[]) {
     for (const [track, stop] of playing) {
-      if (wanted.includes(track))
+      if (current.includes(track))
         continue
       stop()
       playing.delete(track)
     }
-    wanted.filter(track => !playing.has(track)).forEach(track => playing.set(track, playTrack(track)))
+    current.filter(track => !playing.has(track)).forEach(track => playing.set(track, playTrack(track)))
   }
 
   watch(tracks, play, { immediate: true })
