@@ -133,8 +133,8 @@ function relationPage(uids: number[], request: SignedInRequest): DynamicListPage
   const { actor, fields } = request
   if (fields.has('uid') && hasBlockBetween(fields.number('uid'), actor.id))
     return { currentPage: 1, totalElements: 0, content: [] }
-  const wanted = fields.text('name', '').trim().toLowerCase()
-  const named = uids.filter(uid => [nameOf(uid), findFriend(actor.id, uid)?.alias ?? ''].some(name => name.toLowerCase().includes(wanted)))
+  const keyword = fields.text('name', '').trim().toLowerCase()
+  const named = uids.filter(uid => [nameOf(uid), findFriend(actor.id, uid)?.alias ?? ''].some(name => name.toLowerCase().includes(keyword)))
   const currentPage = fields.number('currentPage', 1)
   const size = Math.min(200, Math.max(1, fields.number('size', PAGE_SIZE)))
   const content = named.slice((currentPage - 1) * size, currentPage * size).map((userId): FollowRelation => ({

@@ -59,8 +59,8 @@ function requestFriendship(request: SignedInRequest): void {
     return
   }
   const fresh = { message: fields.line('message', ''), state: REQUEST_PENDING, createtime: now() } as const
-  const known = findFriendRequest(actor.id, user.id)
-  const sent = known ? friendRequests.change(known.id, fresh) : friendRequests.add({ fid: actor.id, uid: user.id, ...fresh })
+  const existing = findFriendRequest(actor.id, user.id)
+  const sent = existing ? friendRequests.change(existing.id, fresh) : friendRequests.add({ fid: actor.id, uid: user.id, ...fresh })
   if (user.verify)
     acceptRequest(sent)
   else

@@ -66,8 +66,8 @@ export function membershipRoutes(route: Routes) {
     if (!account)
       throw new Refusal('该用户未绑定Quorvel账号')
     const { id, name, telephone } = user
-    const known = numbersEnteredBy(actor.id).find(({ uid }) => uid === id)
-    known ? enteredNumbers.change(known.id, { telephone }) : enteredNumbers.add({ payer: actor.id, uid: id, telephone })
+    const existing = numbersEnteredBy(actor.id).find(({ uid }) => uid === id)
+    existing ? enteredNumbers.change(existing.id, { telephone }) : enteredNumbers.add({ payer: actor.id, uid: id, telephone })
     return { uid: id, avatar: `/file/user-icon/${id}`, username: name, telephone: formatTelephone(telephone), isUpWindow: account.telephone !== telephone }
   })
 

@@ -171,8 +171,8 @@ export function momentRoutes(route: Routes) {
   /** Liking again returns the first like. */
   route.post('/comment/praise/:momentId', (request): ExtendedReply<CreatedCommentReply> => {
     const moment = getVisibleMoment(request.fields.number('momentId'), request)
-    const known = momentEntriesOf(moment.id, request.actor.id).find(({ type, uid }) => type === LIKE && uid === request.actor.id)
-    return known ? withFields<CreatedCommentReply>(known.id, { timestamp: known.createTime }) : addEntry(request, moment, { type: LIKE })
+    const existingLike = momentEntriesOf(moment.id, request.actor.id).find(({ type, uid }) => type === LIKE && uid === request.actor.id)
+    return existingLike ? withFields<CreatedCommentReply>(existingLike.id, { timestamp: existingLike.createTime }) : addEntry(request, moment, { type: LIKE })
   })
   /** A comment with replies is only emptied, so that the replies keep their context. */
   route.delete('/comment/:id', (request): void => {

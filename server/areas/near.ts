@@ -85,9 +85,9 @@ export function nearbyUserRoutes(route: Routes) {
   route.post('/near/searchNearby', (request): NearbyUser[] => {
     const { actor, fields } = request
     const here = getPosition(request)
-    const known = locationOf(actor.id)
-    limitMoves(actor.id, known, here)
-    known ? userLocations.change(known.id, here) : userLocations.add({ uid: actor.id, ...here })
+    const lastLocation = locationOf(actor.id)
+    limitMoves(actor.id, lastLocation, here)
+    lastLocation ? userLocations.change(lastLocation.id, here) : userLocations.add({ uid: actor.id, ...here })
     const selectedGender = fields.has('gender') ? fields.number('gender') : undefined
     const located = new Set(userLocations.all().map(({ uid }) => uid))
     return [...userLocations.all(), ...seededUsersAround(here).filter(({ uid }) => !located.has(uid))]

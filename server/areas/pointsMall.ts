@@ -11,8 +11,8 @@ const toMallCoupon = ({ id, name, cover, points, left, instructions }: Readonly<
 
 export function pointsMallRoutes(route: Routes) {
   route.get('/coupon/getCouponList', ({ fields }): { content: MallCoupon[] } => {
-    const wanted = fields.number('type', 0)
-    return { content: couponKinds.all().filter(({ type }) => !wanted || type === wanted).map(toMallCoupon) }
+    const selectedType = fields.number('type', 0)
+    return { content: couponKinds.all().filter(({ type }) => !selectedType || type === selectedType).map(toMallCoupon) }
   })
   route.get('/coupon/getCouponDetails', ({ fields }): MallCoupon => toMallCoupon(getCouponKind(fields.number('couponId'))))
   route.once.post('/coupon/exchangeCoupon', (request): void => {

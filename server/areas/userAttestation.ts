@@ -12,8 +12,8 @@ export function identityRoutes(route: Routes) {
   route.post('/userAttestation/userIsVerify', ({ actor }): { flag: boolean } => ({ flag: !!identities.get(actor.id) }))
 
   route.get('/userAttestation/userAttestationInfo', ({ actor }): Identity | undefined => {
-    const known = identities.get(actor.id)
-    return known && { name: known.name, cardNo: known.cardNo }
+    const existing = identities.get(actor.id)
+    return existing && { name: existing.name, cardNo: existing.cardNo }
   })
 
   route.get('/userAttestation/getKvtUserAttestationInfo', ({ actor }): PartnerIdentity => {

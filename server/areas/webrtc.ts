@@ -283,11 +283,11 @@ function groupCallRoutes(route: Routes): void {
     const call = getGroupCall(request, 'in')
     const { actor } = request
     const added = getInvitees(request, 'newMember').filter(uid => !isParticipating(call, uid))
-    const known = call.members.filter(({ uid }) => !added.includes(uid))
-    if (known.length + added.length > siteinfo.rtcGroupMemberLimit)
+    const otherMembers = call.members.filter(({ uid }) => !added.includes(uid))
+    if (otherMembers.length + added.length > siteinfo.rtcGroupMemberLimit)
       throw new Refusal('人数已达上限')
     notifyMembers(call, actor.id, GROUP_CALL_ACTIONS.added, { content: namesOf(added) })
-    const members = [...known, ...added.map((uid): CallMember => ({ uid, state: 'rings', invitedAt: now() }))]
+    const members = [...otherMembers, ...added.map((uid): CallMember => ({ uid, state: 'rings', invitedAt: now() }))]
     const larger = calls.change(call.id, { members })
     added.forEach(uid => invite(larger, actor.id, uid))
   })

@@ -121,14 +121,14 @@ function methodDataFor({ number, sum, title }: Readonly<Payment>, { channel, sec
 const isOpen = ({ state }: Readonly<Payment>) => state !== 'paid' && state !== 'expired'
 
 /** Updates an open payment when the same order is opened again. */
-function continuePayment(known: Readonly<Payment>, { uid, sum, channel, title, about }: PaymentRequest<unknown>, until: number): Readonly<Payment> {
-  if (known.uid !== uid)
+function continuePayment(payment: Readonly<Payment>, { uid, sum, channel, title, about }: PaymentRequest<unknown>, until: number): Readonly<Payment> {
+  if (payment.uid !== uid)
     throw new Refusal('订单不存在')
-  if (known.state === 'paid')
+  if (payment.state === 'paid')
     throw new Refusal('订单已支付')
-  if (!isOpen(known))
+  if (!isOpen(payment))
     throw new Refusal('订单已关闭')
-  return payments.change(known.id, { sum: formatAmount(sum), channel, title, about, until, state: 'waiting' })
+  return payments.change(payment.id, { sum: formatAmount(sum), channel, title, about, until, state: 'waiting' })
 }
 
 /** Expires an open payment. Money that still arrives is refunded. */
@@ -172,9 +172,9 @@ export function definePayments<About>(area: string, listener: PaymentHandlers<Ab
         throw new Refusal('金额有误')
       if (shown !== undefined && !isSameAmount(sum, shown))
         throw createPriceChangedRefusal()
-      const known = findPayment(number)
-      const payment = known
-        ? continuePayment(known, offer, until)
+      const existing = findPayment(number)
+      const payment = existing
+        ? continuePayment(existing, offer, until)
         : payments.add({ uid, number, area, about, sum: formatAmount(sum), title, kind, orderType, channel, state: 'waiting', until, returned: '0.00' })
       expiry.scheduleAt(until, payment.id)
       const charge = charges.add({ payment: payment.id, channel, sum: payment.sum, secret: randomBytes(16).toString('hex'), state: 'open' })
@@ -242,16 +242,16 @@ export function handleIncomingPayment(secret: string, { isQuiet = false }: Notif
   const payment = paymentOfCharge(charge)
   charges.change(charge.id, { state: 'done' })
   logMoney(payment, PAYMENT_SUCCEEDED, charge.sum, charge.channel)
-  const isWanted = isOpen(payment) && charge.sum === payment.sum
-  if (isWanted)
+  const isExpected = isOpen(payment) && charge.sum === payment.sum
+  if (isExpected)
     payments.change(payment.id, { state: 'paid', channel: charge.channel })
-  const taken = isWanted && completeOrder(payment)
-  if (!taken)
+  const isAccepted = isExpected && completeOrder(payment)
+  if (!isAccepted)
     logMoney(payment, PAYMENT_REFUNDED, charge.sum, charge.channel)
-  if (isWanted && !taken)
+  if (isExpected && !isAccepted)
     payments.change(payment.id, { state: 'expired' })
-  if (isWanted && !isQuiet)
-    notifyPayer(payment, charge.channel, taken)
+  if (isExpected && !isQuiet)
+    notifyPayer(payment, charge.channel, isAccepted)
 }
 
 /** Ends an attempt to pay that failed or was cancelled. The order can still be paid. */

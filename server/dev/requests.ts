@@ -101,10 +101,10 @@ export function recordRequests(server: FastifyInstance): void {
     if (isPanelRequest(request) && !mayUsePanel(request))
       return reply.code(403).send({ code: 403, message: '' })
   })
-  const known = new WeakMap<FastifyRequest, RecordedRequest>()
+  const entries = new WeakMap<FastifyRequest, RecordedRequest>()
   const lost = new WeakSet<FastifyRequest>()
   server.addHook('onSend', async (request, reply, payload) => {
-    const entry = known.get(request)
+    const entry = entries.get(request)
     if (entry)
       entry.answered = true
     if (!lost.has(request))
@@ -121,7 +121,7 @@ export function recordRequests(server: FastifyInstance): void {
       const entry: RecordedRequest = isConfidential(path)
         ? { method, path: request.routeOptions.url!, query: {}, body: {}, headers, time: now() }
         : { method, path, query, body, headers, time: now() }
-      known.set(request, entry)
+      entries.set(request, entry)
       recordRequest(entry)
     }
     const fault = faults.find(one => path.startsWith(one.path))

@@ -97,9 +97,9 @@ export function inviteToSeat(room: LiveRoomState, by: number, uid: number): void
     return
   if (room.seats.size >= currentBroadcastOf(room.anchor)!.maxSeatCount)
     throw new Refusal(SEATS_FULL)
-  const known = [...room.requests.values()].find(({ invited, userId }) => invited === uid && userId === by)
+  const existing = [...room.requests.values()].find(({ invited, userId }) => invited === uid && userId === by)
   // Inviting again repeats the same invitation, in case the first or its response got lost.
-  sendSeatRequest(room, known ?? { ...createRequest(by), requestAction: 5, invited: uid })
+  sendSeatRequest(room, existing ?? { ...createRequest(by), requestAction: 5, invited: uid })
 }
 
 /** Removes a seat request, and tells the users who could have answered it. */
@@ -115,9 +115,9 @@ function closeSeatRequest(room: LiveRoomState, request: PendingSeatRequest, resu
   const { requestId, requestAction, userId, invited } = request
   // Tells the requester about the other person.
   const other = invited ?? userId
-  const asker = room.participants.get(userId)
-  if (asker)
-    sendToParticipant(room, asker, { hear: 'settled', requestId, result, requestAction, userId: other, userName: nameOf(other) })
+  const requester = room.participants.get(userId)
+  if (requester)
+    sendToParticipant(room, requester, { hear: 'settled', requestId, result, requestAction, userId: other, userName: nameOf(other) })
   removeSeatRequest(room, request)
 }
 

@@ -93,9 +93,9 @@ export function applyForMerchant(request: SignedInRequest): void {
 /** Lets owners close an approved merchant, or apply to reopen it. They can't approve it themselves. */
 export function changeStoreState(request: SignedInRequest): void {
   const { id, state } = getOwnStore(request)
-  const wanted = request.fields.number('state')
-  const may = (state === STORE_STATE.joined && wanted === STORE_STATE.cancelled) || (state === STORE_STATE.cancelled && wanted === STORE_STATE.waiting)
+  const newState = request.fields.number('state')
+  const may = (state === STORE_STATE.joined && newState === STORE_STATE.cancelled) || (state === STORE_STATE.cancelled && newState === STORE_STATE.waiting)
   if (!may)
     throw new Refusal('当前状态无法操作')
-  stores.change(id, { state: wanted as Store['state'] })
+  stores.change(id, { state: newState as Store['state'] })
 }

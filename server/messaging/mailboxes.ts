@@ -92,8 +92,8 @@ export const unsubscribeFromGroup = (uid: number, groupId: number): void =>
 export function addMissingGroupPositions(): void {
   for (const uid of new Set(members.all().map(member => member.uid))) {
     const boxes = receivingMailboxes(uid)
-    const known = new Set(boxes.flatMap(({ id }) => positionsOfMailbox(id)).map(({ groupId }) => groupId))
-    membershipsOf(uid).filter(({ groupId }) => !known.has(groupId)).forEach(({ groupId }) => boxes.forEach(({ id }) => subscribeMailboxToGroup(id, groupId)))
+    const groupsWithPosition = new Set(boxes.flatMap(({ id }) => positionsOfMailbox(id)).map(({ groupId }) => groupId))
+    membershipsOf(uid).filter(({ groupId }) => !groupsWithPosition.has(groupId)).forEach(({ groupId }) => boxes.forEach(({ id }) => subscribeMailboxToGroup(id, groupId)))
   }
 }
 

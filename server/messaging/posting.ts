@@ -69,9 +69,9 @@ function checkContent(letter: MessageContent, author: number, readers: () => num
 
 /** Stores and delivers a message. A retry with the same `uuid` returns the first message instead. */
 function sendOnce(action: string, sender: number, receiver: number, letter: MessageContent, deliver: (sent: MessageContent & Pick<Message, 'id' | 'timestamp'>) => void): Readonly<Message> {
-  const known = findSentMessage(sender, letter.uuid ?? '')
-  if (known)
-    return known
+  const existing = findSentMessage(sender, letter.uuid ?? '')
+  if (existing)
+    return existing
   const message = messages.add({ id: nextId(), action, sender, receiver, timestamp: nextUniqueTime(), ...letter })
   const { id, timestamp } = message
   deliver({ id, timestamp, ...letter })

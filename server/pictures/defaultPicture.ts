@@ -56,8 +56,8 @@ export const scenePicture = (scene: SceneName, seed: number) => `drawn-${scene}-
 
 function parseScene(name: string): [SceneName, number] | undefined {
   const [, scene, seed] = /^drawn-([a-z]+)-(\d{1,6})\.png$/.exec(name) ?? []
-  const known = SCENES.find(one => one === scene)
-  return known && [known, Number(seed)]
+  const sceneName = SCENES.find(one => one === scene)
+  return sceneName && [sceneName, Number(seed)]
 }
 
 export const isScenePicture = (name: string) => !!parseScene(name)

@@ -33,9 +33,9 @@ const pending = new Map<string, Promise<Picture>>()
 
 async function draw(svg: string, width: number, tag: string, isStored: boolean): Promise<Picture> {
   const file = join(CACHE_FOLDER, `${tag}.png`)
-  const known = isStored ? await readFile(file).catch(() => undefined) : undefined
-  if (known)
-    return addToCache({ png: known, tag })
+  const stored = isStored ? await readFile(file).catch(() => undefined) : undefined
+  if (stored)
+    return addToCache({ png: stored, tag })
   const png = (await renderAsync(svg, options(width))).asPng()
   const fresh = `${file}.${process.pid}`
   if (isStored)

@@ -119,12 +119,12 @@ const payout = defineScheduledJob('wheelPaysOut', (id: number) => {
     creditPoints(wheel.uid, TARGET_POINTS, { kind: POINTS_CATEGORIES.other, title: '工分大转盘' })
 })
 
-export function drawPrize(wheel: Readonly<Wheel>, wanted?: string): WheelPrize {
+export function drawPrize(wheel: Readonly<Wheel>, requested?: string): WheelPrize {
   ensureRunning(wheel)
   if (wheel.spins <= 0)
     throw new Refusal('抽奖次数不足，快去获取次数吧')
   const stage = stageOf(wheel)
-  const { slot: { id, level, type }, value } = pickPrize(SLOTS[stage], wanted)
+  const { slot: { id, level, type }, value } = pickPrize(SLOTS[stage], requested)
   const cards = wheel.cards.map((count, place) => count + Number(CARDS[place] === value))
   const won = hasAll(cards)
   wheels.change(wheel.id, {

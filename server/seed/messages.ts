@@ -44,8 +44,8 @@ function addMessage({ between, lines }: Chat, [minutesAgo, from, content]: Line)
 }
 
 /** Creates older chats between all main users without recent ones, so that each has a full chat list. */
-function olderChats(known: Chat[]): Chat[] {
-  const talked = new Set(known.map(({ between }) => String(between)))
+function olderChats(chats: Chat[]): Chat[] {
+  const talked = new Set(chats.map(({ between }) => String(between)))
   return MAIN_USERS.flatMap((_, at) => MAIN_USERS.slice(at + 1).map((_, later): [number, number] => [at + 1, at + later + 2]))
     .filter(pair => !talked.has(String(pair)))
     .map((between, at): Chat => {

@@ -16,7 +16,7 @@ import { orderExpiry } from './orders'
 
 /** Goods in the chosen variant and quantity */
 export interface Purchase {
-  one: Readonly<Goods>
+  item: Readonly<Goods>
   sku: Sku
   quantity: number
 }
@@ -27,23 +27,23 @@ export function checkQuantity(quantity: number): number {
   return quantity
 }
 
-export function getVariant(goodsId: number, skuId: number): Pick<Purchase, 'one' | 'sku'> {
-  const one = goods.get(goodsId)
-  if (!one?.onSale)
+export function getVariant(goodsId: number, skuId: number): Pick<Purchase, 'item' | 'sku'> {
+  const item = goods.get(goodsId)
+  if (!item?.onSale)
     throw new Refusal('商品已下架')
-  const sku = findSku(one, skuId)
+  const sku = findSku(item, skuId)
   if (!sku)
     throw new Refusal('所选规格不存在，请重新选择')
-  return { one, sku }
+  return { item, sku }
 }
 
 export const getRequestedVariant = (fields: Fields, goodsId = fields.number('productId')) => getVariant(goodsId, fields.number('skuId', 0))
 
 /** The price of goods in money and points, and their shipping cost */
-export const totalPriceOf = (wanted: readonly Purchase[]) => ({
-  totalAmount: addAmounts(wanted.map(({ sku, quantity }) => multiplyAmount(sku.price, quantity))),
-  scorePrice: addAmounts(wanted.map(({ sku, quantity }) => multiplyAmount(sku.scorePrice, quantity))),
-  shippingFee: addAmounts(wanted.map(({ one }) => one.freight)),
+export const totalPriceOf = (purchases: readonly Purchase[]) => ({
+  totalAmount: addAmounts(purchases.map(({ sku, quantity }) => multiplyAmount(sku.price, quantity))),
+  scorePrice: addAmounts(purchases.map(({ sku, quantity }) => multiplyAmount(sku.scorePrice, quantity))),
+  shippingFee: addAmounts(purchases.map(({ item }) => item.freight)),
 })
 
 /**
@@ -57,8 +57,8 @@ export function ensurePriceSeen(fields: Fields, price: ReturnType<typeof totalPr
 }
 
 /** Creates an order with copies of names, prices and address, because the originals may change. */
-export function placeOrder(uid: number, { one, sku, quantity }: Purchase, address: Readonly<Address>): Readonly<Order> {
-  const shop = shops.get(one.shopId)!
+export function placeOrder(uid: number, { item, sku, quantity }: Purchase, address: Readonly<Address>): Readonly<Order> {
+  const shop = shops.get(item.shopId)!
   const createtime = now()
   const order = orders.add({
     uid,
@@ -66,15 +66,15 @@ export function placeOrder(uid: number, { one, sku, quantity }: Purchase, addres
     shopId: shop.id,
     shopName: shop.title,
     shopLogo: shop.logo,
-    goodsId: one.id,
-    goodsName: one.name,
+    goodsId: item.id,
+    goodsName: item.name,
     skuId: sku.skuId,
-    skuText: formatSpecs(one, sku),
-    picture: sku.picUrl || one.pictures[0],
+    skuText: formatSpecs(item, sku),
+    picture: sku.picUrl || item.pictures[0],
     cash: sku.price,
     points: sku.scorePrice,
     quantity,
-    freight: one.freight,
+    freight: item.freight,
     createtime,
     changetime: createtime,
     status: SHOP_ORDER_STATUS.unpaid,

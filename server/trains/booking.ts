@@ -78,15 +78,15 @@ export function createTrainOrder(uid: number, request: TrainOrderRequest, reques
   const isReturn = isReturnParam === 1
   if (isReturn && !returnOrderRequest)
     throw new Refusal('请选择返程车次')
-  const wanted = [request, ...isReturn ? [returnOrderRequest!] : []].map(one => createRide(uid, one, !isReturn))
-  wanted.forEach(({ ride }) => ensureNotBookedTwice(uid, ride))
+  const requested = [request, ...isReturn ? [returnOrderRequest!] : []].map(one => createRide(uid, one, !isReturn))
+  requested.forEach(({ ride }) => ensureNotBookedTwice(uid, ride))
 
-  const tickets = wanted.flatMap(({ ride }) => ride.tickets)
+  const tickets = requested.flatMap(({ ride }) => ride.tickets)
   const fares = sumAmounts(tickets.map(({ price }) => price)).toString()
   const fees = new Big(SERVICE_FEE).times(tickets.length).toString()
   const { voucher, service } = useCoupons(uid, request, fares)
   spreadDiscount(tickets, new Big(voucher?.price ?? 0))
-  const rides = wanted.map(({ ride, places }) => assignSeats(ride, places))
+  const rides = requested.map(({ ride, places }) => assignSeats(ride, places))
   const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', requestId, status: TRAIN_ORDER_STATUS.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })
   const number = `${formatChinaDate(now()).replaceAll('-', '')}${String(order.id).padStart(8, '0')}`
   trainOrders.change(order.id, { orderNo: `T${number}`, customerOrderNo: `MV${number}`, rides: assignTicketNumbers(rides, `E${number}`) })

@@ -23,22 +23,22 @@ interface ChangeRef {
 /** The change with this number, if it's still in the expected state */
 function findChange({ order: id, chaNo }: ChangeRef, status: number): [Order, TicketChange] | undefined {
   const order = trainOrders.get(id)
-  const one = order?.changes.find(one => one.chaNo === chaNo)
-  return order && one?.status === status ? [order, one] : undefined
+  const change = order?.changes.find(entry => entry.chaNo === chaNo)
+  return order && change?.status === status ? [order, change] : undefined
 }
 
-const withChange = (order: Order, one: TicketChange) => order.changes.map(other => other.chaNo === one.chaNo ? one : other)
+const withChange = (order: Order, change: TicketChange) => order.changes.map(other => other.chaNo === change.chaNo ? change : other)
 
-function failChange(order: Order, one: TicketChange, reason: string): void {
+function failChange(order: Order, change: TicketChange, reason: string): void {
   updateOrder(order, {
-    rides: setTicketStatus(order.rides, one.ticketNos, TICKET.notChanged),
-    changes: withChange(order, { ...withTicketStatus(one, TICKET.failed), status: CHANGE_ORDER_STATUS.failed, reason }),
+    rides: setTicketStatus(order.rides, change.ticketNos, TICKET.notChanged),
+    changes: withChange(order, { ...withTicketStatus(change, TICKET.failed), status: CHANGE_ORDER_STATUS.failed, reason }),
   })
 }
 
-function removeChange(order: Order, one: TicketChange): void {
-  expirePayment(one.chaNo)
-  updateOrder(order, { rides: setTicketStatus(order.rides, one.ticketNos, TICKET.booked), changes: order.changes.filter(other => other !== one) })
+function removeChange(order: Order, change: TicketChange): void {
+  expirePayment(change.chaNo)
+  updateOrder(order, { rides: setTicketStatus(order.rides, change.ticketNos, TICKET.booked), changes: order.changes.filter(other => other !== change) })
 }
 
 const paymentDeadline = defineScheduledJob('changePayEnds', (step: ChangeRef) => {
@@ -48,32 +48,32 @@ const paymentDeadline = defineScheduledJob('changePayEnds', (step: ChangeRef) =>
 })
 
 const seatsHeld = defineScheduledJob('changeHeld', (step: ChangeRef) => {
-  const [order, one] = findChange(step, CHANGE_ORDER_STATUS.holding) ?? []
-  if (!order || !one)
+  const [order, change] = findChange(step, CHANGE_ORDER_STATUS.holding) ?? []
+  if (!order || !change)
     return
-  if (shouldFail('hold') || !hasEnoughSeats(one))
-    return failChange(order, one, NO_SEATS_LEFT)
-  const trains = [one, ...order.rides.filter(({ tickets }) => tickets.some(({ ticketNo }) => one.ticketNos.includes(ticketNo)))]
+  if (shouldFail('hold') || !hasEnoughSeats(change))
+    return failChange(order, change, NO_SEATS_LEFT)
+  const trains = [change, ...order.rides.filter(({ tickets }) => tickets.some(({ ticketNo }) => change.ticketNos.includes(ticketNo)))]
   if (trains.some(hasLeft))
-    return failChange(order, one, HAS_LEFT)
+    return failChange(order, change, HAS_LEFT)
   const limit = paymentDeadlineOf(trains)
-  updateOrder(order, { changes: withChange(order, { ...withTicketStatus(one, TICKET.unpaid), status: CHANGE_ORDER_STATUS.unconfirmed, payLimit: limit }) })
+  updateOrder(order, { changes: withChange(order, { ...withTicketStatus(change, TICKET.unpaid), status: CHANGE_ORDER_STATUS.unconfirmed, payLimit: limit }) })
   paymentDeadline.scheduleAt(limit, step)
 })
 
 const ticketsIssued = defineScheduledJob('changeIssued', (step: ChangeRef) => {
-  const [order, one] = findChange(step, CHANGE_ORDER_STATUS.issuing) ?? []
-  if (!order || !one)
+  const [order, change] = findChange(step, CHANGE_ORDER_STATUS.issuing) ?? []
+  if (!order || !change)
     return
   if (shouldFail('issue')) {
-    refundOrder(order, amountDueFor(one))
-    return failChange(order, one, '铁路部门未能改签，原车票仍然有效')
+    refundOrder(order, amountDueFor(change))
+    return failChange(order, change, '铁路部门未能改签，原车票仍然有效')
   }
-  if (new Big(one.due).lt(0))
-    refundOrder(order, new Big(one.due).abs())
+  if (new Big(change.due).lt(0))
+    refundOrder(order, new Big(change.due).abs())
   updateOrder(order, {
-    rides: setTicketStatus(order.rides, one.ticketNos, TICKET.changed),
-    changes: withChange(order, { ...withTicketStatus(one, TICKET.fromChange), status: CHANGE_ORDER_STATUS.done }),
+    rides: setTicketStatus(order.rides, change.ticketNos, TICKET.changed),
+    changes: withChange(order, { ...withTicketStatus(change, TICKET.fromChange), status: CHANGE_ORDER_STATUS.done }),
   })
 })
 
@@ -91,8 +91,8 @@ export function changeTickets(uid: number, request: ChangeRequest): void {
   if (!old.length || old.length !== new Set(request.passengerIds).size || old.length !== request.passengerIds.length)
     throw new Refusal('请选择乘客')
   const { ride, places } = createRide(uid, request, false, old.map(({ ticket }) => ticket))
-  const wasAsked = order.changes.some(one => isSameTrain(one, ride) && one.status !== CHANGE_ORDER_STATUS.failed
-    && one.ticketNos.join() === request.ticketNos.join() && one.seatType === ride.seatType)
+  const wasAsked = order.changes.some(change => isSameTrain(change, ride) && change.status !== CHANGE_ORDER_STATUS.failed
+    && change.ticketNos.join() === request.ticketNos.join() && change.seatType === ride.seatType)
   if (wasAsked)
     return
   if (pendingChangeOf(order))
@@ -122,22 +122,22 @@ export function changeTickets(uid: number, request: ChangeRequest): void {
 }
 
 export function cancelChange(uid: number, chaNo: string): void {
-  const order = trainOrdersOf(uid).find(({ changes }) => changes.some(one => one.chaNo === chaNo))
-  const one = order?.changes.find(one => one.chaNo === chaNo)
+  const order = trainOrdersOf(uid).find(({ changes }) => changes.some(change => change.chaNo === chaNo))
+  const change = order?.changes.find(entry => entry.chaNo === chaNo)
   // A cancelled change is deleted, so a repeated request finds none and succeeds.
-  if (!order || !one)
+  if (!order || !change)
     return
-  if (one.status !== CHANGE_ORDER_STATUS.holding && one.status !== CHANGE_ORDER_STATUS.unconfirmed)
+  if (change.status !== CHANGE_ORDER_STATUS.holding && change.status !== CHANGE_ORDER_STATUS.unconfirmed)
     throw new Refusal('当前改签不能取消')
-  removeChange(order, one)
+  removeChange(order, change)
 }
 
 /** Starts issuing the changed tickets after payment; returns false if the change isn't open any more. */
 export function markChangePaid(orderNo: string, chaNo: string): boolean {
-  const [order, one] = findChange({ order: trainOrderByNumber(orderNo)[0]?.id ?? 0, chaNo }, CHANGE_ORDER_STATUS.unconfirmed) ?? []
-  if (!order || !one)
+  const [order, change] = findChange({ order: trainOrderByNumber(orderNo)[0]?.id ?? 0, chaNo }, CHANGE_ORDER_STATUS.unconfirmed) ?? []
+  if (!order || !change)
     return false
-  updateOrder(order, { changes: withChange(order, { ...withTicketStatus(one, TICKET.issuing), status: CHANGE_ORDER_STATUS.issuing }) })
+  updateOrder(order, { changes: withChange(order, { ...withTicketStatus(change, TICKET.issuing), status: CHANGE_ORDER_STATUS.issuing }) })
   ticketsIssued.scheduleAt(nextStepTime(), { order: order.id, chaNo })
   return true
 }

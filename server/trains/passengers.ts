@@ -75,11 +75,11 @@ function ensureTelephoneVerified(uid: number, change: PassengerChange): void {
 export function savePassenger(uid: number, change: PassengerChange): void {
   const trainAccount = getRailAccount(uid)
   ensureValidPassenger(change)
-  const known = ownPassengers(uid)
-  const old = change.id === null ? undefined : known.find(({ id }) => id === change.id)
+  const existingPassengers = ownPassengers(uid)
+  const old = change.id === null ? undefined : existingPassengers.find(({ id }) => id === change.id)
   if (change.id !== null && !old)
     throw new Refusal('乘客不存在，请刷新后重试')
-  const twin = known.find(one => one.cardNo === change.cardNo && one.cardType === change.cardType && one !== old)
+  const twin = existingPassengers.find(one => one.cardNo === change.cardNo && one.cardType === change.cardType && one !== old)
   // A retry after a lost response: the passenger is saved already.
   if (twin && !old && isSame(twin, change))
     return
@@ -87,7 +87,7 @@ export function savePassenger(uid: number, change: PassengerChange): void {
     throw new Refusal('该证件号码的乘客已存在')
   if (old?.identityVerifyStatus === 1 && (['name', 'cardNo', 'cardType'] as const).some(field => old[field] !== change[field]))
     throw new Refusal('该乘客已通过核验，姓名和证件不可修改')
-  if (!old && known.length >= MAX_PASSENGERS)
+  if (!old && existingPassengers.length >= MAX_PASSENGERS)
     throw new Refusal(`最多可添加${MAX_PASSENGERS}位乘客`)
   ensureTelephoneVerified(uid, change)
   const { name, cardNo, cardType, passengerType, mobile } = change
@@ -97,7 +97,7 @@ export function savePassenger(uid: number, change: PassengerChange): void {
   if (old)
     railPassengers.change(old.id, { ...fields, identityVerifyStatus })
   else
-    railPassengers.add({ ...fields, uid, trainAccount, serialNumber: known.length + 1, identityVerifyStatus })
+    railPassengers.add({ ...fields, uid, trainAccount, serialNumber: existingPassengers.length + 1, identityVerifyStatus })
 }
 
 /** Removes a passenger; does nothing if they were removed already. */

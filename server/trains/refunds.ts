@@ -49,10 +49,10 @@ export function returnTickets(uid: number, customerOrderNo: string, { passengerI
     const own = all.filter(({ ticket }) => ticket.passengerId === id)
     return own.find(({ ticket }) => canBeReturned(ticket)) ?? own[0]
   }
-  const wanted = ticketNos.length ? all.filter(({ ticket }) => ticketNos.includes(ticket.ticketNo)) : passengerIds.map(ofPassenger)
-  if (!wanted.length || wanted.some(one => !one))
+  const selected = ticketNos.length ? all.filter(({ ticket }) => ticketNos.includes(ticket.ticketNo)) : passengerIds.map(ofPassenger)
+  if (!selected.length || selected.some(one => !one))
     throw new Refusal('请选择乘客')
-  const open = wanted.filter(({ ticket }) => ticket.status !== TICKET.refunding && ticket.status !== TICKET.refunded)
+  const open = selected.filter(({ ticket }) => ticket.status !== TICKET.refunding && ticket.status !== TICKET.refunded)
   for (const { ticket, ride } of open) {
     if (!canBeReturned(ticket))
       throw new Refusal(`${ticket.name}的车票不能退票`)

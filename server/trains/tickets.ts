@@ -51,9 +51,9 @@ type PassengerInfo = Pick<TicketRecord, 'passengerId' | 'name' | 'ticketTypeName
 function getPassengers(uid: number, ids: number[]): PassengerInfo[] {
   if (!ids.length || new Set(ids).size !== ids.length)
     throw new Refusal('请选择乘客')
-  const known = passengersOf(uid)
+  const savedPassengers = passengersOf(uid)
   return ids.map((id) => {
-    const one = known.find(one => one.id === id)
+    const one = savedPassengers.find(one => one.id === id)
     if (one?.passengerTypeName !== ADULT)
       throw new Refusal('乘客信息已变更，请重新选择乘客')
     return { passengerId: id, name: one.name, ticketTypeName: one.passengerTypeName }

@@ -78,9 +78,9 @@ function runsBetween(from: RailCity, to: RailCity): Run[] {
   return Array.from({ length: count }, (_, place) => {
     const leaves = Math.round(FIRST_MIN + (place + seededRandom(indexOfCity(from), indexOfCity(to), place)) * (LAST_MIN - FIRST_MIN) / count)
     const minutes = ({ kmh }: TrainKind) => Math.max(12, Math.round(distance / kmh * 60))
-    const wanted = place % 5 === 4 ? pickSeeded(SLOW, indexOfCity(from), indexOfCity(to), place) : place % 3 === 2 ? D : G
+    const preferredKind = place % 5 === 4 ? pickSeeded(SLOW, indexOfCity(from), indexOfCity(to), place) : place % 3 === 2 ? D : G
     // There are no fast trains at night.
-    const kind = wanted.fast && (needsSlowTrain(from, to) || leaves + minutes(wanted) > DAY_MIN) ? pickSeeded(SLOW, place, indexOfCity(to)) : wanted
+    const kind = preferredKind.fast && (needsSlowTrain(from, to) || leaves + minutes(preferredKind) > DAY_MIN) ? pickSeeded(SLOW, place, indexOfCity(to)) : preferredKind
     const [starts, ends] = [stationsFor(from, kind.fast), stationsFor(to, kind.fast)]
     return {
       from,

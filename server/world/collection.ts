@@ -226,17 +226,17 @@ export class Collection<T extends Stored> {
     if (change === null)
       return this.clear()
     const id = typeof change === 'number' ? change : change.id
-    const known = this.records.get(id)
+    const existing = this.records.get(id)
     if (typeof change === 'number') {
       this.lastId = Math.max(this.lastId, id)
       this.records.delete(id)
-      if (known)
-        this.indexes.forEach(index => index.delete(known, index.key(known)))
+      if (existing)
+        this.indexes.forEach(index => index.delete(existing, index.key(existing)))
     }
-    else if (known) {
-      this.update(known, () => {
-        Object.keys(known).forEach(name => delete known[name as keyof T])
-        Object.assign(known, change)
+    else if (existing) {
+      this.update(existing, () => {
+        Object.keys(existing).forEach(name => delete existing[name as keyof T])
+        Object.assign(existing, change)
       })
     }
     else {
@@ -311,13 +311,13 @@ export function loadWorld(folder: string): boolean {
   if (!existsSync(fileOf(folder)))
     return false
   let isThere = false
-  const known = new Map<number, string>()
+  const texts = new Map<number, string>()
   for (const line of readLines(fileOf(folder))) {
     const [name, change, places = []] = JSON.parse(line) as JournalLine
     if (name === TEXTS_NAME)
-      known.set((change as LongText).id, (change as LongText).text)
+      texts.set((change as LongText).id, (change as LongText).text)
     else
-      collections.get(name)?.replay(restoreTexts(change, places, known))
+      collections.get(name)?.replay(restoreTexts(change, places, texts))
     isThere = true
   }
   return isThere

@@ -50,9 +50,9 @@ export class SharedTexts {
   }
 
   private idOf(text: string, { fresh }: Extracted): number {
-    const known = this.numbers.get(text)
-    if (known)
-      return known
+    const existingId = this.numbers.get(text)
+    if (existingId)
+      return existingId
     const id = this.numbers.size + 1
     this.numbers.set(text, id)
     fresh.push({ id, text })

@@ -14,37 +14,37 @@ const UNAVAILABLE = 0
 
 /** A cart item as the app displays it; undefined if the goods were deleted. */
 function toCartItem(request: SignedInRequest, { id, goodsId, skuId, quantity, checked }: Readonly<CartLine>): CartItem | undefined {
-  const one = goods.get(goodsId)
-  if (!one)
+  const item = goods.get(goodsId)
+  if (!item)
     return undefined
-  const sku = findSku(one, skuId)
+  const sku = findSku(item, skuId)
   return {
     cartId: id,
     productId: goodsId,
-    productName: one.name,
+    productName: item.name,
     skuId,
     valueId: sku?.specValues.join(',') ?? '',
-    skuData: sku ? formatSpecs(one, sku) : '',
+    skuData: sku ? formatSpecs(item, sku) : '',
     quantity,
     productPrice: sku?.price ?? '0',
     scorePrice: sku?.scorePrice ?? '0',
-    picUrl: toPictureUrl(request, sku?.picUrl ?? one.pictures[0]),
-    shopTitle: shops.get(one.shopId)?.title ?? '',
-    status: one.onSale && sku ? ON_SALE : UNAVAILABLE,
+    picUrl: toPictureUrl(request, sku?.picUrl ?? item.pictures[0]),
+    shopTitle: shops.get(item.shopId)?.title ?? '',
+    status: item.onSale && sku ? ON_SALE : UNAVAILABLE,
     checked,
   }
 }
 
 const isOnSale = ({ goodsId, skuId }: Readonly<CartLine>) => {
-  const one = goods.get(goodsId)
-  return !!one?.onSale && !!findSku(one, skuId)
+  const item = goods.get(goodsId)
+  return !!item?.onSale && !!findSku(item, skuId)
 }
 
 const findSameItem = (uid: number, skuId: number, except = 0) => cartOf(uid).find(line => line.skuId === skuId && line.id !== except)
 
 function addToCart(request: SignedInRequest): void {
   const { id: uid } = request.actor
-  const { one, sku } = getRequestedVariant(request.fields)
+  const { item, sku } = getRequestedVariant(request.fields)
   const quantity = checkQuantity(request.fields.number('quantity'))
   const same = findSameItem(uid, sku.skuId)
   request.created = same?.id
@@ -52,7 +52,7 @@ function addToCart(request: SignedInRequest): void {
     return void cartLines.change(same.id, { quantity: checkQuantity(same.quantity + quantity) })
   if (cartOf(uid).length >= MAX_ITEMS)
     throw new Refusal('购物车已满，请先清理')
-  request.created = cartLines.add({ uid, goodsId: one.id, skuId: sku.skuId, quantity }).id
+  request.created = cartLines.add({ uid, goodsId: item.id, skuId: sku.skuId, quantity }).id
 }
 
 /** Changes the variant or quantity of a cart item. If the cart contains that variant already, the two are merged. */

@@ -34,7 +34,7 @@ function listOrders(request: SignedInRequest): ShopPage<ShopOrder> {
   const keyword = fields.text('keyword', '').trim().toLowerCase()
   const all = ordersOf(actor.id)
     .filter(order => !order.removed && inTab(order) && `${order.goodsName} ${order.shopName} ${order.sn}`.toLowerCase().includes(keyword))
-    .sort((one, other) => other.id - one.id)
+    .sort((item, other) => other.id - item.id)
   return shopPageOf(all, request, order => toShopOrder(request, order))
 }
 
@@ -49,21 +49,21 @@ function getSelectedItems(request: SignedInRequest): (Purchase & { id: number })
   })
 }
 
-function previewOf(request: SignedInRequest, wanted: Purchase): ShopOrderPreview {
-  const { one, sku, quantity } = wanted
-  const shop = shops.get(one.shopId)!
+function previewOf(request: SignedInRequest, purchase: Purchase): ShopOrderPreview {
+  const { item, sku, quantity } = purchase
+  const shop = shops.get(item.shopId)!
   return {
     shopId: shop.id,
     shopName: shop.title,
     shopImages: toPictureUrl(request, shop.logo),
-    productId: one.id,
-    productName: one.name,
+    productId: item.id,
+    productName: item.name,
     skuImages: toPictureUrl(request, sku.picUrl),
-    skuInfo: formatSpecs(one, sku),
+    skuInfo: formatSpecs(item, sku),
     skuAmount: sku.price,
     skuScore: sku.scorePrice,
     purchaseQuantity: quantity,
-    ...totalPriceOf([wanted]),
+    ...totalPriceOf([purchase]),
   }
 }
 
@@ -81,10 +81,10 @@ function orderCart(request: SignedInRequest): CreatedOrder[] {
 
 function orderOne(request: SignedInRequest): CreatedOrder {
   const { fields } = request
-  const wanted = { ...getRequestedVariant(fields), quantity: checkQuantity(fields.number('purchaseQuantity')) }
+  const purchase = { ...getRequestedVariant(fields), quantity: checkQuantity(fields.number('purchaseQuantity')) }
   const address = getOwnAddress(request, fields.number('userAddressId', 0))
-  ensurePriceSeen(fields, totalPriceOf([wanted]))
-  const order = placeOrder(request.actor.id, wanted, address)
+  ensurePriceSeen(fields, totalPriceOf([purchase]))
+  const order = placeOrder(request.actor.id, purchase, address)
   request.created = order.id
   return toCreatedOrder(order)
 }
@@ -172,7 +172,7 @@ export function shopOrdersRoutes(route: Routes) {
   route.post('/api/order/list', listOrders)
   route.post('/api/order/detail', (request): ShopOrder => toShopOrder(request, getOwnOrder(request)))
   route.once.post('/api/order/create', orderOne, activeOrders)
-  route.post('/api/order/cartOrder', (request): ShopOrderPreview[] => getSelectedItems(request).map(wanted => previewOf(request, wanted)))
+  route.post('/api/order/cartOrder', (request): ShopOrderPreview[] => getSelectedItems(request).map(purchase => previewOf(request, purchase)))
   route.once.post('/api/order/orderBatch', orderCart, activeOrders)
 
   route.post('/api/order/cancel', (request): void => cancelOrder(getOwnOrder(request)))

@@ -13,10 +13,10 @@ import '../../trains/payments'
 
 export function trainOrdersRoutes({ get, post }: Routes) {
   post('/qnlt/train/createTrainOrder', ({ request, actor, fields }): string => {
-    const wanted = parse(trainOrderRequest, request.body)
-    if (!wanted)
+    const data = parse(trainOrderRequest, request.body)
+    if (!data)
       throw new Refusal('请选择车次和席别')
-    return createTrainOrder(actor.id, wanted, fields.text('requestId', ''))
+    return createTrainOrder(actor.id, data, fields.text('requestId', ''))
   })
 
   get('/qnlt/train/getOrderList', ({ fields, actor }): OrderPage => {
@@ -32,10 +32,10 @@ export function trainOrdersRoutes({ get, post }: Routes) {
   post('/qnlt/train/cancelOrder', ({ fields, actor }): void => cancelTrainOrder(actor.id, fields.text('orderNo')))
   post('/qnlt/train/cancelChange', ({ fields, actor }): void => cancelChange(actor.id, fields.text('chaNo')))
   post('/qnlt/train/applyChangeTicket', ({ request, actor }): void => {
-    const wanted = parse(changeRequest, request.body)
-    if (!wanted)
+    const data = parse(changeRequest, request.body)
+    if (!data)
       throw new Refusal('请选择车次和席别')
-    changeTickets(actor.id, wanted)
+    changeTickets(actor.id, data)
   })
 
   for (const path of ['applyRefundTicket', 'changeApplyRefundTicket']) {

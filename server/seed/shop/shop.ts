@@ -21,13 +21,13 @@ function seedBuyer(): void {
   const all = goods.all().filter(({ onSale }) => onSale)
   const nth = (at: number) => all[at % all.length]
   const forMoney = all.filter(({ skus: [{ scorePrice }] }) => scorePrice === '0')
-  const gone = goods.all().find(({ onSale }) => !onSale)!
-  for (const [at, one] of [nth(4), nth(9), nth(61), gone].entries())
-    cartLines.add({ uid: BUYER, goodsId: one.id, skuId: one.skus[0].skuId, quantity: 1 + at % 2 })
+  const notOnSale = goods.all().find(({ onSale }) => !onSale)!
+  for (const [at, item] of [nth(4), nth(9), nth(61), notOnSale].entries())
+    cartLines.add({ uid: BUYER, goodsId: item.id, skuId: item.skus[0].skuId, quantity: 1 + at % 2 })
 
   const bought = (at: number, daysAgo: number, fields: Parameters<typeof changeOrder>[1]) => {
-    const one = forMoney[at % forMoney.length]
-    const order = placeOrder(BUYER, { one, sku: one.skus[0], quantity: 1 }, home)
+    const item = forMoney[at % forMoney.length]
+    const order = placeOrder(BUYER, { item, sku: item.skus[0], quantity: 1 }, home)
     const { info } = openPayment([order], 'alipay')
     handleIncomingPayment(new URLSearchParams(info).get('order')!)
     changeOrder(order.id, { createtime: now() - daysAgo * DAY_MS, ...fields })

@@ -12,7 +12,7 @@ import { recallsAmong } from './recalls'
 /** Messages, notices, own messages from other devices, and call records from a backlog */
 const isMessage = (packet: SocketPacket) => ['chats', 'calls'].includes(packetKindOf(packet)?.to ?? '')
 
-/** Events that open or close a chat; earlier and later messages must stay on their side of them. */
+/** Events that open or close a chat: messages from before must be stored first, and later ones afterwards. */
 const opensOrClosesChat = createPacketMatcher('friendAccepted', 'unfriended', 'groupEntered', 'groupLost', 'groupDisbanded')
 const separatesMessages = (packet: SocketPacket) => opensOrClosesChat(packet) || (createPacketMatcher('memberLeft')(packet) && sameId(packet.content, useUser().user?.id))
 

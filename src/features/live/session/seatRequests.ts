@@ -142,14 +142,14 @@ export function createSeatRequests(context: LiveSessionContext) {
   return {
     work,
     /**
-     * Call when the user has got a seat: closes all open requests. Returns whether the user had asked for the seat or
+     * Call when the user has got a seat: closes all open requests. Returns whether the user had applied for the seat or
      * accepted an invitation.
      */
     finishRequests(): boolean {
-      const isWanted = state.ownSeat === 'applied' || accepted !== undefined
+      const wasRequested = state.ownSeat === 'applied' || accepted !== undefined
       accepted = undefined
       state.invitation = undefined
-      return isWanted
+      return wasRequested
     },
     receive(message: LiveServerMessage) {
       changeCount++
