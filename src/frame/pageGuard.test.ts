@@ -21,9 +21,9 @@ beforeEach(() => {
 async function openSlowly(meanwhile: () => void): Promise<string> {
   let answer = () => {}
   const answered = new Promise<void>(resolve => answer = resolve)
-  const isHere = createPageGuard()
+  const canContinue = createPageGuard()
   withLoadingMask('加载中...', answered).then(async () => {
-    if (await isHere())
+    if (await canContinue())
       jump_url(`/${CHAT}`, { id: 2 })
   })
   meanwhile()

@@ -16,9 +16,9 @@ export async function waitUntilOnTop(page: OpenPage): Promise<boolean> {
 /**
  * Creates a guard for code that opens, replaces or closes a page after a request. Create it before the first `await`:
  *
- * const isStillHere = createPageGuard()
+ * const canContinue = createPageGuard()
  * const { data } = await withLoadingMask('加载中...', fetchAnswer())
- * if (await isStillHere())
+ * if (await canContinue())
  * jump_url('/pages/answer', { id: data.id })
  *
  * If another page, such as an incoming call, covers this one, the guard waits for it. It returns false if the user has

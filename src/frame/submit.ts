@@ -35,7 +35,7 @@ export function showFailure(error: unknown, failure?: string): void {
  * whether it succeeded.
  */
 export async function confirmAndRun(question: string, { failure, ...options }: DialogOptions & Pick<SubmitOptions, 'failure'>, work: () => Promise<unknown>): Promise<boolean> {
-  const isHere = createPageGuard()
+  const canContinue = createPageGuard()
   while (await confirm(question, options)) {
     try {
       await withLoadingMask('请稍候...', work())
@@ -43,7 +43,7 @@ export async function confirmAndRun(question: string, { failure, ...options }: D
     }
     catch (error) {
       showFailure(error, failure)
-      if (!await isHere())
+      if (!await canContinue())
         return false
     }
   }

@@ -4,7 +4,7 @@ import { catchUp } from './backlog/catchUp'
 import { clearConfirmed } from './connection/acknowledge'
 import * as connection from './connection/connection'
 import { markCatchingUp, retryUnhandled } from './handling/unhandled'
-import { stopPacketHandling, hasSessionEnded, startPacketHandling } from './queues'
+import { hasSessionEnded, startPacketHandling, stopPacketHandling } from './queues'
 import { clearReceived } from './receiveQueue'
 import { connectSocket } from './socket'
 

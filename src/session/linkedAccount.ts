@@ -11,10 +11,10 @@ import { get_kvt_user } from './records'
 export async function ensureLinkedAccount(): Promise<boolean> {
   if (useRoot().kvt_user.kvtUsername)
     return true
-  const isHere = createPageGuard()
+  const canContinue = createPageGuard()
   try {
     const { kvtUsername } = await withLoadingMask('请稍候...', get_kvt_user())
-    if (!await isHere())
+    if (!await canContinue())
       return false
     if (!kvtUsername)
       jump_url('/pages/welfare/kvt_user_box')

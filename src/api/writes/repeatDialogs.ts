@@ -8,15 +8,15 @@ export type RepeatDialogs = ReturnType<typeof createRepeatDialogs>
 
 /** Asks the user about an earlier attempt, but only while the page that sent the request is still on top. */
 export function createRepeatDialogs() {
-  const isHere = topPage() ? createPageGuard() : async () => true
+  const canContinue = topPage() ? createPageGuard() : async () => true
   return {
     /** Whether the user wants to repeat the write; undefined if the page has been left */
     async askToRepeat(question: string): Promise<boolean | undefined> {
-      if (await isHere())
+      if (await canContinue())
         return confirm(question, { confirmText: '再来一次', cancelText: '不用了', ignoresBackKey: true })
     },
     async tell(text: string): Promise<void> {
-      if (await isHere())
+      if (await canContinue())
         await showAlert(text, { confirmText: '知道了' })
     },
   }

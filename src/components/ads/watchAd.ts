@@ -57,14 +57,14 @@ async function reportWatched(ticket: string): Promise<void> {
  * Returns whether it was watched completely; rejects if none is available.
  */
 export async function watchAd(reward: AdReward): Promise<boolean> {
-  const isStillHere = createPageGuard()
+  const canContinue = createPageGuard()
   const adProvider = getAdProvider()
   if (adProvider) {
     await adProvider.load()
-    return await isStillHere() && adProvider.show(reward)
+    return await canContinue() && adProvider.show(reward)
   }
   const { data: { ticket } } = await reportAdStarted(reward)
-  const watched = await isStillHere() && await showPlaceholderAd()
+  const watched = await canContinue() && await showPlaceholderAd()
   if (watched)
     await reportWatched(ticket)
   return watched

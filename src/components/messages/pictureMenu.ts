@@ -31,11 +31,11 @@ export async function showPictureMenu(address: string, close: () => void): Promi
     return save(address, close)
   if (chosen !== 0)
     return
-  const isStillHere = createPageGuard()
+  const canContinue = createPageGuard()
   const text = await withLoadingMask('识别中...', findQrCode(address).catch(() => undefined))
   if (!text)
     return toast('无效二维码')
-  if (!await isStillHere())
+  if (!await canContinue())
     return
   close()
   await openScanned(text)

@@ -52,7 +52,7 @@ export async function confirmCallPermissions(kind: CallKind): Promise<boolean> {
 export async function pickGroupCallMembers(gid: Id, kind: CallKind): Promise<void> {
   if (!ensureNotInCall())
     return
-  const isStillHere = createPageGuard()
+  const canContinue = createPageGuard()
   const isAllowed = await confirmCallPermissions(kind)
   const { onLine, user } = useUser()
   if (!isAllowed || onLine)
@@ -61,7 +61,7 @@ export async function pickGroupCallMembers(gid: Id, kind: CallKind): Promise<voi
     const members = await findMembers(gid)
     await handleGroupMetting(members.filter(({ uid }) => uid !== user?.id).map(({ uid, alias, name }) => ({ id: uid, name: alias || name })))
   }
-  else if (await isStillHere()) {
+  else if (await canContinue()) {
     jump_url('/pages/rtc/invite', { type: `${kind}s`, id: gid })
   }
 }

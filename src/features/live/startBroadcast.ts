@@ -53,12 +53,12 @@ export function createBroadcastStarter(devices: LiveDevices) {
   const withMask = <T>(work: Promise<T>) => withLoadingMask('创建房间中...', work)
 
   async function startBroadcast({ type, title, cover, place, viewers, chosen, direction }: BroadcastSettings): Promise<boolean> {
-    const isStillHere = createPageGuard()
+    const canContinue = createPageGuard()
     const { id, name } = useUser().user!
     const avatar = getAvatar(id)
     group ||= `${id}${serverNow()}`
     const bgImg = cover ? await withMask(uploadCover(cover)) : avatar
-    if (!await isStillHere())
+    if (!await canContinue())
       return false
     if (!devices.media.sound)
       await ensureDeviceOpened('麦克风', devices.setMicrophone(true))
@@ -93,7 +93,7 @@ export function createBroadcastStarter(devices: LiveDevices) {
     }
     mayBeLive = false
     group = ''
-    if (!await isStillHere()) {
+    if (!await canContinue()) {
       devices.closeMicrophone()
       if (!signal.aborted)
         await endBroadcast()

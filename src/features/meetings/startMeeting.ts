@@ -30,10 +30,10 @@ export async function startQuickMeeting(): Promise<void> {
 export async function joinMeeting(number: string, devices: DeviceChoice = { microphone: false, camera: false }): Promise<boolean> {
   if (!ensureNotInCall())
     return false
-  const isStillHere = createPageGuard()
+  const canContinue = createPageGuard()
   // A wrong number rejects here, so that the page on which it was typed shows the error.
   const { data: { uid, name, tag, title, description, muted } } = await getRoomInfo(number)
-  if (!await isStillHere() || (!callPlugin && !await confirmClosingAllPages()))
+  if (!await canContinue() || (!callPlugin && !await confirmClosingAllPages()))
     return false
   if (callPlugin)
     await callPlugin.onJoinMeeting({ uid, name, tag, title, description, muted, microphoneOn: devices.microphone, cameraOn: devices.camera, fromGroupMode: false })

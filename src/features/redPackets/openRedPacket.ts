@@ -39,12 +39,12 @@ export async function onRedPacketTap(row: MessageRow): Promise<void> {
   offeredRedPacket.value = undefined
   if (!await ensureLinkedAccount())
     return
-  const isStillHere = createPageGuard()
+  const canContinue = createPageGuard()
   const savedState = packet.is_red_open
   const state = savedState === RED_PACKET_STATE.open ? (await withLoadingMask('打开中...', getRedIsOver(packet.id))).data.userIsDraw : savedState
   if (savedState === RED_PACKET_STATE.open && state !== RED_PACKET_STATE.open)
     await saveState(row, state)
-  if (state !== RED_PACKET_STATE.expired && !await isStillHere())
+  if (state !== RED_PACKET_STATE.expired && !await canContinue())
     return
   if (state === RED_PACKET_STATE.taken)
     openRedPacketDetails(packet.id)

@@ -23,13 +23,13 @@ const ORDER = 2
 
 /** Opens the chat with a shop's seller, with the goods or order ready to be sent. */
 export async function chatWithSeller({ shopId, shop, picture, name, price, productId, order }: SellerChatSubject): Promise<void> {
-  const isStillHere = createPageGuard()
+  const canContinue = createPageGuard()
   const { userId: seller, shopTitle } = shop ?? (await withLoadingMask('请稍候...', shopProductShopInfo(shopId))).data
   if (!seller)
     return hint_text('店铺暂无客服')
   if (sameId(seller, useUser().user?.id))
     return hint_text('这是您自己的店铺')
-  if (!await isStillHere())
+  if (!await canContinue())
     return
   const goodUrl = `/pages/live_goods/goods_detail?productId=${productId}`
   chatAboutGoods({

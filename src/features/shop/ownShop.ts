@@ -5,9 +5,9 @@ import { createPageGuard } from '@/frame/pageGuard'
 
 /** Opens the user's own shop, or the page for opening one. */
 export async function openOwnShop(): Promise<void> {
-  const isStillHere = createPageGuard()
+  const canContinue = createPageGuard()
   const { data } = await withLoadingMask('请稍候...', myApply()).catch(() => ({ data: null }))
-  if (data === null || !await isStillHere())
+  if (data === null || !await canContinue())
     return
   if (data?.shopId)
     jump_url('/pages/live_goods/shop_detail', { shopId: data.shopId })

@@ -69,7 +69,7 @@ export function usePlaceOrder(ready: () => Promise<unknown>) {
   const orderNo = ref('')
 
   async function place(request: TrainOrderRequest): Promise<boolean> {
-    const isStillHere = createPageGuard()
+    const canContinue = createPageGuard()
     try {
       await withLoadingMask('下单中...', ready().then(async () => orderNo.value = await createTrainOrder(request)))
       return true
@@ -77,7 +77,7 @@ export function usePlaceOrder(ready: () => Promise<unknown>) {
     catch (error) {
       if (!isRefusedWith(error, UNPAID_ORDER_EXISTS))
         throw error
-      if (await isStillHere() && await confirm('请先支付或取消这个订单，再重新预订。', { title: '有未支付的订单', confirmText: '查看订单' }))
+      if (await canContinue() && await confirm('请先支付或取消这个订单，再重新预订。', { title: '有未支付的订单', confirmText: '查看订单' }))
         jump_url('/pages/ticket/detail', { orderNo: String(error.data) })
       return false
     }

@@ -5,9 +5,9 @@ import { PLAYER_STATE, WHEEL_STATE } from '@/wire/wheel'
 
 /** Opens the prize wheel if the user can play, otherwise the page that explains its state. */
 export async function openWheel(): Promise<void> {
-  const isStillHere = createPageGuard()
+  const canContinue = createPageGuard()
   const reply = await getPerCheck(true).then(({ data }) => data, () => undefined)
-  if (!await isStillHere())
+  if (!await canContinue())
     return
   const { status, data } = reply ?? {}
   if (status && data && data.wdStatus !== WHEEL_STATE.ended && data.expireStatus !== PLAYER_STATE.closed)

@@ -21,7 +21,7 @@ let mayLeaveRoom = async () => true
 export const setRoomChangeGuard = (ask: () => Promise<boolean>): void => void (mayLeaveRoom = ask)
 
 async function openRoom(id: Id, place: RoomListPosition): Promise<boolean | undefined> {
-  const isHere = createPageGuard()
+  const canContinue = createPageGuard()
   const entryCheck = installedVersion().then(version => getImRoomIng(id, version))
   const { data: { flag, isSuperUser, isPassed, type, viewAuthority } } = await withLoadingMask('正在进入直播间~', entryCheck)
   if (sameId(id, useUser().user?.id)) {
@@ -32,7 +32,7 @@ async function openRoom(id: Id, place: RoomListPosition): Promise<boolean | unde
     toast('主播已经下播啦')
     return false
   }
-  if (!await isHere() || !await mayLeaveRoom())
+  if (!await canContinue() || !await mayLeaveRoom())
     return undefined
   if (isSuperUser)
     return navigate('navigateTo', '/pages/live/maskPage', { params: { id, type, isSuperUser: 1, viewAuthority } })

@@ -44,9 +44,9 @@ async function joinGroup({ i, ui, m }: Values): Promise<void> {
   if (!group || group.remove) {
     if (!await confirm('是否加入该群聊？', { title: '加入群聊', confirmText: '加入' }))
       return
-    const isHere = createPageGuard()
+    const canContinue = createPageGuard()
     await codeInviteUser(i, ui, [useUser().user!.id], m)
-    if (!await isHere())
+    if (!await canContinue())
       return
   }
   await open('/pages/dialog/index', { id: i, action: ACTION.groupMessage })
