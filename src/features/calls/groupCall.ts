@@ -175,7 +175,7 @@ export class GroupCall extends Call {
     }
   }
 
-  /** The member who joined first makes the offer, but waits for the own acceptance: the server forwards nothing before it. */
+  /** The member who joined first makes the offer, but only after this user's acceptance was sent: the server forwards nothing before. */
   private async offerConnection(member: CallMember): Promise<void> {
     const peer = this.connect(member)
     await this.pendingRequest.catch(() => {})

@@ -34,7 +34,7 @@ interface Contact {
   logo: string
 }
 
-/** Number of people that can be picked in the plug-in's list, at most */
+/** Maximum number of people that can be picked in the plug-in's list */
 const MAX_PICKED = 9
 const avatarUrlOf = (uid: number | string) => `${siteinfo.baseUrl}${siteinfo.avatarConst}${uid}`
 const toContact = (id: number, name: string): Contact => ({ id, name, logo: avatarUrlOf(id) })
