@@ -3,13 +3,13 @@ import type { Packet } from './world/messages'
 import type { Session } from './world/sessions'
 import { ACTION, packetKindOf } from '@/wire/packets'
 import { now } from './clock'
-import { broadcast } from './messaging/broadcast'
 import { closeSocket, sendToSession } from './messaging/connections'
 import { recipientFields, sharedFields } from './messaging/groupPackets'
 import { nextId } from './messaging/ids'
 import { storeGroupPacket, storePacket } from './messaging/mailboxes'
-import { encodeShared } from './messaging/serveConnection'
-import { ALL_MEMBERS, throttleRepeated } from './messaging/throttle'
+import { sendInTimeSlices } from './messaging/sendInTimeSlices'
+import { encodeSharedFields } from './messaging/serveConnection'
+import { ALL_MEMBERS, throttleRepeatedPackets } from './messaging/throttle'
 import { membersOf } from './world/groups'
 import { sessionsOf } from './world/sessions'
 
@@ -42,7 +42,7 @@ function deliverToUser(userId: number, packet: Packet, from?: Readonly<Session>)
 }
 
 function* sendToMembers(members: Readonly<Member>[], packet: Packet, from?: Readonly<Session>): Generator<void> {
-  const shared = encodeShared(sharedFields(packet))
+  const shared = encodeSharedFields(sharedFields(packet))
   for (const { uid } of members) {
     const isAuthor = uid === from?.userId
     for (const session of sessionsOf(uid).filter(({ cid }) => !(isAuthor && cid === from.cid)))
@@ -54,10 +54,10 @@ function deliverToMembers(packet: Packet, from?: Readonly<Session>): void {
   const whole = { ...packet, id: packet.id ?? nextId() }
   const groupId = Number(packet.sender)
   storeGroupPacket(groupId, whole, from)
-  broadcast(groupId, sendToMembers(membersOf(groupId), whole, from))
+  sendInTimeSlices(groupId, sendToMembers(membersOf(groupId), whole, from))
 }
 
-const deliverThrottled = throttleRepeated((userId, packet) => userId === ALL_MEMBERS ? deliverToMembers(packet) : deliverToUser(userId, packet))
+const deliverThrottled = throttleRepeatedPackets((userId, packet) => userId === ALL_MEMBERS ? deliverToMembers(packet) : deliverToUser(userId, packet))
 
 export const channel: Channel = {
   deliver: (userId, packet, from) => from ? deliverToUser(userId, packet, from) : deliverThrottled(userId, packet),

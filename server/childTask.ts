@@ -11,7 +11,7 @@ interface Task { id: number, input: unknown }
 interface Progress { id: number, hasBegun?: boolean, output?: unknown, error?: string }
 
 /**
- * Returns a function that runs a task in a child process; `module` must call `serveTasks` with the task's function.
+ * Returns a function that runs a task in a child process; `module` must call `serveChildTasks` with the task's function.
  * When a task takes longer than `timeoutMs`, the process is killed, so that malicious input can't block the server.
  */
 export function createChildTask<Input, Output>(module: string, timeoutMs: number): (input: Input) => Promise<Output> {
@@ -63,7 +63,7 @@ export function createChildTask<Input, Output>(module: string, timeoutMs: number
 }
 
 /** Runs the tasks that `createChildTask` sends to this process. */
-export function serveTasks<Input, Output>(work: (input: Input) => Output): void {
+export function serveChildTasks<Input, Output>(work: (input: Input) => Output): void {
   const send = (progress: Progress) => process.send?.(progress)
   process.on('message', ({ id, input }: Task) => {
     send({ id, hasBegun: true })

@@ -10,7 +10,7 @@ import { findSessionByTicket } from './shop/ticket'
 import { runOnce } from './world/idempotency'
 import { users } from './world/people'
 import { findSession } from './world/sessions'
-import { limitRequest } from './writeLimits'
+import { enforceWriteLimit } from './writeLimits'
 
 const FAILED = 500
 const TOO_LARGE = 413
@@ -59,8 +59,8 @@ export class ExtendedReply<Reply extends ApiEnvelope> {
   constructor(readonly data: Reply['data'], readonly beside: Omit<Reply, keyof ApiEnvelope> & Partial<Pick<ApiEnvelope, 'token' | 'message'>>) {}
 }
 
-/** Creates a reply with fields beside `data`, such as a new token: `withFields(id, { timestamp })` */
-export function withFields<Reply extends ApiEnvelope>(data: Reply['data'], beside: ExtendedReply<Reply>['beside']): ExtendedReply<Reply> {
+/** Creates a reply with fields beside `data`, such as a new token: `createReplyWithFields(id, { timestamp })` */
+export function createReplyWithFields<Reply extends ApiEnvelope>(data: Reply['data'], beside: ExtendedReply<Reply>['beside']): ExtendedReply<Reply> {
   return new ExtendedReply(data, beside)
 }
 
@@ -80,7 +80,7 @@ function createEndpointMethods<Given extends RequestContext & Partial<SignedInRe
       server.route({ method, url, async handler(request, reply) {
         const given = authenticate({ fields: new Fields(request), request, reply })
         if (given.actor)
-          limitRequest(request, given.actor.id)
+          enforceWriteLimit(request, given.actor.id)
         if (isOnce && !basicMode.on) {
           const { requestId } = request.query as { requestId?: unknown }
           return runOnce(given.actor?.id ?? 0, `${method} ${url}`, requestId, () => {

@@ -3,7 +3,7 @@ import type { FastifyInstance } from 'fastify'
 /** The origins of the app's pages in the Android and iOS apps */
 const NATIVE_ORIGINS = ['https://localhost', 'capacitor://localhost']
 
-export function allowNativeApps(server: FastifyInstance): void {
+export function allowNativeAppOrigins(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => {
     const { origin } = request.headers
     if (!origin || !NATIVE_ORIGINS.includes(origin))

@@ -13,12 +13,12 @@ import { rejectWhenDiskFull } from './files/diskSpace'
 import { filesFolder, MAX_FILE_SIZE, openFileStore } from './files/store'
 import { mountAreas, SHOP_API } from './kernel'
 import { createLiveSocketHandler } from './live/connections'
-import { handlePresence } from './live/presence'
-import { serveChannel } from './messaging/connections'
+import { handlePresenceMessage } from './live/presence'
+import { serveMessageChannel } from './messaging/connections'
 import { addMissingGroupPositions } from './messaging/mailboxes'
-import { serveMeeting } from './messaging/meetings'
-import { allowNativeApps } from './nativeAppAccess'
-import { takeTurns } from './requestTurns'
+import { serveMeetingSocket } from './messaging/meetings'
+import { allowNativeAppOrigins } from './nativeAppAccess'
+import { handleRequestsInTurns } from './requestTurns'
 import { seedWorld } from './seed/world'
 import { closeWorld, loadWorld, persistWorld } from './world/collection'
 
@@ -45,22 +45,22 @@ export async function startServer({ port, world, dist, development, live = false
   // Trusts the local proxy's headers, so that URLs of uploaded files start with https when the proxy uses it.
   const server = fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true, trustProxy: 'loopback' })
   const upgrades = new EventEmitter()
-  takeTurns(server)
+  handleRequestsInTurns(server)
   server.register(multipart, { limits: { fileSize: MAX_FILE_SIZE, files: 1, ...UPLOAD_FIELD_LIMITS } })
   server.register(websocket, { options: { server: upgrades as never, maxPayload: MAX_SOCKET_MESSAGE } })
   server.register(statics, { root: filesFolder(), serve: false })
   // The app takes the time from this header, which `/dev/clock` can move ahead.
   server.addHook('onRequest', async (_, reply) => void reply.header('date', new Date(now()).toUTCString()))
-  allowNativeApps(server)
+  allowNativeAppOrigins(server)
   rejectWhenDiskFull(server)
   if (development)
     recordRequests(server)
   server.register(async scope => mountAreas(scope, development ? [...areas.main, devPanelRoutes, ...areas.panel] : areas.main))
   server.register(async scope => mountAreas(scope, areas.shop, SHOP_API), { prefix: '/shop' })
   server.register(async (scope) => {
-    scope.get('/im', { websocket: true }, serveChannel)
-    scope.get('/meeting', { websocket: true }, serveMeeting)
-    scope.get('/live', { websocket: true }, createLiveSocketHandler(handlePresence))
+    scope.get('/im', { websocket: true }, serveMessageChannel)
+    scope.get('/meeting', { websocket: true }, serveMeetingSocket)
+    scope.get('/live', { websocket: true }, createLiveSocketHandler(handlePresenceMessage))
   })
   if (dist)
     serveBuiltApp(server, dist)

@@ -15,7 +15,7 @@ import { maySeeMoment, momentsOf } from '../world/moments'
 import { followsOf, officialMenusOf, officials } from '../world/officials'
 import { departmentMembersOf, departmentsOf, organizationOf } from '../world/organization'
 import { unlinkPartners } from '../world/partners'
-import { friendsOf, momentRules, momentRulesOf, mutesOf, nameOf, publicRecord, users } from '../world/people'
+import { friendsOf, momentRules, momentRulesOf, mutesOf, nameOf, toPublicRecord, users } from '../world/people'
 
 const exists = <T>(record: T | undefined): record is T => record !== undefined
 
@@ -25,7 +25,7 @@ function contactsOf(uid: number): Pick<InitialContacts, 'friendList' | 'bothList
   const colleagueIds = new Set(organization ? departmentMembersOf(organization.id).map(member => member.uid) : [])
   colleagueIds.delete(uid)
   const friendIds = new Set(friendsOf(uid).map(friend => friend.fid))
-  const records = (ids: Iterable<number>) => [...ids].map(id => users.get(id)).filter(exists).map(user => ({ ...publicRecord(user, uid), organizationId: colleagueIds.has(user.id) ? organization!.id : -1 }))
+  const records = (ids: Iterable<number>) => [...ids].map(id => users.get(id)).filter(exists).map(user => ({ ...toPublicRecord(user, uid), organizationId: colleagueIds.has(user.id) ? organization!.id : -1 }))
   return {
     friendList: records([...friendIds].filter(id => !colleagueIds.has(id))),
     bothList: records([...friendIds].filter(id => colleagueIds.has(id))),

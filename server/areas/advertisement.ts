@@ -1,7 +1,7 @@
 import type { Routes } from '../kernel'
 import type { AdTicket } from '@/wire/advertisement'
 import { AD_SLOTS } from '@/wire/advertisement'
-import { finishAd, startAd } from '../promotions/advertisements'
+import { rewardFinishedAd, startAd } from '../promotions/advertisements'
 import { Refusal } from '../refusal'
 import '../promotions/rewards'
 
@@ -13,5 +13,5 @@ export function advertisementRoutes(route: Routes) {
       throw new Refusal('参数有误：slot', 400)
     return { ticket: startAd(actor, { slot, userId: fields.line('userId'), extra: fields.line('extra', '') }) }
   })
-  route.once.post('/advertisement/watched', ({ actor, fields }): void => finishAd(actor, fields.text('ticket')))
+  route.once.post('/advertisement/watched', ({ actor, fields }): void => rewardFinishedAd(actor, fields.text('ticket')))
 }

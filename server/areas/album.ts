@@ -7,7 +7,7 @@ import { formatChinaTime } from '@/common/time/china'
 import { PUBLISHED } from '@/wire/album'
 import { LIKE, MOMENT_TYPE } from '@/wire/moment'
 import { avatarUrl, fileUrl, originOf } from '../files/urls'
-import { withdrawMoment } from '../messaging/notifyMoment'
+import { deleteMomentEverywhere } from '../messaging/notifyMoment'
 import { Refusal } from '../refusal'
 import { maySeeMoment, momentEntriesOf, moments, visibleMomentsOf } from '../world/moments'
 import { nameOf, users } from '../world/people'
@@ -119,7 +119,7 @@ export function albumRoutes(route: Routes) {
     if (moment && moment.uid !== request.actor.id)
       return { message: '您无权作此操作', type: 'error', redirect: '' }
     if (moment)
-      withdrawMoment(moment)
+      deleteMomentEverywhere(moment)
     return { message: '删除成功', type: 'success', redirect: '' }
   })
   route.get('/album/video', (request): { url: string } => {

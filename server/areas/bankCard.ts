@@ -1,8 +1,8 @@
 import type { Routes } from '../kernel'
 import type { BankCard, CardIssuer } from '@/wire/bank'
 import { isSameAmount } from '../bank/amounts'
-import { addCard, bankOfCard, cardsOf, ensureCardCanBeAdded, getOwnCard, hasMoney, removeCard, setDefaultCard, toBankCard } from '../bank/cards'
-import { chargeAwaitingCode, endCharge, getOwnPayment, handleIncomingPayment, latestCardCharge, setChargeCard } from '../bank/payments'
+import { addCard, bankOfCard, cardsOf, ensureCardCanBeAdded, getOwnCard, hasCardFunds, removeCard, setDefaultCard, toBankCard } from '../bank/cards'
+import { chargeAwaitingCode, closeFailedCharge, getOwnPayment, handleIncomingPayment, latestCardCharge, setChargeCard } from '../bank/payments'
 import { createPriceChangedRefusal } from '../bank/priceChanged'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
@@ -18,10 +18,10 @@ const codeSubject = (number: string, card: number, sum: string) => `${number} ${
 
 const cardCharge = defineScheduledJob('cardIsCharged', ({ secret, card, uid }: { secret: string, card: number, uid: number }) => {
   const own = cardsOf(uid).find(({ id }) => id === card)
-  if (own && hasMoney(own))
+  if (own && hasCardFunds(own))
     handleIncomingPayment(secret)
   else
-    endCharge(secret, 'failed')
+    closeFailedCharge(secret, 'failed')
 })
 
 export function bankCardRoutes(route: Routes) {

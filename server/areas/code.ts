@@ -2,7 +2,7 @@ import type { RequestContext, Routes } from '../kernel'
 import type { CodePurpose } from '../signIn/codes'
 import type { CaptchaPassed, CaptchaPuzzle } from '@/wire/captcha'
 import { Refusal } from '../refusal'
-import { ensureTelephone, ensureTelephoneIsFree, telephoneOf } from '../signIn/accounts'
+import { ensureTelephoneIsFree, ensureValidTelephone, telephoneOf } from '../signIn/accounts'
 import { consumeCaptcha, createCaptcha, solveCaptcha } from '../signIn/captcha'
 import { sendCode } from '../signIn/codes'
 import { partnersByTelephone } from '../world/partners'
@@ -13,9 +13,9 @@ const checks: Partial<Record<CodePurpose, (telephone: string) => void>> = {
   register: ensureTelephoneIsFree,
   forgot: ensureRegistered,
   login: ensureRegistered,
-  kvtCode: ensureTelephone,
+  kvtCode: ensureValidTelephone,
   boundKvtCode: ensurePartnerAccount,
-  qvplCode: ensureTelephone,
+  qvplCode: ensureValidTelephone,
 }
 
 function ensureRegistered(telephone: string): void {

@@ -4,7 +4,7 @@ import { COMPLAINT_LIMITS } from '@/wire/complaint'
 import { now } from '../clock'
 import { findFile } from '../files/store'
 import { Refusal } from '../refusal'
-import { complaints, reasonsFor } from '../world/complaints'
+import { complaintReasonsFor, complaints } from '../world/complaints'
 import { users } from '../world/people'
 
 function goalOf({ fields }: SignedInRequest): ComplaintGoal {
@@ -25,18 +25,18 @@ function evidenceOf({ actor, fields }: SignedInRequest): string[] {
 }
 
 export function complaintRoutes(route: Routes) {
-  route.get('/complaint/typeList', (request): ComplaintType[] => reasonsFor(goalOf(request)))
+  route.get('/complaint/typeList', (request): ComplaintType[] => complaintReasonsFor(goalOf(request)))
   /** A complaint about a user without a chosen reason */
   route.once.post('/feedback', ({ actor, fields }) => {
     const fid = fields.number('fid')
     if (!users.get(fid))
       throw new Refusal('用户不存在')
-    complaints.add({ uid: actor.id, fid, goal: 0, typeId: reasonsFor(0).at(-1)!.id, content: fields.requiredLine('content', '请输入内容'), img: [], createTime: now() })
+    complaints.add({ uid: actor.id, fid, goal: 0, typeId: complaintReasonsFor(0).at(-1)!.id, content: fields.requiredLine('content', '请输入内容'), img: [], createTime: now() })
   })
   route.once.post('/complaint/add', (request) => {
     const { actor, fields } = request
     const [goal, typeId, content] = [goalOf(request), fields.number('typeId'), fields.text('content')]
-    if (!reasonsFor(goal).some(({ id }) => id === typeId))
+    if (!complaintReasonsFor(goal).some(({ id }) => id === typeId))
       throw new Refusal('请选择原因')
     if (!content || content.length > COMPLAINT_LIMITS.text)
       throw new Refusal(content ? `内容不能超过${COMPLAINT_LIMITS.text}个字` : '请输入内容')

@@ -10,15 +10,15 @@ import { MAX_PICTURE_PIXELS } from '@/wire/upload'
 import { now } from '../clock'
 import { buckets, uploadFolders } from '../files/buckets'
 import { SAFE_HEADERS, sendStoredFile } from '../files/sendStored'
-import { discardUpload, ensurePicture, findFile, receive, storeFile } from '../files/store'
+import { discardUpload, ensureUploadIsPicture, findFile, receiveUpload, storeFile } from '../files/store'
 import { isPrivateBucket, isValidUrlSignature, originOf, signedFileUrl } from '../files/urls'
-import { defaultPicture } from '../pictures/defaultPicture'
+import { drawDefaultPicture } from '../pictures/defaultPicture'
 import { Refusal } from '../refusal'
 import { PRIVATE_FOLDER } from '../shop/pictures'
 import { membershipsOf } from '../world/groups'
 import { friendsOf, users } from '../world/people'
 import { isValidSignature, signText } from '../world/secret'
-import { limitReceivers, limitRequest } from '../writeLimits'
+import { enforceReceiverLimit, enforceWriteLimit } from '../writeLimits'
 
 const SIGNATURE_VALID_MS = 10 * 60_000
 const CACHE_FOREVER = 'public, max-age=31536000, immutable'
@@ -40,7 +40,7 @@ async function receiveFile({ request }: RequestContext, admit?: (fields: Record<
         continue
       }
       admit?.(fields)
-      file = { file: await receive(part), name: part.fieldname }
+      file = { file: await receiveUpload(part), name: part.fieldname }
     }
   }
   catch (error) {
@@ -60,7 +60,7 @@ async function receiveDataUrl({ request }: RequestContext): Promise<ReceivedFile
   const [, mimetype, data] = /^data:([\w.+/-]+);base64,(.+)$/s.exec(String(file)) ?? []
   if (!data)
     throw new Refusal('请选择文件', 400)
-  return receive({ mimetype, file: Object.assign(Readable.from([Buffer.from(data, 'base64')]), { truncated: false, bytesRead: data.length }) })
+  return receiveUpload({ mimetype, file: Object.assign(Readable.from([Buffer.from(data, 'base64')]), { truncated: false, bytesRead: data.length }) })
 }
 
 function ensureMayWrite(actor: Readonly<User>, bucket: string, name: string): void {
@@ -77,9 +77,9 @@ async function upload(context: RequestContext, actor: Readonly<User>, file: Rece
   try {
     ensureMayWrite(actor, bucket, name)
     const { isReplaceable, maxPixels = MAX_PICTURE_PIXELS, notify } = buckets.get(bucket)!
-    const { type } = isReplaceable ? ensurePicture(file, maxPixels) : file
+    const { type } = isReplaceable ? ensureUploadIsPicture(file, maxPixels) : file
     if (notify)
-      limitReceivers(actor.id, friendsOf(actor.id).length + membershipsOf(actor.id).length)
+      enforceReceiverLimit(actor.id, friendsOf(actor.id).length + membershipsOf(actor.id).length)
     const saved = save(context, actor, { ...file, type }, bucket, name)
     notify?.(name)
     return saved
@@ -109,7 +109,7 @@ export function fileRoutes(route: Routes) {
     const stored = bucket === PRIVATE_FOLDER || isShut ? undefined : findFile(bucket, name)
     reply.headers({ ...SAFE_HEADERS, 'cache-control': closed ? 'no-store' : buckets.get(bucket)?.isReplaceable ? CACHE_SHORTLY : CACHE_FOREVER })
     if (!stored) {
-      const picture = isShut ? undefined : await defaultPicture(bucket, name, request.ip)
+      const picture = isShut ? undefined : await drawDefaultPicture(bucket, name, request.ip)
       reply.header('cache-control', CACHE_SHORTLY)
       if (!picture)
         return reply.code(404).send({ code: 404, message: '文件不存在' })
@@ -141,7 +141,7 @@ export function fileRoutes(route: Routes) {
     let permit: Permit | undefined
     const { file } = await receiveFile(context, (fields) => {
       permit = checkPermit(fields)
-      limitRequest(context.request, permit.actor.id)
+      enforceWriteLimit(context.request, permit.actor.id)
     })
     const { actor, bucket, name } = permit!
     return upload(context, actor, file, bucket, name)

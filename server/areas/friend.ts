@@ -9,10 +9,10 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { avatarUrl } from '../files/urls'
-import { withFields } from '../kernel'
+import { createReplyWithFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { findMember, isGroupAdmin } from '../world/groups'
-import { befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findFriendRequest, friendRequests, friendRequestsOf, friends, publicRecord, unfriend, users, usersByKey } from '../world/people'
+import { befriend, blocks, blocksAgainst, blocksOf, findBlock, findFriend, findFriendRequest, friendRequests, friendRequestsOf, friends, toPublicRecord, unfriend, users, usersByKey } from '../world/people'
 import { findUserFollow, userFollows } from '../world/userFollows'
 
 const PAGE_SIZE = 20
@@ -100,7 +100,7 @@ export function friendRoutes(route: Routes) {
       throw new Refusal('对方不允许通过群聊添加好友')
     requestFriendship(request)
   })
-  route.post('/friend/accept', (request): ExtendedReply<AcceptedFriendship> => withFields(undefined, { timestamp: acceptRequest(getPendingRequest(request), request.fields.line('alias', '')) }))
+  route.post('/friend/accept', (request): ExtendedReply<AcceptedFriendship> => createReplyWithFields(undefined, { timestamp: acceptRequest(getPendingRequest(request), request.fields.line('alias', '')) }))
   route.post('/friend/refuse', (request) => {
     friendRequests.change(getPendingRequest(request).id, { state: REQUEST_REFUSED })
   })
@@ -128,7 +128,7 @@ export function friendRoutes(route: Routes) {
   route.get('/friend/getBlackList', ({ actor }): Required<BlackLists> => {
     const records = (ids: number[]) => ids.flatMap((id) => {
       const user = users.get(id)
-      return user ? [publicRecord(user, actor.id)] : []
+      return user ? [toPublicRecord(user, actor.id)] : []
     })
     return {
       myBlackList: records(blocksOf(actor.id).map(block => block.fid)),

@@ -7,7 +7,7 @@ import { now } from '../clock'
 import { ensureCanCreateGroup } from '../messaging/groupLimits'
 import { signInvitation } from '../messaging/invitations'
 import { addMember, addMembers, filterInvitees, removeMember } from '../messaging/membership'
-import { actorTitle, notifyMembers } from '../messaging/notifyMembers'
+import { createActorTitle, notifyMembers } from '../messaging/notifyMembers'
 import { Refusal } from '../refusal'
 import { findMember, groups, isGroupAdmin, members, membersOf, robots, robotsOf } from '../world/groups'
 import { managerList, memberPageOf } from '../world/memberList'
@@ -58,14 +58,14 @@ export function groupRoutes(route: Routes) {
   route.patch('/group/:id/name', (request) => {
     const name = request.fields.requiredLine('name', '群名称不能为空')
     const { id } = groups.change(getAdministeredGroup(request).id, { name })
-    notifyMembers(id, ACTION.groupRenamed, { content: name, receiver: String(request.actor.id), ...actorTitle(request.actor) })
+    notifyMembers(id, ACTION.groupRenamed, { content: name, receiver: String(request.actor.id), ...createActorTitle(request.actor) })
   })
   route.post('/group/notice/add', (request) => {
     const notice = request.fields.text('text')
     if (notice.length > MAX_NOTICE_LENGTH)
       throw new Refusal(`群公告不能超过${MAX_NOTICE_LENGTH}个字`)
     const { id } = groups.change(getAdministeredGroup(request, 'groupId').id, { notice })
-    notifyMembers(id, ACTION.groupAnnounced, { content: notice, receiver: String(request.actor.id), ...actorTitle(request.actor) })
+    notifyMembers(id, ACTION.groupAnnounced, { content: notice, receiver: String(request.actor.id), ...createActorTitle(request.actor) })
   })
 
   const mute = (state: number, action: string) => (request: SignedInRequest) => {
@@ -89,11 +89,11 @@ export function groupRoutes(route: Routes) {
     members.change(findMember(id, uid)!.id, { type: MEMBER })
     members.change(next.id, { type: OWNER })
     groups.change(id, { uid: next.uid })
-    notifyMembers(id, ACTION.groupHandedOver, { content: String(next.uid), ...actorTitle(request.actor) })
+    notifyMembers(id, ACTION.groupHandedOver, { content: String(next.uid), ...createActorTitle(request.actor) })
   })
   route.delete('/group/:id', (request) => {
     const { id } = getOwnedGroup(request)
-    notifyMembers(id, ACTION.groupDisbanded, actorTitle(request.actor), request.session)
+    notifyMembers(id, ACTION.groupDisbanded, createActorTitle(request.actor), request.session)
     membersOf(id).forEach(removeMember)
     robotsOf(id).forEach(robot => robots.remove(robot.id))
     groups.remove(id)

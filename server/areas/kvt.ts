@@ -3,7 +3,7 @@ import type { SignInfo, TaskProgress } from '@/wire/advertisement'
 import type { AccountExists, KvtToken, SignInReply } from '@/wire/login'
 import type { KvtUser, KvtVipUser, QvVip } from '@/wire/user'
 import { randomBytes } from 'node:crypto'
-import { checkInInfoOf, taskProgressOf } from '../promotions/tasks'
+import { adTaskProgressOf, checkInInfoOf } from '../promotions/tasks'
 import { Refusal } from '../refusal'
 import { consumeCaptcha } from '../signIn/captcha'
 import { redeemCode } from '../signIn/codes'
@@ -84,7 +84,7 @@ export function sisterPlatformRoutes(route: Routes) {
     redeemCode('boundKvtCode', telephone, fields.text('code'), request)
     linkPartner(getQuorvelAccount(telephone), actor.id)
   })
-  route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...taskProgressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))
+  route.get('/kvt/taskProgress', ({ actor, fields }): TaskProgress => ({ ...adTaskProgressOf(actor.id, fields.line('deviceId', '')), q: questionFor(actor)[0], desc: '' }))
   route.post('/kvt/aliVerifyCaptcha', ({ fields }): void => consumeCaptcha(fields.text('captchaVerifyParam', '')))
   route.get('/userSign/userSignInfo', ({ actor }): SignInfo => checkInInfoOf(actor.id))
   route.get('/kvt/verifyAnswer', ({ actor, fields }) => {

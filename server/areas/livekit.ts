@@ -5,12 +5,12 @@ import type { MeetingEvent } from '@/wire/meetingMessages'
 import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
-import { broadcastMetadata, broadcastToMeeting, closeMeeting, createMeetingTicket, isInMeeting, removeFromMeeting } from '../messaging/meetings'
+import { broadcastMeetingMetadata, broadcastToMeeting, closeMeeting, createMeetingTicket, isInMeeting, removeFromMeeting } from '../messaging/meetings'
 import { ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { createMeetingNumber, findMeeting, meetings } from '../world/meetings'
 import { users } from '../world/people'
-import { limitReceivers } from '../writeLimits'
+import { enforceReceiverLimit } from '../writeLimits'
 
 const ANSWERED_ELSEWHERE = { joined: ACTION.meetingJoinedElsewhere, rejected: ACTION.meetingRefusedElsewhere }
 /** Gives removed participants time to receive the reason before the connection closes. */
@@ -49,7 +49,7 @@ function getHostedMeeting(request: SignedInRequest): Readonly<Meeting> {
 
 function getInvitees({ actor, fields }: SignedInRequest): number[] {
   const uids = Object.keys(fields.record('member')).map(Number)
-  limitReceivers(actor.id, uids.length)
+  enforceReceiverLimit(actor.id, uids.length)
   return uids.filter((uid) => {
     try {
       ensureCanMessageUser(actor.id, uid)
@@ -128,7 +128,7 @@ export function meetingRoutes(route: Routes) {
   }
   const mute = (isMuted: boolean) => (request: SignedInRequest) => {
     const { tag } = meetings.change(getHostedMeeting(request).id, { isMuted })
-    broadcastMetadata(tag, { muted: isMuted })
+    broadcastMeetingMetadata(tag, { muted: isMuted })
   }
   route.post('/livekit/meeting/room/mute', mute(true))
   route.delete('/livekit/meeting/room/mute', mute(false))

@@ -2,16 +2,16 @@ import type { ExtendedReply, Routes } from '../kernel'
 import type { PasswordReply, SignInReply, TokenState } from '@/wire/login'
 import { removeLoneSurrogates } from '@/common/untrusted'
 import { MAX_NAME_LENGTH } from '@/wire/user'
-import { withFields } from '../kernel'
+import { createReplyWithFields } from '../kernel'
 import { Refusal } from '../refusal'
-import { addUser, ensureTelephoneIsFree, findAccount, telephoneOf } from '../signIn/accounts'
+import { addUser, ensureTelephoneIsFree, findUserBySignInName, telephoneOf } from '../signIn/accounts'
 import { checkAttempt, clearAttempts } from '../signIn/attempts'
 import { redeemCode } from '../signIn/codes'
 import { decrypt } from '../signIn/decrypt'
-import { rememberDevice, rememberReset } from '../signIn/devices'
+import { rememberDevice, rememberPasswordReset } from '../signIn/devices'
 import { redeemOneTapToken } from '../signIn/oneTap'
-import { createVerifier, isRightPassword, passwordSaltOf, WRONG_PASSWORD } from '../signIn/passwords'
-import { attemptSourceOf, deviceOf, endSession, endSessionsOf } from '../signIn/sessions'
+import { createVerifierFromHash, isRightPassword, passwordSaltOf, WRONG_PASSWORD } from '../signIn/passwords'
+import { attemptSourceOf, describeDevice, endSession, endSessionsOf } from '../signIn/sessions'
 import { signIn, signInWithPassword } from '../signIn/signIn'
 import { saltOfPartner } from '../world/partners'
 import { passwordVerifierOf, setPassword } from '../world/passwords'
@@ -21,7 +21,7 @@ import { createSession, findSession } from '../world/sessions'
 const PADDING_LENGTH = 6
 
 const saltFor = (account: string) => {
-  const user = findAccount(account)
+  const user = findUserBySignInName(account)
   return (user ? passwordVerifierOf(user.id)?.salt : saltOfPartner('kvt', account)) ?? passwordSaltOf(user?.telephone ?? account)
 }
 
@@ -38,7 +38,7 @@ export function signInRoutes(route: Routes) {
   route.open.get('/user/salt', ({ fields }): string => saltFor(fields.text('account').trim()))
 
   route.open.post('/user/login', (context): ExtendedReply<PasswordReply> => {
-    const user = findAccount(context.fields.text('telephone').trim())
+    const user = findUserBySignInName(context.fields.text('telephone').trim())
     if (!user)
       throw new Refusal(WRONG_PASSWORD)
     checkAttempt(`user ${user.id} ${attemptSourceOf(user.id, context)}`, isRightPassword(context.fields.text('password'), passwordVerifierOf(user.id)), WRONG_PASSWORD)
@@ -61,24 +61,24 @@ export function signInRoutes(route: Routes) {
     const telephone = fields.text('telephone').trim()
     const name = removeLoneSurrogates(fields.requiredLine('name', '请输入昵称').slice(0, MAX_NAME_LENGTH))
     ensureTelephoneIsFree(telephone)
-    const verifier = createVerifier(fields.text('password'), saltFor(telephone))
+    const verifier = createVerifierFromHash(fields.text('password'), saltFor(telephone))
     redeemCode('register', telephone, fields.text('code'), context)
     const user = addUser({ name, telephone })
     setPassword(user.id, verifier)
-    return withFields(user, { token: createSession(user.id, 'registration', '') })
+    return createReplyWithFields(user, { token: createSession(user.id, 'registration', '') })
   })
 
   route.open.once.post('/user/forgot', (context) => {
     const { fields } = context
     const telephone = fields.text('telephone').trim()
     const user = getUserByTelephone(telephone)
-    const verifier = createVerifier(fields.text('password'), saltFor(telephone))
+    const verifier = createVerifierFromHash(fields.text('password'), saltFor(telephone))
     redeemCode('forgot', telephone, fields.text('code', ''), context)
     setPassword(user.id, verifier)
     // Somebody else may have signed in with the old password.
     endSessionsOf(user.id)
-    rememberDevice(user.id, deviceOf(context).cid)
-    rememberReset(user.id, context)
+    rememberDevice(user.id, describeDevice(context).cid)
+    rememberPasswordReset(user.id, context)
     clearAttempts(`user ${user.id} `)
   })
 

@@ -5,9 +5,9 @@ import type { Position } from '../map/grid'
 import type { Place, PlaceAddress, PlaceTip } from '@/wire/map'
 import { PLACES_PER_PAGE } from '@/wire/map'
 import { runFairly } from '../fairQueue'
-import { cityAt, districtAt } from '../map/cities'
-import { drawAround, drawTile } from '../map/draw'
-import { pointToGrid, streetName, TILE, toPoint } from '../map/grid'
+import { districtAt, findNearestCity } from '../map/cities'
+import { drawMapAround, drawTile } from '../map/draw'
+import { pointToGrid, positionToPoint, streetName, TILE } from '../map/grid'
 import { placesNear, searchPlaces } from '../map/places'
 import { routeBetween } from '../map/road'
 import { createRateLimiter } from '../rateLimiter'
@@ -45,7 +45,7 @@ const sendSvg = (reply: FastifyReply, drawing: string): FastifyReply => reply.he
 const formatLocation = ({ longitude, latitude }: Position) => `${longitude.toFixed(6)},${latitude.toFixed(6)}`
 
 function regionOf(position: Position): Pick<Place, 'pname' | 'cityname' | 'adname'> {
-  const city = cityAt(position)
+  const city = findNearestCity(position)
   return { pname: city?.province ?? '', cityname: city?.name ?? '', adname: city ? districtAt(city, position) : '' }
 }
 
@@ -65,7 +65,7 @@ export function mapRoutes(route: Routes) {
     limitDrawing(request.ip, Math.ceil(width * height / TILE ** 2))
     const enlarged = fields.has('scale') ? integerField(fields, 'scale', 1, MAX_SCALE) : 1
     const [position, zoom] = [positionOf(fields), integerField(fields, 'zoom', 3, MAX_ZOOM)]
-    return sendSvg(reply, await runFairly(request.ip, () => drawAround(position, zoom, width, height, enlarged)))
+    return sendSvg(reply, await runFairly(request.ip, () => drawMapAround(position, zoom, width, height, enlarged)))
   })
 
   route.get('/map/around', ({ fields }): Place[] => {
@@ -84,6 +84,6 @@ export function mapRoutes(route: Routes) {
   route.get('/map/address', ({ fields }): PlaceAddress => {
     const position = positionOf(fields)
     const { pname: province, cityname: city, adname: district } = regionOf(position)
-    return { province, city, district, street: streetName(Math.round(pointToGrid(toPoint(position))[1]), 'row') }
+    return { province, city, district, street: streetName(Math.round(pointToGrid(positionToPoint(position))[1]), 'row') }
   })
 }

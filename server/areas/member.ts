@@ -2,10 +2,10 @@ import type { Routes, SignedInRequest } from '../kernel'
 import type { GroupLimit, GroupMember, MemberPage } from '@/wire/group'
 import { MANAGER, MAX_GROUP_MANAGERS, MEMBER, OWNER } from '@/wire/group'
 import { ACTION } from '@/wire/packets'
-import { ensureCanAddMembers, groupLimit, memberLimit } from '../messaging/groupLimits'
+import { ensureCanAddMembers, groupLimitStatusOf, memberLimitStatusOf } from '../messaging/groupLimits'
 import { isValidInvitation } from '../messaging/invitations'
-import { addMembers, encodeNames, filterInvitees, removeMemberAndRobots } from '../messaging/membership'
-import { actorTitle, notifyMember, notifyMembers } from '../messaging/notifyMembers'
+import { addMembers, filterInvitees, removeMemberAndRobots, serializeUserNames } from '../messaging/membership'
+import { createActorTitle, notifyMember, notifyMembers } from '../messaging/notifyMembers'
 import { ensureMember } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { findMember, groups, isGroupAdmin, members, membersOf } from '../world/groups'
@@ -29,7 +29,7 @@ function removeMembers({ actor, fields }: SignedInRequest): void {
     throw new Refusal('无权移除该成员')
   for (const member of removed) {
     removeMemberAndRobots(member)
-    notifyMember(member.uid, groupId, ACTION.groupLost, actorTitle(actor))
+    notifyMember(member.uid, groupId, ACTION.groupLost, createActorTitle(actor))
   }
   notifyMembers(groupId, ACTION.membersRemoved, { content: removed.map(({ uid }) => uid).join(',') })
 }
@@ -46,7 +46,7 @@ function changeManagers({ actor, fields }: SignedInRequest): void {
   if (!changed.length)
     return
   changed.forEach(({ id }) => members.change(id, { type: toManager ? MANAGER : MEMBER }))
-  notifyMembers(groupId, toManager ? ACTION.managersNamed : ACTION.managersDismissed, { content: encodeNames(changed.map(({ uid }) => uid)) })
+  notifyMembers(groupId, toManager ? ACTION.managersNamed : ACTION.managersDismissed, { content: serializeUserNames(changed.map(({ uid }) => uid)) })
 }
 
 export function groupMemberRoutes(route: Routes) {
@@ -83,7 +83,7 @@ export function groupMemberRoutes(route: Routes) {
     if (own.type === OWNER)
       throw new Refusal('群主不能退出群聊，请先转让群主')
     removeMemberAndRobots(own)
-    const news = { content: String(actor.id), ...actorTitle(actor) }
+    const news = { content: String(actor.id), ...createActorTitle(actor) }
     notifyMembers(groupId, ACTION.memberLeft, news)
     notifyMember(actor.id, groupId, ACTION.memberLeft, news, session)
   })
@@ -95,10 +95,10 @@ export function groupMemberRoutes(route: Routes) {
   })
   route.post('/group/updateManage', changeManagers)
 
-  route.get('/group/getUserGroupUp', ({ actor }): GroupLimit => groupLimit(actor))
+  route.get('/group/getUserGroupUp', ({ actor }): GroupLimit => groupLimitStatusOf(actor))
   route.post('/group/getGroupMemberUp', ({ actor, fields }): GroupLimit => {
     const groupId = fields.number('groupId')
     ensureMember(actor.id, groupId)
-    return memberLimit(groupId, fields.number('count', 0))
+    return memberLimitStatusOf(groupId, fields.number('count', 0))
   })
 }

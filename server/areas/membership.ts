@@ -6,10 +6,10 @@ import Big from 'big.js'
 import { parse } from '@/common/schema'
 import { MEMBERSHIP_ORDER, MONEY_CATEGORIES, rechargeEntry } from '@/wire/bank'
 import { addMembershipDays } from '../bank/membership'
-import { definePayments, getOwnPayment } from '../bank/payments'
+import { getOwnPayment, registerPaymentArea } from '../bank/payments'
 import { pointsAccountOf } from '../bank/payPassword'
 import { getPlan, vipPlans } from '../bank/plans'
-import { withFields } from '../kernel'
+import { createReplyWithFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { limitLookups } from '../signIn/lookupLimits'
 import { defineCollection } from '../world/collection'
@@ -32,7 +32,7 @@ const numbersEnteredBy = enteredNumbers.index(({ payer }) => payer)
 interface MembershipGift { uid: number, plan: number }
 
 /** Payments for memberships, for oneself and others */
-const memberships = definePayments<MembershipGift[]>('memberships', {
+const memberships = registerPaymentArea<MembershipGift[]>('memberships', {
   paid(entries) {
     // Throws before anything is changed, so that either everybody gets the membership or nobody does.
     entries.forEach(({ uid }) => pointsAccountOf(uid))
@@ -49,7 +49,7 @@ function openPayment({ actor, fields }: SignedInRequest, entries: MembershipGift
 }
 
 /** Here the app expects the payment data one level deeper. */
-const reply = ({ number, info }: OpenedPayment) => withFields<OrderReply<{ data: string }>>({ data: info }, { mvrxOrderNo: number })
+const reply = ({ number, info }: OpenedPayment) => createReplyWithFields<OrderReply<{ data: string }>>({ data: info }, { mvrxOrderNo: number })
 
 const telephoneOf = (typed: string) => typed.startsWith('+') ? typed : `+86${typed}`
 const formatTelephone = (telephone: string) => telephone.replace('+86', '')

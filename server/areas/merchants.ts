@@ -5,7 +5,7 @@ import type { Banner, EvaluatePage, StoreApplication, StoreCode, StoreGroup, Sto
 import { STORE_STATE } from '@/wire/merchants'
 import { fileUrl, originOf, signedFileUrl } from '../files/urls'
 import { metresBetween } from '../map/grid'
-import { applyForMerchant, changeStoreState } from '../merchants/applications'
+import { applyForMerchant, closeOrReopenStore } from '../merchants/applications'
 import { addReview, toStoreEvaluate } from '../merchants/reviews'
 import { Refusal } from '../refusal'
 import { approvedStores, averageScoreOf, STORE_TYPES, storeReviewsOf, stores, storesOf } from '../world/stores'
@@ -115,7 +115,7 @@ export function merchantsRoutes(route: Routes) {
   })
   route.post('/store/storeEnter', applyForMerchant)
   route.get('/store/enterList', (request): StoreApplication[] => storesOf(request.actor.id).sort((one, other) => other.id - one.id).map(store => toStoreApplication(store, request)))
-  route.post('/store/updateState', changeStoreState)
+  route.post('/store/updateState', closeOrReopenStore)
   route.get('/storeType/list', (): StoreType[] => STORE_TYPES.map((name, at) => ({ id: at + 1, name })))
   route.get('/banner/list', (request): Banner[] => request.fields.number('type', 0) === 0 ? banners(request) : [])
 

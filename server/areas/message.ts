@@ -7,11 +7,11 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { avatarUrl } from '../files/urls'
-import { withFields } from '../kernel'
+import { createReplyWithFields } from '../kernel'
 import { basicMode } from '../messaging/basicMode'
 import { confirmBacklog, confirmPacket, deliverBacklog } from '../messaging/mailboxes'
 import { ensureCanMessageUser, ensureMember, recallMessage, sendToGroup, sendToUser } from '../messaging/posting'
-import { createMessageTitle } from '../messaging/titles'
+import { sanitizeMessageTitle } from '../messaging/titles'
 import { nextVoiceTexts } from '../messaging/voices'
 import { Refusal } from '../refusal'
 import { groups, membersOf, robots } from '../world/groups'
@@ -32,7 +32,7 @@ function readMessageContent({ fields }: Pick<SignedInRequest, 'fields'>): Messag
   }
 }
 
-const toSentReply = ({ id, timestamp }: Readonly<Message>): ExtendedReply<SentMessageReply> => withFields(id, { timestamp })
+const toSentReply = ({ id, timestamp }: Readonly<Message>): ExtendedReply<SentMessageReply> => createReplyWithFields(id, { timestamp })
 
 function groupBySender(packets: Packet[]): Packet[][] {
   const lists = new Map<string, Packet[]>()
@@ -49,7 +49,7 @@ function historyPage(chat: Pick<Message, 'action' | 'sender' | 'receiver'>, befo
     ...message,
     uuid: message.sender === chat.sender ? message.uuid : undefined,
     name: message.action === ACTION.robotMessage ? robots.get(message.sender)?.name ?? '' : nameOf(message.sender),
-    ...chat.action === ACTION.message && { title: createMessageTitle(message.title, users.get(chat.receiver)!) },
+    ...chat.action === ACTION.message && { title: sanitizeMessageTitle(message.title, users.get(chat.receiver)!) },
     // The app expects the group as the sender of a group message, and the author in `extra`.
     ...message.action !== ACTION.message && { sender: message.receiver, extra: message.sender },
   }))

@@ -8,12 +8,12 @@ import { ACTION } from '@/wire/packets'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { fileUrl } from '../files/urls'
-import { withFields } from '../kernel'
-import { tellViewers, withdrawMoment } from '../messaging/notifyMoment'
+import { createReplyWithFields } from '../kernel'
+import { deleteMomentEverywhere, notifyMomentViewers } from '../messaging/notifyMoment'
 import { Refusal } from '../refusal'
 import { maySeeMoment, momentEntries, momentEntriesOf, moments, repliesToEntry, timelineOf, visibleMomentsOf } from '../world/moments'
 import { friendsOf } from '../world/people'
-import { limitReceivers } from '../writeLimits'
+import { enforceReceiverLimit } from '../writeLimits'
 
 const PAGE_SIZE = 20
 const MAX_COMMENT_LENGTH = 1000
@@ -64,7 +64,7 @@ function toMomentPost({ visibleList: _, ...moment }: Readonly<Moment>, request: 
 function pageOf(all: Readonly<Moment>[], request: SignedInRequest): ExtendedReply<MomentPage> {
   const first = request.fields.number('page', 0) * PAGE_SIZE
   const countPage = Math.ceil(all.length / PAGE_SIZE)
-  return withFields<MomentPage>(all.slice(first, first + PAGE_SIZE).map(moment => toMomentPost(moment, request)), { countPage, page: { countPage } })
+  return createReplyWithFields<MomentPage>(all.slice(first, first + PAGE_SIZE).map(moment => toMomentPost(moment, request)), { countPage, page: { countPage } })
 }
 
 function getVisibleMoment(id: number, { actor }: Pick<SignedInRequest, 'actor'>): Readonly<Moment> {
@@ -102,7 +102,7 @@ function addEntry(request: SignedInRequest, moment: Readonly<Moment>, fields: Pi
   const entry = momentEntries.add({ ...fields, momentId: moment.id, uid: request.actor.id, deleted: false, createTime: now() })
   request.created = entry.id
   notifyConcerned(ACTION.momentAnswered, moment, entry, request)
-  return withFields<CreatedCommentReply>(entry.id, { timestamp: entry.createTime })
+  return createReplyWithFields<CreatedCommentReply>(entry.id, { timestamp: entry.createTime })
 }
 
 function createMoment(request: SignedInRequest): Readonly<Moment> {
@@ -122,7 +122,7 @@ function createMoment(request: SignedInRequest): Readonly<Moment> {
   const { device } = readFields(metadata, { device: 'name' }) ?? {}
   const chosen = readJson<{ visibleList?: unknown }>(metadata)?.visibleList
   const visibleList = Array.isArray(chosen) ? chosen.map(Number).filter(Number.isSafeInteger) : []
-  limitReceivers(actor.id, friendsOf(actor.id).length)
+  enforceReceiverLimit(actor.id, friendsOf(actor.id).length)
   return moments.add({
     uid: actor.id,
     type,
@@ -144,13 +144,13 @@ export function momentRoutes(route: Routes) {
   route.once.post('/moment', (request): void => {
     const moment = createMoment(request)
     request.created = moment.id
-    tellViewers(ACTION.momentPosted, moment)
+    notifyMomentViewers(ACTION.momentPosted, moment)
   }, moments)
   route.delete('/moment/:id', (request): void => {
     const moment = getVisibleMoment(request.fields.number('id'), request)
     if (moment.uid !== request.actor.id)
       throw new Refusal('只能删除自己的动态')
-    withdrawMoment(moment)
+    deleteMomentEverywhere(moment)
   })
 
   route.get('/comment/:id', (request): MomentComment => toMomentComment(getVisibleEntry(request.fields.number('id'), request)))
@@ -172,7 +172,7 @@ export function momentRoutes(route: Routes) {
   route.post('/comment/praise/:momentId', (request): ExtendedReply<CreatedCommentReply> => {
     const moment = getVisibleMoment(request.fields.number('momentId'), request)
     const existingLike = momentEntriesOf(moment.id, request.actor.id).find(({ type, uid }) => type === LIKE && uid === request.actor.id)
-    return existingLike ? withFields<CreatedCommentReply>(existingLike.id, { timestamp: existingLike.createTime }) : addEntry(request, moment, { type: LIKE })
+    return existingLike ? createReplyWithFields<CreatedCommentReply>(existingLike.id, { timestamp: existingLike.createTime }) : addEntry(request, moment, { type: LIKE })
   })
   /** A comment with replies is only emptied, so that the replies keep their context. */
   route.delete('/comment/:id', (request): void => {

@@ -5,7 +5,7 @@ import type { OfficialWebhookReply } from '@/wire/officialAccount'
 import { readJson } from '@/common/json'
 import { postToWebhook } from '../messaging/webhook'
 import { Refusal } from '../refusal'
-import { officialAnswerOf } from '../seed/officials'
+import { createOfficialAnswer } from '../seed/officials'
 import { follows, followsOf, officialMenusOf, officials } from '../world/officials'
 
 const MAX_RESULTS = 50
@@ -38,7 +38,7 @@ export function officialAccountRoutes(route: Routes) {
   })
 
   /** Replies for the official accounts that this server simulates */
-  route.post('/micro/answer/:id', (request): OfficialWebhookReply => officialAnswerOf(getOfficial(request), request.fields.text('action'), request.fields.text('content')))
+  route.post('/micro/answer/:id', (request): OfficialWebhookReply => createOfficialAnswer(getOfficial(request), request.fields.text('action'), request.fields.text('content')))
   /** Calls only the stored webhook, never an address from the request. */
   route.post('/webhook/official/:id', async (request): Promise<unknown> => {
     const { fields } = request

@@ -3,7 +3,7 @@ import type { PayChannelConfig, PaymentState, PointsWithFee } from '@/wire/bank'
 import { parseAmount } from '../bank/amounts'
 import { paymentMethodsFor } from '../bank/paymentMethods'
 import { getOwnPayment } from '../bank/payments'
-import { addFee } from '../bank/points'
+import { calculatePriceWithFee } from '../bank/points'
 
 export function paymentRoutes(route: Routes) {
   route.get('/payConfig/list', ({ actor }): PayChannelConfig[] => paymentMethodsFor(actor.id))
@@ -12,5 +12,5 @@ export function paymentRoutes(route: Routes) {
     const { number, state } = getOwnPayment(actor.id, fields.text('mvrxOrderNo'))
     return { mvrxOrderNo: number, state }
   })
-  route.get('/kvt/getGfServiceRate', ({ fields }): PointsWithFee => addFee(parseAmount(fields.text('gfPrice'))))
+  route.get('/kvt/getGfServiceRate', ({ fields }): PointsWithFee => calculatePriceWithFee(parseAmount(fields.text('gfPrice'))))
 }

@@ -2,11 +2,11 @@ import type { ExtendedReply, Routes, SignedInRequest } from '../kernel'
 import type { OrderReply } from '@/wire/bank'
 import { MONEY_CATEGORIES } from '@/wire/bank'
 import { parseAmount } from '../bank/amounts'
-import { definePayments, toOrderReply } from '../bank/payments'
+import { registerPaymentArea, toOrderReply } from '../bank/payments'
 import { Refusal } from '../refusal'
 
 /** Mini programs manage their own orders; here they are only paid. */
-const programPayments = definePayments<string>('programs', { paid() {} })
+const programPayments = registerPaymentArea<string>('programs', { paid() {} })
 
 function openPayment({ actor, fields }: SignedInRequest, service: string, title: string, kind: number, sum: string): ExtendedReply<OrderReply> {
   const about = `${service} ${fields.text('orderNo', '')}`

@@ -11,19 +11,19 @@ import { REQUEST_PENDING } from '@/wire/friend'
 import { ACTION } from '@/wire/packets'
 import { FOLLOWED, MAX_MOTTO_LENGTH, MAX_NAME_LENGTH, MUTUAL, NOT_FOLLOWED } from '@/wire/user'
 import { avatarUrl } from '../files/urls'
-import { notifyFriends } from '../messaging/notifyFriends'
+import { notifyFriendsOfProfileChange } from '../messaging/notifyFriends'
 import { Refusal } from '../refusal'
-import { findAccount } from '../signIn/accounts'
+import { findUserBySignInName } from '../signIn/accounts'
 import { checkAttempt } from '../signIn/attempts'
 import { limitAnonymousLookups, limitLookups } from '../signIn/lookupLimits'
-import { createVerifier, isRightPassword, passwordSaltOf } from '../signIn/passwords'
+import { createVerifierFromHash, isRightPassword, passwordSaltOf } from '../signIn/passwords'
 import { endSessionsOf } from '../signIn/sessions'
 import { areDynamicsVisible } from '../world/dynamics'
 import { linkedPartnerOf } from '../world/partners'
 import { passwordVerifierOf, setPassword } from '../world/passwords'
-import { customerServiceUser, findBlock, findFriend, findFriendRequest, friendsOf, mutes, mutesOf, publicRecord, users, usersByTelephone } from '../world/people'
+import { customerServiceUser, findBlock, findFriend, findFriendRequest, friendsOf, mutes, mutesOf, toPublicRecord, users, usersByTelephone } from '../world/people'
 import { fansOf, findUserFollow, followingOf } from '../world/userFollows'
-import { limitReceivers } from '../writeLimits'
+import { enforceReceiverLimit } from '../writeLimits'
 
 const THEMES = ['classics', 'vip']
 
@@ -45,17 +45,17 @@ export function userRoutes(route: Routes) {
 
   route.open.get('/user/id/:account', ({ fields, request }): number => {
     limitAnonymousLookups(request.ip)
-    const user = findAccount(fields.text('account').trim())
+    const user = findUserBySignInName(fields.text('account').trim())
     // Doesn't reveal users who don't want to be found by telephone number.
     return ensureFound(user?.phoneAdd ? undefined : user).id
   })
   route.get('/user/getUserInfo', ({ actor }): CurrentUser => actor)
-  route.get('/user/:id', ({ actor, fields }): UserRecord => publicRecord(ensureFound(users.get(fields.number('id'))), actor.id))
+  route.get('/user/:id', ({ actor, fields }): UserRecord => toPublicRecord(ensureFound(users.get(fields.number('id'))), actor.id))
   route.get('/user/newUserInfo', (request): UserProfile => {
     const { actor, fields } = request
     const user = ensureFound(users.get(fields.number('fid')))
     return {
-      ...publicRecord(user, actor.id),
+      ...toPublicRecord(user, actor.id),
       avatar: avatarUrl(request, user.id),
       isFriend: !!findFriend(actor.id, user.id),
       isApply: findFriendRequest(actor.id, user.id)?.state === REQUEST_PENDING,
@@ -71,7 +71,7 @@ export function userRoutes(route: Routes) {
   route.get('/user/find/:telephone', ({ actor, fields }): FoundUser => {
     limitLookups(actor.id)
     const user = ensureFound(usersByTelephone(fields.text('telephone').trim()).find(one => !one.phoneAdd || one.id === actor.id))
-    return publicRecord(user, actor.id)
+    return toPublicRecord(user, actor.id)
   })
   route.post('/user/getUserInfoRegister', ({ actor }): MiniProgramUser => ({
     id: actor.id,
@@ -104,15 +104,15 @@ export function userRoutes(route: Routes) {
     const name = removeLoneSurrogates(fields.text('name').slice(0, MAX_NAME_LENGTH))
     if (!name.trim())
       throw new Refusal('输入您的昵称')
-    limitReceivers(actor.id, friendsOf(actor.id).length)
+    enforceReceiverLimit(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { name })
-    notifyFriends(actor.id, ACTION.nameChanged, name)
+    notifyFriendsOfProfileChange(actor.id, ACTION.nameChanged, name)
   })
   route.patch('/user/motto', ({ actor, fields }) => {
     const motto = removeLoneSurrogates(fields.text('motto').slice(0, MAX_MOTTO_LENGTH))
-    limitReceivers(actor.id, friendsOf(actor.id).length)
+    enforceReceiverLimit(actor.id, friendsOf(actor.id).length)
     users.change(actor.id, { motto })
-    notifyFriends(actor.id, ACTION.mottoChanged, motto)
+    notifyFriendsOfProfileChange(actor.id, ACTION.mottoChanged, motto)
   })
   route.patch('/user/gender', ({ actor, fields }) => {
     users.change(actor.id, { gender: fields.number('gender') === 0 ? 0 : 1 })
@@ -121,7 +121,7 @@ export function userRoutes(route: Routes) {
   /** Changing the password signs out all other devices, in case one was lost. */
   route.patch('/user/password', ({ actor, fields, session }) => {
     checkPassword(actor.id, fields.text('oldPassword'))
-    setPassword(actor.id, createVerifier(fields.text('newPassword'), passwordVerifierOf(actor.id)?.salt ?? passwordSaltOf(actor.telephone)))
+    setPassword(actor.id, createVerifierFromHash(fields.text('newPassword'), passwordVerifierOf(actor.id)?.salt ?? passwordSaltOf(actor.telephone)))
     endSessionsOf(actor.id, session)
   })
   route.post('/user/pwdVerify', ({ actor, fields }): void => checkPassword(actor.id, fields.text('password')))

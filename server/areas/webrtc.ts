@@ -8,7 +8,7 @@ import { channel } from '../channel'
 import { now } from '../clock'
 import { isInGroupCall } from '../messaging/connections'
 import { nextId } from '../messaging/ids'
-import { removeUndelivered } from '../messaging/mailboxes'
+import { removeUndeliveredCopies } from '../messaging/mailboxes'
 import { ensureCanMessageUser } from '../messaging/posting'
 import { Refusal } from '../refusal'
 import { callMemberOf, calls, callsByTag, findCall, updateCallMember } from '../world/calls'
@@ -74,7 +74,7 @@ function ring(call: Readonly<Call>, from: number, uid: number, more: Partial<Pac
 function removeInvitation(call: Readonly<Call>, uid: number): void {
   const { invitation } = callMemberOf(call, uid) ?? {}
   if (invitation)
-    removeUndelivered(invitation)
+    removeUndeliveredCopies(invitation)
 }
 
 /** Throws when the user has answered the call on another device. That device must not end the call with a late signal. */

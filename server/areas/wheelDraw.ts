@@ -3,7 +3,7 @@ import type { WheelActivity, WheelAssist, WheelDraw, WheelPrize, WheelReply, Whe
 import { formatChinaTime } from '@/common/time/china'
 import { siteinfo } from '@/config/siteinfo'
 import { PLAYER_STATE } from '@/wire/wheel'
-import { addAssist, currentWheelOf, drawPrize, formatPrize, prizesOf, spinCountsOf, spinsPerHelper, toWheelActivity } from '../promotions/wheel'
+import { addFriendSpins, drawPrize, formatPrize, getOrCreateWheel, prizesOf, spinCountsOf, spinsPerHelper, toWheelActivity } from '../promotions/wheel'
 import { Refusal } from '../refusal'
 import { nameOf } from '../world/people'
 import { assistsFor, completedWheels, nextPrizes, prizeDrawsOf, wheels } from '../world/wheels'
@@ -39,18 +39,18 @@ export function wheelDrawRoutes(route: Routes) {
   }
 
   route.get('/wheelDraw/perCheck', ({ actor }): WheelReply<WheelActivity> => {
-    const data = toWheelActivity(currentWheelOf(actor.id))
+    const data = toWheelActivity(getOrCreateWheel(actor.id))
     return data.expireStatus === PLAYER_STATE.closed ? { status: false, msg: '请先绑定Quorvel账号', data } : { status: true, msg: '', data }
   })
   route.get('/wheelDraw/getSchedule', ({ actor, fields }): WheelActivity =>
-    toWheelActivity(fields.has('recordId') ? getWheel(fields.number('recordId')) : currentWheelOf(actor.id)))
+    toWheelActivity(fields.has('recordId') ? getWheel(fields.number('recordId')) : getOrCreateWheel(actor.id)))
   route.get('/wheelDraw/getPrizeList', ({ fields }): WheelReply<WheelPrize[]> => toWheelReply(() => prizesOf(getWheel(fields.number('recordId')))))
   route.once.get('/wheelDraw/prizeDraw', ({ actor, fields }): WheelReply<WheelPrize> =>
     toWheelReply(() => drawPrize(getOwnWheel(actor.id, fields.number('recordId')), nextPrizes.shift()?.value)))
   route.get('/wheelDraw/getUsableSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => toWheelReply(() => spinCountsOf(getOwnWheel(actor.id, fields.number('recordId')))))
   route.once.get('/wheelDraw/addSpinCount', ({ actor, fields }): WheelReply<WheelSpins> => toWheelReply(() => {
     const wheel = getWheel(fields.number('recordId'))
-    addAssist(wheel, actor.id)
+    addFriendSpins(wheel, actor.id)
     return spinCountsOf(wheel)
   }))
 

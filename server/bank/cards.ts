@@ -28,7 +28,7 @@ const cardsOfUser = cards.index(({ uid }) => uid)
 export const cardsOf = (uid: number): Readonly<Card>[] => cardsOfUser(uid).sort((one, other) => one.id - other.id)
 
 export const bankOfCard = (number: string): string => CARD_NUMBER.test(number) ? BANKS[number.slice(0, 3)] ?? '' : ''
-export const hasMoney = ({ last }: Readonly<Card>): boolean => last !== EMPTY_CARD_DIGITS
+export const hasCardFunds = ({ last }: Readonly<Card>): boolean => last !== EMPTY_CARD_DIGITS
 
 const hashOfCard = (number: string) => signText(`card ${number}`)
 

@@ -7,7 +7,7 @@ import { PAYMENT_DEADLINE_MS, PAYMENT_FAILED, PAYMENT_REFUNDED, PAYMENT_SUCCEEDE
 import { ACTION } from '@/wire/packets'
 import { channel as messageChannel } from '../channel'
 import { defineScheduledJob, now } from '../clock'
-import { withFields } from '../kernel'
+import { createReplyWithFields } from '../kernel'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
 import { formatAmount, isSameAmount, toExactAmount } from './amounts'
@@ -152,11 +152,11 @@ const findOpenPayment = (area: string, { uid, about }: PaymentRequest<unknown>) 
   paymentsOfUser(uid).find(one => isOpen(one) && one.area === area && isSame(one.about, about))?.number
 
 /**
- * Registers an area that takes payments: `const tickets = definePayments('trainTickets', { paid(order) { … } })` at the
- * top level of its module, because payments from before a restart need the handlers, too. An endpoint then returns
- * `toOrderReply(tickets.open({ … }))`.
+ * Registers an area that takes payments: `const tickets = registerPaymentArea('trainTickets', { paid(order) { … } })`
+ * at the top level of its module, because payments from before a restart need the handlers, too. An endpoint then
+ * returns `toOrderReply(tickets.open({ … }))`.
  */
-export function definePayments<About>(area: string, listener: PaymentHandlers<About>) {
+export function registerPaymentArea<About>(area: string, listener: PaymentHandlers<About>) {
   if (paymentHandlers.has(area))
     throw new Error(`two areas take payments as ${area}`)
   paymentHandlers.set(area, listener)
@@ -184,7 +184,7 @@ export function definePayments<About>(area: string, listener: PaymentHandlers<Ab
 }
 
 /** The reply to an order: `data` is for the payment method, `mvrxOrderNo` identifies the order. */
-export const toOrderReply = ({ number, info }: OpenedPayment) => withFields<OrderReply>(info, { mvrxOrderNo: number })
+export const toOrderReply = ({ number, info }: OpenedPayment) => createReplyWithFields<OrderReply>(info, { mvrxOrderNo: number })
 
 function logMoney({ uid, kind, title, orderType, number }: Readonly<Payment>, type: number, sum: string, channel: string): void {
   moneyLog.add({ uid, kind, title, channel, type, sum, orderType, number, time: now() })
@@ -255,7 +255,7 @@ export function handleIncomingPayment(secret: string, { isQuiet = false }: Notif
 }
 
 /** Ends an attempt to pay that failed or was cancelled. The order can still be paid. */
-export function endCharge(secret: string, state: 'failed' | 'cancelled', { isQuiet = false }: NotifyOptions = {}): void {
+export function closeFailedCharge(secret: string, state: 'failed' | 'cancelled', { isQuiet = false }: NotifyOptions = {}): void {
   const charge = findCharge(secret)
   if (charge?.state !== 'open')
     return

@@ -44,7 +44,7 @@ export function changePoints(uid: number, sum: Amount, { kind, title, order = cr
 }
 
 /** Refunds points to a user, even if they have cancelled their account meanwhile. */
-export function creditPoints(uid: number, sum: Amount, movement: PointsChange): void {
+export function refundPoints(uid: number, sum: Amount, movement: PointsChange): void {
   const payer = findPointsAccount(uid)
   changePoints(payer?.uid || uid, sum, movement, payer)
 }
@@ -52,17 +52,17 @@ export function creditPoints(uid: number, sum: Amount, movement: PointsChange): 
 const FEE_PERCENT = 1
 
 /** The price including the fee, which is at least 0.01 */
-export function addFee(price: Amount): PointsWithFee {
+export function calculatePriceWithFee(price: Amount): PointsWithFee {
   const fee = new Big(price).times(FEE_PERCENT).div(100).round(2, Big.roundUp)
   return { gfPriceEnd: formatAmount(new Big(price).plus(fee)), exchangeRatePercent: `${FEE_PERCENT}%` }
 }
 
 /**
- * Charges the price plus the fee to the user's points, after checking the payment password. `shown` names the request
+ * Charges the price plus the fee to the user's points, after checking the payment password. `agreedField` names the request
  * field with the amount that the user has agreed to; throws if it isn't the current one.
  */
 export function payWithPoints({ actor, fields }: Pick<SignedInRequest, 'actor' | 'fields'>, price: Amount, movement: PointsChange, agreedField = 'gfPricePay'): Readonly<PointsLogRecord> {
-  const { gfPriceEnd } = addFee(price)
+  const { gfPriceEnd } = calculatePriceWithFee(price)
   checkPayPassword(actor.id, fields.text('payPassword', ''))
   if (!isSameAmount(gfPriceEnd, fields.text(agreedField, '')))
     throw createPriceChangedRefusal()

@@ -15,7 +15,7 @@ import { findMember } from '../world/groups'
 import { nameOf, users } from '../world/people'
 import { formatAmount } from './amounts'
 import { pointsAccountOf } from './payPassword'
-import { changePoints, creditPoints } from './points'
+import { changePoints, refundPoints } from './points'
 import { splitRandomly } from './splitRandomly'
 
 export interface RedPacket extends Stored {
@@ -58,7 +58,7 @@ function creditShare(uid: number, giver: number, sum: string): void {
   catch (error) {
     if (!(error instanceof Refusal))
       throw error
-    creditPoints(giver, sum, REFUND)
+    refundPoints(giver, sum, REFUND)
   }
 }
 
@@ -75,7 +75,7 @@ const expiry = defineScheduledJob('redPacketExpires', (id: number) => {
   redPackets.change(id, { closed: true })
   const left = shares.slice(takenSharesOf(id).length).reduce((sum, share) => sum.plus(share), new Big(posted ? 0 : fee))
   if (left.gt(0))
-    creditPoints(uid, formatAmount(left), REFUND)
+    refundPoints(uid, formatAmount(left), REFUND)
 })
 
 /** Splits the total into shares; throws when a limit is exceeded, whatever the app has checked. */

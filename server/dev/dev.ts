@@ -13,13 +13,13 @@ import { clearFiles } from '../files/store'
 import { basicMode } from '../messaging/basicMode'
 import { closeSocket } from '../messaging/connections'
 import { resetIds } from '../messaging/ids'
-import { removeUndelivered } from '../messaging/mailboxes'
+import { removeUndeliveredCopies } from '../messaging/mailboxes'
 import { clearDeliveryHistory } from '../messaging/throttle'
 import { resetRateLimits } from '../rateLimiter'
 import { Refusal } from '../refusal'
-import { MAIN_USERS, SEEDED_PASSWORD, seededVerifier } from '../seed/people'
+import { MAIN_USERS, SEEDED_PASSWORD, seededPasswordVerifier } from '../seed/people'
 import { seedWorld } from '../seed/world'
-import { addUser, ensureTelephoneIsFree, findAccount } from '../signIn/accounts'
+import { addUser, ensureTelephoneIsFree, findUserBySignInName } from '../signIn/accounts'
 import { clearAllAttempts } from '../signIn/attempts'
 import { captchaSolutionOf } from '../signIn/captcha'
 import { sentCodes } from '../signIn/codes'
@@ -70,7 +70,7 @@ export function devPanelRoutes({ open }: Routes) {
     const account = telephone.startsWith('+') ? telephone : `+86${telephone}`
     ensureTelephoneIsFree(account)
     const password = fields.text('password', SEEDED_PASSWORD)
-    const verifier = await (password === SEEDED_PASSWORD ? seededVerifier() : createVerifierFromPassword(password, account))
+    const verifier = await (password === SEEDED_PASSWORD ? seededPasswordVerifier() : createVerifierFromPassword(password, account))
     const user = addUser({ name: fields.text('name', account.slice(-4)), telephone: account, portrait: users.size + 1 })
     setPassword(user.id, verifier)
     if (fields.has('points'))
@@ -80,7 +80,7 @@ export function devPanelRoutes({ open }: Routes) {
   })
 
   open.post('/dev/signIn', ({ fields }) => {
-    const user = fields.has('telephone') ? findAccount(fields.text('telephone')) : getUser(fields.number('userId'))
+    const user = fields.has('telephone') ? findUserBySignInName(fields.text('telephone')) : getUser(fields.number('userId'))
     return { user, token: signInFor(user!.id, { cid: fields.text('cid', 'panel'), kind: fields.text('kind', '') === 'desktop' ? 'desktop' : 'phone' }) }
   })
 
@@ -91,7 +91,7 @@ export function devPanelRoutes({ open }: Routes) {
     if (banned)
       return channel.deliver(id, { action: ACTION.accountDisabled, sender: '0', receiver: String(id), timestamp: now() })
     // Removes the undelivered notices about the ban.
-    unconfirmedPackets.all().filter(({ receiver, packet }) => receiver === id && packet.action === ACTION.accountDisabled).forEach(({ packet }) => removeUndelivered(packet.id!))
+    unconfirmedPackets.all().filter(({ receiver, packet }) => receiver === id && packet.action === ACTION.accountDisabled).forEach(({ packet }) => removeUndeliveredCopies(packet.id!))
   })
 
   open.post('/dev/packet', ({ fields }) => {

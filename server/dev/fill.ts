@@ -5,7 +5,7 @@ import { now } from '../clock'
 import { nextId } from '../messaging/ids'
 import { storePacket } from '../messaging/mailboxes'
 import { addMember } from '../messaging/membership'
-import { scenePicture } from '../pictures/defaultPicture'
+import { scenePictureName } from '../pictures/defaultPicture'
 import { addUser } from '../signIn/accounts'
 import { groups } from '../world/groups'
 import { messages } from '../world/messages'
@@ -58,7 +58,7 @@ export function fillMessages(userId: number, chats: number, count: number): void
 /** Adds moments of the user's friends, each with three pictures and two likes. */
 export function fillMoments(userId: number, count: number): void {
   const friends = fillFriends(userId, 10)
-  const picture = (at: number) => ({ bucket: 'album', image: scenePicture('sea', at % 40), ow: 960, oh: 720, tw: 480, th: 360 })
+  const picture = (at: number) => ({ bucket: 'album', image: scenePictureName('sea', at % 40), ow: 960, oh: 720, tw: 480, th: 360 })
   for (let at = 0; at < count; at++) {
     const createTime = now() - (count - at) * INTERVAL_MS
     const { id: momentId } = moments.add({

@@ -2,7 +2,7 @@ import type { User } from '../world/people'
 import type { UploadFolder } from '@/wire/upload'
 import { ACTION } from '@/wire/packets'
 import { MAX_AVATAR_PIXELS } from '@/wire/upload'
-import { notifyFriends } from '../messaging/notifyFriends'
+import { notifyFriendsOfProfileChange } from '../messaging/notifyFriends'
 import { notifyMembers } from '../messaging/notifyMembers'
 import { isScenePicture } from '../pictures/defaultPicture'
 import { isGroupAdmin, membershipsOf, membersInPicture, robots } from '../world/groups'
@@ -31,7 +31,7 @@ export const buckets = new Map<string, Bucket>([
     ...own,
     maxPixels: MAX_AVATAR_PIXELS,
     notify(name) {
-      notifyFriends(Number(name), ACTION.pictureChanged)
+      notifyFriendsOfProfileChange(Number(name), ACTION.pictureChanged)
       // Groups without a picture display their members' avatars.
       membershipsOf(Number(name)).filter(({ groupId, uid }) => membersInPicture(groupId).some(one => one.uid === uid) && !findFile('group-icon', String(groupId))).forEach(({ groupId }) => notifyMembers(groupId, ACTION.groupPictureChanged))
     },

@@ -79,7 +79,7 @@ export interface PictureFormat {
 }
 
 /** Detects format and size of a picture; returns undefined for any other file. */
-export function pictureFormat(path: string): PictureFormat | undefined {
+export function detectPictureFormat(path: string): PictureFormat | undefined {
   const file = openSync(path, 'r')
   const look: ReadAt = (at, length = 8) => {
     const bytes = Buffer.alloc(length)

@@ -11,7 +11,7 @@ import { MAX_PICTURE_PIXELS } from '@/wire/upload'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { defineCollection } from '../world/collection'
-import { pictureFormat } from './pictureFormat'
+import { detectPictureFormat } from './pictureFormat'
 
 /** An uploaded file. On disk its name is its id, so that no user-supplied name can overwrite another file or leave the folder. */
 export interface StoredFile extends Stored {
@@ -63,7 +63,7 @@ export interface ReceivedFile {
   picture?: PictureFormat
 }
 
-export async function receive(part: Pick<MultipartFile, 'file' | 'mimetype'>): Promise<ReceivedFile> {
+export async function receiveUpload(part: Pick<MultipartFile, 'file' | 'mimetype'>): Promise<ReceivedFile> {
   const path = join(folder, UPLOAD_PREFIX + randomUUID())
   const target = createWriteStream(path)
   const isPicture = part.mimetype.startsWith('image/')
@@ -72,7 +72,7 @@ export async function receive(part: Pick<MultipartFile, 'file' | 'mimetype'>): P
     await pipeline(part.file, target)
     if (part.file.truncated || (isPicture && target.bytesWritten > MAX_PICTURE_SIZE))
       throw new Refusal('文件过大')
-    picture = pictureFormat(path)
+    picture = detectPictureFormat(path)
     if (isPicture && picture && picture.pixels > MAX_PICTURE_PIXELS)
       throw new Refusal('图片尺寸过大')
   }
@@ -88,7 +88,7 @@ export function discardUpload({ path }: ReceivedFile): void {
 }
 
 /** Throws unless an upload is a picture of acceptable size: avatars and the like are loaded by everybody who sees them. */
-export function ensurePicture({ size, picture }: ReceivedFile, maxPoints: number): PictureFormat {
+export function ensureUploadIsPicture({ size, picture }: ReceivedFile, maxPoints: number): PictureFormat {
   if (!picture)
     throw new Refusal('请选择图片')
   if (size > MAX_PICTURE_SIZE)

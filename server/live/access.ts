@@ -28,13 +28,13 @@ export function getVisibleBroadcast(uid: number, anchor: number): Readonly<Broad
   return broadcast
 }
 
-export const hasPassedPassword = (uid: number, { uid: anchor, viewAuthority, passed }: Readonly<Broadcast>) =>
+export const hasEnteredRoomPassword = (uid: number, { uid: anchor, viewAuthority, passed }: Readonly<Broadcast>) =>
   viewAuthority !== ROOM_VISIBILITY.password || uid === anchor || isSuperUser(uid) || passed.includes(uid)
 
 /** Like `getVisibleBroadcast`, but also throws when the user hasn't entered the room's password. */
 export function ensureMayEnter(uid: number, anchor: number): Readonly<Broadcast> {
   const broadcast = getVisibleBroadcast(uid, anchor)
-  if (!hasPassedPassword(uid, broadcast))
+  if (!hasEnteredRoomPassword(uid, broadcast))
     throw new Refusal('请先输入直播密码', BANNED_FROM_ROOM)
   return broadcast
 }

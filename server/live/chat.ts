@@ -12,7 +12,7 @@ import { linkedPartnerOf, membershipDaysLeft } from '../world/partners'
 import { nameOf, users } from '../world/people'
 import { isExemptFromModeration, isRoomManager, isSuperUser } from './access'
 import { sendToRoom } from './connections'
-import { ensureCanModerate, ensureCanModerateUser, updateSeat } from './seats'
+import { ensureCanModerate, ensureCanModerateUser, setSeatRestrictions } from './seats'
 
 /** Accepts the next danmaku slightly early, in case the phone's clock runs faster than the server's. */
 const CLOCK_TOLERANCE_MS = 500
@@ -52,9 +52,9 @@ function disableChatFor(room: LiveRoomState, by: number, uid: number, seconds: n
 /** Mutes or unmutes the user's own microphone, or lets a moderator do so for a guest. */
 function setMicrophone(room: LiveRoomState, by: number, uid: number, isOff: boolean): void {
   if (uid === by)
-    return updateSeat(room, uid, { isMuted: isOff })
+    return setSeatRestrictions(room, uid, { isMuted: isOff })
   ensureCanModerateUser(room, by, uid)
-  updateSeat(room, uid, { isBanned: isOff })
+  setSeatRestrictions(room, uid, { isBanned: isOff })
 }
 
 /** Checks a message and carries out what it stands for, such as muting. Returns the fields that the server sets itself. */

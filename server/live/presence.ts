@@ -80,7 +80,7 @@ export function sendWelcome(room: LiveRoomState, uid: number): void {
 }
 
 /** Handles a message by which a device joins a room, leaves it, or reports that it's still there. */
-export function handlePresence(session: Readonly<Session>, { type, data }: RoomPresenceMessage): void {
+export function handlePresenceMessage(session: Readonly<Session>, { type, data }: RoomPresenceMessage): void {
   const { userId: uid } = session
   const anchor = Number(data?.roomId)
   const room = roomStateOf(anchor)

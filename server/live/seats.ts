@@ -34,7 +34,7 @@ function publishSeats(room: LiveRoomState, left?: string): void {
 const seatIndexOf = ({ seats }: LiveRoomState, uid: number) => [...seats].find(([, seat]) => seat.uid === uid)?.[0]
 
 /** Gives the anchor seat 0, which nobody else can take. */
-export function seatAnchor(room: LiveRoomState): void {
+export function assignAnchorSeat(room: LiveRoomState): void {
   if (room.seats.get(0))
     return
   room.seats.set(0, { uid: room.anchor, isBanned: false, isMuted: false })
@@ -62,10 +62,10 @@ export function leaveSeat(room: LiveRoomState, uid: number): boolean {
   return true
 }
 
-export const seatApplicationsIn = ({ requests }: LiveRoomState) => [...requests.values()].filter(({ invited }) => !invited)
+export const seatApplicationsOf = ({ requests }: LiveRoomState) => [...requests.values()].filter(({ invited }) => !invited)
 
 /** Pending seat requests that concern this user, who may have missed them while disconnected */
-export const seatRequestsFor = (room: LiveRoomState, uid: number): SeatRequest[] =>
+export const seatRequestsConcerning = (room: LiveRoomState, uid: number): SeatRequest[] =>
   [...room.requests.values()]
     .filter(({ invited, userId }) => invited ? invited === uid : userId === uid || canModerate(room, uid))
     .map(({ invited, ...request }) => request)
@@ -82,7 +82,7 @@ function sendSeatRequest(room: LiveRoomState, request: PendingSeatRequest): void
 const createRequest = (userId: number) => ({ requestId: randomUUID(), userId, userName: nameOf(userId) })
 
 export function applyForSeat(room: LiveRoomState, uid: number): void {
-  if (isOnSeat(room, uid) || seatApplicationsIn(room).some(({ userId }) => userId === uid))
+  if (isOnSeat(room, uid) || seatApplicationsOf(room).some(({ userId }) => userId === uid))
     return
   if (!findUserFollow(uid, room.anchor))
     throw new Refusal('当前仅粉丝可连线，关注一下吧')
@@ -161,7 +161,7 @@ export function removeFromSeat(room: LiveRoomState, by: number, uid: number): vo
     sendToParticipant(room, person, { hear: 'offSeat' })
 }
 
-export function updateSeat(room: LiveRoomState, uid: number, marks: Partial<Pick<TakenSeat, 'isBanned' | 'isMuted'>>): void {
+export function setSeatRestrictions(room: LiveRoomState, uid: number, marks: Partial<Pick<TakenSeat, 'isBanned' | 'isMuted'>>): void {
   const place = seatIndexOf(room, uid)
   if (place === undefined)
     throw new Refusal('对方不在麦位上')

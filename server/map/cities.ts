@@ -53,7 +53,7 @@ export const CITIES: readonly City[] = [
 const MAX_DISTANCE_M = 250_000
 
 /** The nearest city; undefined if all are far away */
-export function cityAt(position: Position): City | undefined {
+export function findNearestCity(position: Position): City | undefined {
   const [nearest] = CITIES.map(one => ({ one, away: metresBetween(one, position) })).sort((a, b) => a.away - b.away)
   return nearest.away < MAX_DISTANCE_M ? nearest.one : undefined
 }

@@ -1,6 +1,6 @@
 import type { Point } from './grid'
 import land from 'world-atlas/land-50m.json' with { type: 'json' }
-import { toPoint } from './grid'
+import { positionToPoint } from './grid'
 
 /** A rectangle on the map */
 export type Rectangle = readonly [left: number, top: number, right: number, bottom: number]
@@ -23,7 +23,7 @@ function decodeCoastlines(): Shore[] {
     return steps.map(([right, up]): Point => {
       east += right
       north += up
-      return toPoint({ longitude: east * scale[0] + translate[0], latitude: Math.max(-85, north * scale[1] + translate[1]) })
+      return positionToPoint({ longitude: east * scale[0] + translate[0], latitude: Math.max(-85, north * scale[1] + translate[1]) })
     })
   })
   return land.objects.land.geometries.flatMap(({ arcs }) => arcs.flat()).map((ring) => {
@@ -47,11 +47,11 @@ function clipRing(ring: readonly Point[], axis: 0 | 1, limit: number, sign: 1 | 
   })
 }
 
-export const ringAreaOf = (ring: readonly Point[]): number =>
+export const calculateRingArea = (ring: readonly Point[]): number =>
   Math.abs(ring.reduce((sum, [x, y], at) => sum + ring.at(at - 1)![0] * y - x * ring.at(at - 1)![1], 0)) / 2
 
 /** The land within a rectangle, as rings. Leaves out details smaller than `fine`. */
-export function landWithin(frame: Rectangle, fine: number): Point[][] {
+export function clipLandToRectangle(frame: Rectangle, fine: number): Point[][] {
   coastlines ??= decodeCoastlines()
   const [left, top, right, bottom] = frame
   return coastlines
@@ -66,5 +66,5 @@ export function landWithin(frame: Rectangle, fine: number): Point[][] {
         return far
       })
     })
-    .filter(ring => ringAreaOf(ring) > fine ** 2)
+    .filter(ring => calculateRingArea(ring) > fine ** 2)
 }

@@ -1,8 +1,8 @@
 import type { Rectangle } from './coastline'
 import type { Point, Position, StreetKind } from './grid'
 import { CITIES } from './cities'
-import { landWithin, ringAreaOf } from './coastline'
-import { BLOCK_ZOOM, gridToPoint, isPark, metresBetween, pointToGrid, seededRandom, STREET_SPACING, streetName, TILE, toPoint } from './grid'
+import { calculateRingArea, clipLandToRectangle } from './coastline'
+import { BLOCK_ZOOM, gridToPoint, isPark, metresBetween, pointToGrid, positionToPoint, seededRandom, STREET_SPACING, streetName, TILE } from './grid'
 import { placesOfBlock } from './places'
 
 const COLOURS = {
@@ -184,8 +184,8 @@ class MapDrawing {
     const [left, top, right, bottom] = this.frame
     const beyond = 40 / this.perPoint
     const wide: Rectangle = [left - beyond, top - beyond, right + beyond, bottom + beyond]
-    const land = landWithin(wide, 0.8 / this.perPoint)
-    if (land.length === 1 && ringAreaOf(land[0]) > 0.999 * (wide[2] - wide[0]) * (wide[3] - wide[1]))
+    const land = clipLandToRectangle(wide, 0.8 / this.perPoint)
+    if (land.length === 1 && calculateRingArea(land[0]) > 0.999 * (wide[2] - wide[0]) * (wide[3] - wide[1]))
       return
     const [[l, t], [r, b]] = [this.px([wide[0], wide[1]]), this.px([wide[2], wide[3]])]
     const rings = [this.path([[l, t], [r, t], [r, b], [l, b]]), ...land.map(ring => this.path(ring.map(point => this.px(point))))]
@@ -200,7 +200,7 @@ class MapDrawing {
   private links(): void {
     const links = CITIES.flatMap((city) => {
       const others = CITIES.filter(other => other !== city).sort((one, other) => metresBetween(one, city) - metresBetween(other, city))
-      return others.slice(0, 3).map(other => this.path([city, other].map(end => this.px(toPoint(end)))))
+      return others.slice(0, 3).map(other => this.path([city, other].map(end => this.px(positionToPoint(end)))))
     })
     this.stroke(COLOURS.motorway, 1.2, links)
   }
@@ -210,7 +210,7 @@ class MapDrawing {
       return
     const shown = CITIES_AT[CITY_ZOOMS.filter(from => this.zoom >= from).length]
     for (const city of CITIES.slice(0, shown)) {
-      const [x, y] = this.px(toPoint(city))
+      const [x, y] = this.px(positionToPoint(city))
       if (this.zoom < 9)
         this.parts.push(`<circle cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="2.6" fill="#fff" stroke="${COLOURS.text}" stroke-width="1.4"/>`)
       this.write(city.name.replace('市', ''), [x, this.zoom < 9 ? y - 8 : y], this.zoom < 9 ? 12 : 15, COLOURS.cityText, ' font-weight="600"')
@@ -237,7 +237,7 @@ class MapDrawing {
     const every = this.zoom === 15 ? 2 : 1
     for (const [column, row] of this.blocks(every, LABEL_PX / 2)) {
       for (const place of placesOfBlock(column, row).slice(0, this.zoom > 17 ? undefined : 1)) {
-        const [x, y] = this.px(toPoint(place))
+        const [x, y] = this.px(positionToPoint(place))
         this.parts.push(`<circle cx="${x.toFixed(1)}" cy="${y.toFixed(1)}" r="4" fill="${place.colour}" stroke="#fff"/>`)
         this.write(place.name.replace(/[(（].*/, ''), [x, y + 14], 11, COLOURS.text)
       }
@@ -266,8 +266,8 @@ export function drawTile(zoom: number, column: number, row: number): string {
 }
 
 /** Draws the surroundings of a position, `width` × `height` in size and scaled by `enlarged`. */
-export function drawAround(position: Position, zoom: number, width: number, height: number, enlarged: number): string {
-  const [x, y] = toPoint(position)
+export function drawMapAround(position: Position, zoom: number, width: number, height: number, enlarged: number): string {
+  const [x, y] = positionToPoint(position)
   const [east, south] = [width, height].map(size => size / 2 * 2 ** (BLOCK_ZOOM - zoom))
   return new MapDrawing([x - east, y - south, x + east, y + south], zoom).draw(width, height, enlarged)
 }

@@ -16,12 +16,12 @@ export const BLOCK_ZOOM = 17
 const BLOCK = TILE
 const SIDE = TILE * 2 ** BLOCK_ZOOM
 
-export function toPoint({ latitude, longitude }: Position): Point {
+export function positionToPoint({ latitude, longitude }: Position): Point {
   const sine = Math.sin(latitude * Math.PI / 180)
   return [(longitude + 180) / 360 * SIDE, (0.5 - Math.log((1 + sine) / (1 - sine)) / 4 / Math.PI) * SIDE]
 }
 
-export function toPosition([x, y]: Point): Position {
+export function pointToPosition([x, y]: Point): Position {
   const latitude = Math.atan(Math.sinh(Math.PI * (1 - 2 * y / SIDE))) * 180 / Math.PI
   return { latitude, longitude: x / SIDE * 360 - 180 }
 }

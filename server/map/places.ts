@@ -1,5 +1,5 @@
 import type { Position } from './grid'
-import { gridToPoint, isPark, metresBetween, pickSeeded, pointToGrid, seededRandom, STREET_SPACING, streetName, toPoint, toPosition } from './grid'
+import { gridToPoint, isPark, metresBetween, pickSeeded, pointToGrid, pointToPosition, positionToPoint, seededRandom, STREET_SPACING, streetName } from './grid'
 
 /** A place on the local map */
 export interface MapPlace extends Position {
@@ -59,7 +59,7 @@ function createPlace(column: number, row: number, spot: number): MapPlace {
   const street = streetName(row, 'row')
   const [ending, colour] = pickSeeded(KINDS, column, row, spot, 11)
   return {
-    ...toPosition(gridToPoint(column + east, row + south)),
+    ...pointToPosition(gridToPoint(column + east, row + south)),
     name: ending.startsWith('?') ? street + ending.slice(1) : pickSeeded(SHOP_NAMES, column, row, spot, 12) + ending,
     address: ending.includes('公交站') ? '' : `${street}${Math.abs(column) % 500 * 2 + spot + 1}号`,
     colour,
@@ -70,10 +70,10 @@ function createPlace(column: number, row: number, spot: number): MapPlace {
 function park(column: number, row: number): MapPlace[] {
   const isMiddle = [column, row].every(line => line % STREET_SPACING.road === STREET_SPACING.road / 2)
   const name = `${pickSeeded(SHOP_NAMES, column, row, 13)}公园`
-  return isMiddle ? [{ ...toPosition(gridToPoint(column, row)), name, address: '', colour: GREEN }] : []
+  return isMiddle ? [{ ...pointToPosition(gridToPoint(column, row)), name, address: '', colour: GREEN }] : []
 }
 
-const blockOf = (position: Position) => pointToGrid(toPoint(position)).map(Math.floor)
+const blockOf = (position: Position) => pointToGrid(positionToPoint(position)).map(Math.floor)
 const famous = new Map(LANDMARKS.map(place => [blockOf(place).join(), place]))
 
 export function placesOfBlock(column: number, row: number): MapPlace[] {

@@ -6,7 +6,7 @@ import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { linkedPartnerOf } from '../world/partners'
 import { STORE_TYPES, stores, storesOf } from '../world/stores'
-import { createPictureFinder, publishPicture } from './pictures'
+import { createPictureChecker, publishPicture } from './pictures'
 
 const HOUR = /^(?:[01]\d|2[0-3]):[0-5]\d$/
 
@@ -25,7 +25,7 @@ function getOwnStore({ actor, fields }: SignedInRequest): Readonly<Store> {
 /** Reads the application form. Only these fields are used, so that nobody can approve their own merchant or set its rating. */
 function readForm({ actor, fields }: SignedInRequest, earlier?: Readonly<Store>): MerchantApplicationForm {
   const known = earlier ? [earlier.avatarImg, earlier.cardImgFront, earlier.cardImgReverse, earlier.businessLicense, ...earlier.photoAlbumList] : []
-  const picture = createPictureFinder(actor.id, known)
+  const picture = createPictureChecker(actor.id, known)
   const storeNature = fields.number('storeNature') === STORE_NATURE.enterprise ? STORE_NATURE.enterprise : STORE_NATURE.person
   const storeTypeName = STORE_TYPES[fields.number('storeType') - 1]
   const [openHoursStart, openHoursEnd] = [fields.text('openHoursStart'), fields.text('openHoursEnd')]
@@ -91,7 +91,7 @@ export function applyForMerchant(request: SignedInRequest): void {
 }
 
 /** Lets owners close an approved merchant, or apply to reopen it. They can't approve it themselves. */
-export function changeStoreState(request: SignedInRequest): void {
+export function closeOrReopenStore(request: SignedInRequest): void {
   const { id, state } = getOwnStore(request)
   const newState = request.fields.number('state')
   const may = (state === STORE_STATE.joined && newState === STORE_STATE.cancelled) || (state === STORE_STATE.cancelled && newState === STORE_STATE.waiting)

@@ -22,7 +22,7 @@ function findPicture(uid: number, known: readonly string[], address: unknown): s
 }
 
 /** Creates the function that checks the pictures of one form. */
-export const createPictureFinder = (uid: number, known: readonly string[]) => (address: unknown) => findPicture(uid, known, address)
+export const createPictureChecker = (uid: number, known: readonly string[]) => (address: unknown) => findPicture(uid, known, address)
 
 /** Makes a picture public; returns its new "bucket/name". */
 export function publishPicture(picture: string): string {

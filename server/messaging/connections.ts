@@ -6,8 +6,8 @@ import type { ClientMessage } from '@/wire/messageChannel'
 import { BIND_ACCEPTED, BIND_REFUSED } from '@/wire/messageChannel'
 import { packetKindOf } from '@/wire/packets'
 import { findSession } from '../world/sessions'
-import { confirmPacket, urgentPackets } from './mailboxes'
-import { expectConfirmation, sendJson, sendJsonWithShared, serveConnection } from './serveConnection'
+import { collectUrgentPackets, confirmPacket } from './mailboxes'
+import { exemptConfirmationFromBudget, sendJson, sendJsonWithSharedFields, serveConnection } from './serveConnection'
 
 /** The app sends a heartbeat every 30 seconds, but less often in the background. */
 const TIMEOUT_MS = 120_000
@@ -25,7 +25,7 @@ const connections = new Map<number, Connection>()
 /** Logs a failure instead of throwing, so that other devices still get their packets. */
 function trySend(socket: WebSocket, message: object, shared?: Buffer): void {
   try {
-    shared ? sendJsonWithShared(socket, message, shared) : sendJson(socket, message)
+    shared ? sendJsonWithSharedFields(socket, message, shared) : sendJson(socket, message)
   }
   catch (error) {
     console.error('channel', error)
@@ -38,7 +38,7 @@ export function sendToSession({ id }: Readonly<Session>, packet: Partial<Packet>
   if (!connection)
     return
   if (packetKindOf(packet)?.confirmedBy === 'channel')
-    expectConfirmation(connection.socket)
+    exemptConfirmationFromBudget(connection.socket)
   trySend(connection.socket, packet, shared)
 }
 
@@ -60,7 +60,7 @@ function bindSession(socket: WebSocket, token: string): Connection | undefined {
   closeSocket(session)
   const connection = { session, socket, tag: '' }
   connections.set(session.id, connection)
-  urgentPackets(session).forEach(packet => trySend(socket, packet))
+  collectUrgentPackets(session).forEach(packet => trySend(socket, packet))
   return connection
 }
 
@@ -72,7 +72,7 @@ function handleMessage(connection: Connection, message: ClientMessage): void {
 }
 
 /** Serves one connection of the message channel. */
-export function serveChannel(socket: WebSocket): void {
+export function serveMessageChannel(socket: WebSocket): void {
   let connection: Connection | undefined
   serveConnection<ClientMessage>(socket, TIMEOUT_MS, (message) => {
     if (message.say === 'bind' && !connection)

@@ -14,7 +14,7 @@ import { momentsOf, removeMoment } from '../world/moments'
 import { friendRequests, friendRequestsOf, friendsOf, unfriend } from '../world/people'
 import { fansOf, followingOf, userFollows } from '../world/userFollows'
 import { removeMemberAndRobots } from './membership'
-import { actorTitle, notifyMembers } from './notifyMembers'
+import { createActorTitle, notifyMembers } from './notifyMembers'
 
 /** When the owner leaves, the longest-serving manager becomes the owner, or else the longest-serving member. */
 function leaveGroup(user: Readonly<User>, groupId: number): void {
@@ -26,9 +26,9 @@ function leaveGroup(user: Readonly<User>, groupId: number): void {
   if (own.type === OWNER) {
     members.change(next.id, { type: OWNER })
     groups.change(groupId, { uid: next.uid })
-    notifyMembers(groupId, ACTION.groupHandedOver, { content: String(next.uid), ...actorTitle(user) })
+    notifyMembers(groupId, ACTION.groupHandedOver, { content: String(next.uid), ...createActorTitle(user) })
   }
-  notifyMembers(groupId, ACTION.memberLeft, { content: String(user.id), ...actorTitle(user) })
+  notifyMembers(groupId, ACTION.memberLeft, { content: String(user.id), ...createActorTitle(user) })
 }
 
 /**

@@ -17,12 +17,12 @@ const MEMBERS_PER_REWARD = 5
 
 const countOwnedGroups = (uid: number) => groups.all().filter(group => group.uid === uid).length
 
-export function groupLimit({ id, isVip }: Readonly<User>): GroupLimit {
+export function groupLimitStatusOf({ id, isVip }: Readonly<User>): GroupLimit {
   const nowCount = countOwnedGroups(id)
   return { isPopUp: !isVip && nowCount >= FREE_GROUPS, nowCount, upCount: MAX_GROUPS_WITH_ADS }
 }
 
-export function memberLimit(groupId: number, count: number): GroupLimit {
+export function memberLimitStatusOf(groupId: number, count: number): GroupLimit {
   const nowCount = membersOf(groupId).length
   const isFree = users.get(groups.get(groupId)?.uid ?? 0)?.isVip
   return { isPopUp: !isFree && nowCount + count > FREE_MEMBERS, nowCount, upCount: isFree ? MAX_MEMBERS : MAX_MEMBERS_WITH_ADS }
@@ -30,7 +30,7 @@ export function memberLimit(groupId: number, count: number): GroupLimit {
 
 /** Throws when the user may not create another group. Each group beyond the free ones uses up one watched advertisement. */
 export function ensureCanCreateGroup(actor: Readonly<User>): void {
-  const { isPopUp, nowCount, upCount } = groupLimit(actor)
+  const { isPopUp, nowCount, upCount } = groupLimitStatusOf(actor)
   if (!isPopUp)
     return
   const [reward] = unusedRewardsOf('group', actor.id)
@@ -50,7 +50,7 @@ export const raiseMemberLimit = (groupId: number): void =>
   void unusedRewards.add({ slot: 'members', target: groupId, upTo: Math.max(earnedMemberLimit(groupId), membersOf(groupId).length) + MEMBERS_PER_REWARD })
 
 export function ensureCanAddMembers(groupId: number, count: number): void {
-  const { isPopUp, nowCount, upCount } = memberLimit(groupId, count)
+  const { isPopUp, nowCount, upCount } = memberLimitStatusOf(groupId, count)
   const most = isPopUp ? Math.min(upCount, earnedMemberLimit(groupId)) : MAX_MEMBERS
   if (nowCount + count > most)
     throw new Refusal(`群成员最多${most}人`)

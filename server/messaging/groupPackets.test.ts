@@ -5,7 +5,7 @@ import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { ACTION } from '@/wire/packets'
 import { clearWorld, closeWorld, loadWorld, persistWorld } from '../world/collection'
 import { groupPackets, groupPositions, unconfirmedPackets } from '../world/mailboxes'
-import { claimMailbox, confirmBacklog, confirmPacket, deliverBacklog, removeUndelivered, storeGroupPacket, storePacket, subscribeToGroup, unsubscribeFromGroup } from './mailboxes'
+import { claimMailbox, confirmBacklog, confirmPacket, deliverBacklog, removeUndeliveredCopies, storeGroupPacket, storePacket, subscribeToGroup, unsubscribeFromGroup } from './mailboxes'
 
 const PEOPLE = [1, 2, 3, 4]
 const GROUPS = [1, 2]
@@ -105,7 +105,7 @@ it.each([1, 2, 3])('gives each device the same packets as a separate list per de
     },
     takeBack() {
       const id = 1 + random(lastId + 1)
-      removeUndelivered(id)
+      removeUndeliveredCopies(id)
       devices.forEach(device => device.waits = device.waits.filter(one => one.id !== id))
     },
     signIn: () => use(pick(PEOPLE), pick(DEVICES)),

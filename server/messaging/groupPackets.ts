@@ -2,7 +2,7 @@ import type { GroupPosition, Mailbox, UnconfirmedPacket } from '../world/mailbox
 import type { Packet } from '../world/messages'
 import { ACTION } from '@/wire/packets'
 import { findIndexAfter } from '../world/collection'
-import { confirmedAhead, confirmedAheadOf, copiesOfPacket, groupPackets, groupPositions, isConfirmedAhead, positionsInGroup, positionsOfMailbox, unconfirmedPackets } from '../world/mailboxes'
+import { confirmedAhead, confirmedAheadOf, copiesOfPacket, groupPackets, groupPositions, isConfirmedOutOfOrder, positionsInGroup, positionsOfMailbox, unconfirmedPackets } from '../world/mailboxes'
 
 /**
  * The fields of a group packet that differ between members. Without a `receiver` it goes to every member. The author's
@@ -59,13 +59,13 @@ export function unsubscribeMailboxFromGroup(mailbox: number, groupId: number): v
   }
 }
 
-export function removePositions(mailbox: number): void {
+export function removeGroupPositions(mailbox: number): void {
   const all = positionsOfMailbox(mailbox)
   all.forEach(removePosition)
   all.forEach(({ groupId }) => removeConfirmed(groupId))
 }
 
-export function copyPositions(from: number, to: number): void {
+export function copyGroupPositions(from: number, to: number): void {
   for (const { id, ...position } of positionsOfMailbox(from)) {
     const copy = groupPositions.add({ ...position, mailbox: to })
     confirmedAheadOf(id).forEach(({ place }) => confirmedAhead.add({ position: copy.id, place }))
@@ -83,7 +83,7 @@ function* unconfirmedAfter(position: Readonly<GroupPosition>, after: number): Ge
   const packets = groupPackets(groupId)
   const hasAhead = confirmedAheadOf(id).length > 0
   for (let at = findIndexAfter(packets, Math.max(confirmedUntil, after)); packets[at]?.id <= end; at++) {
-    if (!hasAhead || !isConfirmedAhead(id, packets[at].id))
+    if (!hasAhead || !isConfirmedOutOfOrder(id, packets[at].id))
       yield packets[at]
   }
 }
@@ -124,17 +124,17 @@ function advancePosition(position: Readonly<GroupPosition>, confirmedUntil: numb
 function findConfirmedUntil({ id, groupId }: Readonly<GroupPosition>, from: number, also?: number): number {
   const packets = groupPackets(groupId)
   let until = from
-  for (let at = findIndexAfter(packets, from); at < packets.length && (packets[at].id === also || isConfirmedAhead(id, packets[at].id)); at++)
+  for (let at = findIndexAfter(packets, from); at < packets.length && (packets[at].id === also || isConfirmedOutOfOrder(id, packets[at].id)); at++)
     until = packets[at].id
   return until
 }
 
 const isReceivable = ({ confirmedUntil, end = Infinity }: Readonly<GroupPosition>, place: number) => confirmedUntil < place && place <= end
 
-export function confirmForMailbox(mailbox: number, { id: place, groupId }: Readonly<UnconfirmedPacket>): void {
+export function confirmPacketForMailbox(mailbox: number, { id: place, groupId }: Readonly<UnconfirmedPacket>): void {
   for (const position of positionsOfMailbox(mailbox).filter(one => one.groupId === groupId && isReceivable(one, place))) {
     const until = findConfirmedUntil(position, position.confirmedUntil, place)
-    if (until < place && !isConfirmedAhead(position.id, place))
+    if (until < place && !isConfirmedOutOfOrder(position.id, place))
       confirmedAhead.add({ position: position.id, place })
     advancePosition(position, until)
   }
@@ -143,7 +143,7 @@ export function confirmForMailbox(mailbox: number, { id: place, groupId }: Reado
 export function confirmGroupPacket({ id, uid }: Readonly<Mailbox>, action: string, packetId: number): void {
   copiesOfPacket(packetId)
     .filter(({ groupId, packet }) => groupId !== undefined && recipientFields(uid, packet).action === action)
-    .forEach(one => confirmForMailbox(id, one))
+    .forEach(one => confirmPacketForMailbox(id, one))
 }
 
 export function confirmGroupPacketsUntil(mailbox: number, until: number): void {

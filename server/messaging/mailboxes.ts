@@ -5,9 +5,9 @@ import { createPacketMatcher, packetKindOf } from '@/wire/packets'
 import { now } from '../clock'
 import { isCallRinging } from '../world/calls'
 import { members, membershipsOf } from '../world/groups'
-import { copiesOfPacket, findMailbox, findUnconfirmed, mailboxes, mailboxesOf, packetsInMailbox, positionsOfMailbox, unconfirmedPackets } from '../world/mailboxes'
+import { copiesOfPacket, findMailbox, findUnconfirmedPackets, mailboxes, mailboxesOf, packetsInMailbox, positionsOfMailbox, unconfirmedPackets } from '../world/mailboxes'
 import { sessionsOf } from '../world/sessions'
-import { addGroupPacket, confirmForMailbox, confirmGroupPacket, confirmGroupPacketsUntil, copyPositions, groupBacklog, latestGroupBacklog, removePositions, subscribeMailboxToGroup, unsubscribeMailboxFromGroup } from './groupPackets'
+import { addGroupPacket, confirmGroupPacket, confirmGroupPacketsUntil, confirmPacketForMailbox, copyGroupPositions, groupBacklog, latestGroupBacklog, removeGroupPositions, subscribeMailboxToGroup, unsubscribeMailboxFromGroup } from './groupPackets'
 
 /** The mailbox of an installation is deleted after 30 days without use, or when five others have been used since. */
 const MAX_IDLE_MS = 30 * 24 * 3600_000
@@ -18,7 +18,7 @@ type Installation = Pick<Session, 'userId' | 'cid'>
 
 function closeMailbox({ id }: Readonly<Mailbox>): void {
   packetsInMailbox(id).forEach(one => unconfirmedPackets.remove(one.id))
-  removePositions(id)
+  removeGroupPositions(id)
   mailboxes.remove(id)
 }
 
@@ -49,7 +49,7 @@ export function claimMailbox({ userId, cid }: Installation): Readonly<Mailbox> {
   const fresh = mailboxes.add({ uid: userId, cid, usedAt })
   if (last) {
     packetsInMailbox(last.id).forEach(({ packet }) => unconfirmedPackets.add({ mailbox: fresh.id, receiver: userId, packet }))
-    copyPositions(last.id, fresh.id)
+    copyGroupPositions(last.id, fresh.id)
   }
   return fresh
 }
@@ -78,7 +78,7 @@ export function storePacket(userId: number, packet: Packet, from?: Installation)
 export function storeGroupPacket(groupId: number, packet: Packet, from?: Installation): void {
   const kept = addGroupPacket(groupId, packet)
   if (from)
-    confirmForMailbox(mailboxOf(from).id, kept)
+    confirmPacketForMailbox(mailboxOf(from).id, kept)
 }
 
 /** A new member receives only packets sent from now on. */
@@ -127,7 +127,7 @@ const LONG_BACKLOG = 200
 const LATEST_COUNT = 20
 
 /** Packets to send right after connecting: ringing calls, and before a long backlog the latest messages */
-export function urgentPackets(installation: Installation): Packet[] {
+export function collectUrgentPackets(installation: Installation): Packet[] {
   const mailbox = mailboxOf(installation)
   const own = packetsInMailbox(mailbox.id)
   const queue = [...own, ...latestGroupBacklog(mailbox, LONG_BACKLOG)].sort(byId)
@@ -158,7 +158,7 @@ export function deliverBacklog(installation: Installation, batch?: BacklogBatch)
 
 export function confirmPacket(installation: Installation, action: string, packetId: number): void {
   const mailbox = mailboxOf(installation)
-  findUnconfirmed(mailbox.id, action, packetId).forEach(({ id }) => unconfirmedPackets.remove(id))
+  findUnconfirmedPackets(mailbox.id, action, packetId).forEach(({ id }) => unconfirmedPackets.remove(id))
   confirmGroupPacket(mailbox, action, packetId)
 }
 
@@ -174,6 +174,6 @@ export function confirmBacklog(installation: Installation, until?: number): void
 }
 
 /** Removes a recalled message, or a call answered on another device, from the mailboxes that haven't received it yet. */
-export function removeUndelivered(messageId: number): void {
+export function removeUndeliveredCopies(messageId: number): void {
   copiesOfPacket(messageId).forEach(({ id }) => unconfirmedPackets.remove(id))
 }

@@ -43,7 +43,7 @@ export function broadcastToMeeting(tag: string, news: MeetingEvent, only?: numbe
   participantsIn(tag).filter(({ uid }) => only === undefined || uid === only).forEach(seat => sendTo(seat, { hear: 'news', news }))
 }
 
-export function broadcastMetadata(tag: string, metadata: object): void {
+export function broadcastMeetingMetadata(tag: string, metadata: object): void {
   participantsIn(tag).forEach(seat => sendTo(seat, { hear: 'metadata', metadata: JSON.stringify(metadata) }))
 }
 
@@ -89,7 +89,7 @@ export function leaveMeetings({ id }: Readonly<Session>): void {
   participants.forEach(seat => seat.session === id && disconnect(seat))
 }
 
-export function serveMeeting(socket: WebSocket): void {
+export function serveMeetingSocket(socket: WebSocket): void {
   let seat: Participant | undefined
   serveConnection<MeetingClientMessage>(socket, MEETING_TIMEOUT_MS, (message) => {
     if (message.say === 'beat')

@@ -7,11 +7,11 @@ import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { findMember, members, robots, robotsOf } from '../world/groups'
 import { areColleagues, findBlock, findFriend, nameOf, users } from '../world/people'
-import { limitReceivers } from '../writeLimits'
+import { enforceReceiverLimit } from '../writeLimits'
 import { subscribeToGroup, unsubscribeFromGroup } from './mailboxes'
-import { actorTitle, notifyMember, notifyMembers } from './notifyMembers'
+import { createActorTitle, notifyMember, notifyMembers } from './notifyMembers'
 
-export const encodeNames = (uids: number[]) => JSON.stringify(Object.fromEntries(uids.map(uid => [uid, nameOf(uid)])))
+export const serializeUserNames = (uids: number[]) => JSON.stringify(Object.fromEntries(uids.map(uid => [uid, nameOf(uid)])))
 
 export function addMember({ id, createtime }: Pick<Group, 'id' | 'createtime'>, uid: number, type: GroupRole = MEMBER): void {
   members.add({ groupId: id, uid, alias: '', type, createtime })
@@ -28,10 +28,10 @@ export function addMembers(groupId: number, inviter: Readonly<User>, uids: numbe
   const fresh = uids.filter(uid => users.get(uid) && !findMember(groupId, uid))
   if (!fresh.length)
     return
-  notifyMembers(groupId, ACTION.membersJoined, { content: encodeNames(fresh), extra: String(inviter.id), ...actorTitle(inviter) })
+  notifyMembers(groupId, ACTION.membersJoined, { content: serializeUserNames(fresh), extra: String(inviter.id), ...createActorTitle(inviter) })
   for (const uid of fresh) {
     addMember({ id: groupId, createtime: now() }, uid)
-    notifyMember(uid, groupId, ACTION.groupEntered, { extra: String(inviter.id), ...actorTitle(inviter) })
+    notifyMember(uid, groupId, ACTION.groupEntered, { extra: String(inviter.id), ...createActorTitle(inviter) })
   }
 }
 
@@ -52,7 +52,7 @@ export function removeMemberAndRobots(member: Readonly<Member>): void {
 export function filterInvitees(actor: Readonly<User>, uids: number[]): number[] {
   if (uids.some(uid => !findFriend(actor.id, uid) && !areColleagues(actor.id, uid)))
     throw new Refusal('只能邀请自己的好友')
-  limitReceivers(actor.id, uids.length)
+  enforceReceiverLimit(actor.id, uids.length)
   const willing = uids.filter(uid => !findBlock(uid, actor.id))
   if (uids.length && !willing.length)
     throw new Refusal('没有可以邀请的成员')

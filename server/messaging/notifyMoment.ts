@@ -8,12 +8,12 @@ export function notifyMoment(action: typeof ACTION.momentPosted | typeof ACTION.
   channel.deliver(uid, { action, sender: String(id), receiver: String(uid), timestamp: now() })
 }
 
-export function tellViewers(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, moment: Readonly<Moment>): void {
+export function notifyMomentViewers(action: typeof ACTION.momentPosted | typeof ACTION.momentDeleted, moment: Readonly<Moment>): void {
   [moment.uid, ...momentViewersOf(moment)].forEach(uid => notifyMoment(action, moment.id, uid))
 }
 
 /** Deletes a moment, also from the phones that have it. */
-export function withdrawMoment(moment: Readonly<Moment>): void {
-  tellViewers(ACTION.momentDeleted, moment)
+export function deleteMomentEverywhere(moment: Readonly<Moment>): void {
+  notifyMomentViewers(ACTION.momentDeleted, moment)
   removeMoment(moment)
 }

@@ -14,9 +14,9 @@ import { findMember, groups, isGroupAdmin, membersOf } from '../world/groups'
 import { findSentMessage, messages } from '../world/messages'
 import { areColleagues, blocksOf, findFriend, users } from '../world/people'
 import { nextId, nextUniqueTime } from './ids'
-import { removeUndelivered } from './mailboxes'
+import { removeUndeliveredCopies } from './mailboxes'
 import { rebuildPostCard } from './postCards'
-import { createMessageTitle } from './titles'
+import { sanitizeMessageTitle } from './titles'
 
 export interface Author {
   actor: Readonly<User>
@@ -84,14 +84,14 @@ export function sendToUser({ actor, session }: Author, peer: number, written: Me
   const [own, other] = [String(actor.id), String(peer)]
   return sendOnce(ACTION.message, actor.id, peer, letter, (sent) => {
     // Only the author's devices get the `uuid`.
-    channel.deliver(peer, { action: ACTION.message, sender: own, receiver: other, ...sent, uuid: undefined, title: createMessageTitle(letter.title, actor) })
-    channel.deliver(actor.id, { action: ACTION.ownMessage, sender: own, receiver: own, extra: other, ...sent, title: createMessageTitle(letter.title, users.get(peer)!) }, session)
+    channel.deliver(peer, { action: ACTION.message, sender: own, receiver: other, ...sent, uuid: undefined, title: sanitizeMessageTitle(letter.title, actor) })
+    channel.deliver(actor.id, { action: ACTION.ownMessage, sender: own, receiver: own, extra: other, ...sent, title: sanitizeMessageTitle(letter.title, users.get(peer)!) }, session)
   })
 }
 
 export function sendToGroup({ actor, session }: Author, groupId: number, unsigned: MessageContent): Readonly<Message> {
   ensureCanMessageGroup(actor.id, groupId)
-  const letter = { ...checkContent(unsigned, actor.id, () => membersOf(groupId).map(({ uid }) => uid), groupId), title: createMessageTitle(unsigned.title, actor, true) }
+  const letter = { ...checkContent(unsigned, actor.id, () => membersOf(groupId).map(({ uid }) => uid), groupId), title: sanitizeMessageTitle(unsigned.title, actor, true) }
   return sendOnce(ACTION.groupMessage, actor.id, groupId, letter, (sent) => {
     if (letter.format === FORMAT.redPacket)
       markRedPacketSent(letter.content)
@@ -107,7 +107,7 @@ export function recallMessage({ actor, session }: Author, message: Readonly<Mess
   if (!mayDo)
     throw new Refusal('无法撤回该消息')
   messages.remove(message.id)
-  removeUndelivered(message.id)
+  removeUndeliveredCopies(message.id)
   const recall = { content: String(message.id), timestamp: now() }
   if (inGroup) {
     channel.deliverToGroup({ action: ACTION.groupRecalled, sender: String(message.receiver), extra: String(actor.id), ...recall }, session)

@@ -23,7 +23,7 @@ const MAX_PER_SECOND = 100
 const expectedConfirmations = new WeakMap<WebSocket, number>()
 
 /** Lets the device answer a packet without using up its budget. */
-export const expectConfirmation = (socket: WebSocket): void =>
+export const exemptConfirmationFromBudget = (socket: WebSocket): void =>
   void expectedConfirmations.set(socket, (expectedConfirmations.get(socket) ?? 0) + 1)
 
 function createBudget(socket: WebSocket): (text: string) => boolean {
@@ -41,14 +41,14 @@ function createBudget(socket: WebSocket): (text: string) => boolean {
   }
 }
 
-/** Encodes the fields that are the same for all receivers, for `sendJsonWithShared`. */
-export const encodeShared = (fields: object): Buffer => Buffer.from(JSON.stringify(fields).slice(1))
+/** Encodes the fields that are the same for all receivers, for `sendJsonWithSharedFields`. */
+export const encodeSharedFields = (fields: object): Buffer => Buffer.from(JSON.stringify(fields).slice(1))
 
 /**
  * Sends a JSON object in two fragments: the receiver's own fields, then the shared ones. Encoding a long text again for
  * each of thousands of receivers would block the server.
  */
-export function sendJsonWithShared(socket: WebSocket, own: object, shared: Buffer): void {
+export function sendJsonWithSharedFields(socket: WebSocket, own: object, shared: Buffer): void {
   if (socket.bufferedAmount > MAX_BUFFERED_BYTES)
     return socket.terminate()
   socket.send(`${JSON.stringify(own).slice(0, -1)},`, { fin: false })

@@ -70,7 +70,7 @@ export const clearDeliveryHistory = (): void => deliveries.clear()
  * Throttles packets of which only the latest matters, so that nobody can flood a user: three are delivered at once,
  * then one every ten seconds, and always the last one.
  */
-export function throttleRepeated(deliver: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
+export function throttleRepeatedPackets(deliver: (userId: number, packet: Packet) => void): (userId: number, packet: Packet) => void {
   const deliverLater = defineScheduledJob('newestTold', (id: number) => {
     const last = heldPackets.get(id)!
     heldPackets.remove(id)

@@ -15,7 +15,7 @@ import { drawMerchant } from './merchants'
 import { drawGroup, drawPortrait, drawSilhouette } from './portraits'
 import { renderPng } from './raster'
 import { drawScene, SCENES } from './scenes'
-import { thumbnailOf } from './thumbnails'
+import { getThumbnail } from './thumbnails'
 
 function drawEmoticonItem(item: number): string | undefined {
   const drawing = emoticonItems.get(item)?.drawing
@@ -24,7 +24,7 @@ function drawEmoticonItem(item: number): string | undefined {
 
 async function toGroupTile(uid: number, address: string): Promise<GroupTile> {
   const sent = findFile('user-icon', String(uid))
-  return { seed: users.get(uid)?.portrait ?? uid, gender: users.get(uid)?.gender ?? 1, sent: sent && await thumbnailOf(sent, address) }
+  return { seed: users.get(uid)?.portrait ?? uid, gender: users.get(uid)?.gender ?? 1, sent: sent && await getThumbnail(sent, address) }
 }
 
 /** Default pictures by folder; the argument is the id in the file name */
@@ -51,8 +51,8 @@ const drawingsById: Record<string, (id: number, address: string) => string | und
   'emoticon-logo': id => drawEmoticonItem(emoticonItemsOf(id).at(0)?.id ?? 0),
 }
 
-/** The file name of a seeded picture, such as `scenePicture('sea', 3)`. It exists in every folder. */
-export const scenePicture = (scene: SceneName, seed: number) => `drawn-${scene}-${seed}.png`
+/** The file name of a seeded picture, such as `scenePictureName('sea', 3)`. It exists in every folder. */
+export const scenePictureName = (scene: SceneName, seed: number) => `drawn-${scene}-${seed}.png`
 
 function parseScene(name: string): [SceneName, number] | undefined {
   const [, scene, seed] = /^drawn-([a-z]+)-(\d{1,6})\.png$/.exec(name) ?? []
@@ -74,7 +74,7 @@ const drawingsByName: Record<string, [draw: (name: string) => string | undefined
  * Returns a drawn picture for a file that nobody has uploaded, or undefined if there is none. `address`: the client's
  * IP address, for the queue.
  */
-export async function defaultPicture(bucket: string, name: string, address: string): Promise<Picture | undefined> {
+export async function drawDefaultPicture(bucket: string, name: string, address: string): Promise<Picture | undefined> {
   const [draw, width] = (Object.hasOwn(drawingsByName, bucket) && drawingsByName[bucket]) || []
   const thing = draw?.(name)
   if (thing)

@@ -97,8 +97,8 @@ function banner(at: number): string {
 
 const DRAWINGS = { front, inside, head: logo }
 
-/** The file name of a picture in the folder "merchants", such as `merchantPicture('front', 1, 7)` */
-export const merchantPicture = (view: keyof typeof DRAWINGS, kind: number, seed: number) => `${view}-${kind}-${seed}.png`
+/** The file name of a picture in the folder "merchants", such as `merchantPictureName('front', 1, 7)` */
+export const merchantPictureName = (view: keyof typeof DRAWINGS, kind: number, seed: number) => `${view}-${kind}-${seed}.png`
 
 export function drawMerchant(name: string): string | undefined {
   const [, view, first, second = '0'] = /^([a-z]+)-(\d)(?:-(\d{1,4}))?\.png$/.exec(name) ?? []

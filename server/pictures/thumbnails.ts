@@ -3,7 +3,7 @@ import { Buffer } from 'node:buffer'
 import { MAX_AVATAR_PIXELS } from '@/wire/upload'
 import { createChildTask } from '../childTask'
 import { runFairly } from '../fairQueue'
-import { pictureFormat } from '../files/pictureFormat'
+import { detectPictureFormat } from '../files/pictureFormat'
 import { diskPathOf, MAX_PICTURE_SIZE } from '../files/store'
 import { Refusal } from '../refusal'
 
@@ -20,7 +20,7 @@ const keyOf = ({ id, createtime }: Readonly<StoredFile>) => `${id} ${createtime}
 async function draw(file: Readonly<StoredFile>, address: string): Promise<string | undefined> {
   const path = diskPathOf(file)
   try {
-    const format = pictureFormat(path)
+    const format = detectPictureFormat(path)
     if (!format || format.pixels > MAX_AVATAR_PIXELS || file.size > MAX_PICTURE_SIZE)
       return undefined
     const png = await runFairly(address, () => shrink({ path, type: format.type }))
@@ -34,7 +34,7 @@ async function draw(file: Readonly<StoredFile>, address: string): Promise<string
 }
 
 /** Returns a small copy of an uploaded picture, as a data URL. */
-export function thumbnailOf(file: Readonly<StoredFile>, address: string): Promise<string | undefined> {
+export function getThumbnail(file: Readonly<StoredFile>, address: string): Promise<string | undefined> {
   const key = keyOf(file)
   const thumbnail = thumbnails.get(key) ?? draw(file, address)
   thumbnails.delete(key)

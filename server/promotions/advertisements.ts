@@ -45,7 +45,7 @@ export function startAd(actor: Readonly<User>, reward: AdReward): string {
 }
 
 /** Rewards a user for an advertisement; throws when it wasn't watched to the end, or was rewarded already. */
-export function finishAd(actor: Readonly<User>, ticket: string): void {
+export function rewardFinishedAd(actor: Readonly<User>, ticket: string): void {
   const viewing = viewingsBy(ticket).find(({ uid }) => uid === actor.id)
   if (!viewing)
     throw new Refusal('奖励已失效')

@@ -10,8 +10,8 @@ import { linkedPartnerOf } from '../world/partners'
 import { unusedRewards } from '../world/rewards'
 import { wheels } from '../world/wheels'
 import { registerAdReward } from './advertisements'
-import { checkIn, isTaskLeft, recordTaskView } from './tasks'
-import { addAdSpins, ensureAdAllowed } from './wheel'
+import { checkIn, hasAdTaskLeft, recordTaskAdView } from './tasks'
+import { addAdSpins, ensureAdEarnsSpins } from './wheel'
 
 function ensureOwn(isOwn: boolean): void {
   if (!isOwn)
@@ -37,7 +37,7 @@ registerAdReward('wheel', {
     const wheel = wheelFor(actor, reward)
     if (!wheel)
       throw new Refusal('奖励已失效')
-    ensureAdAllowed(wheel)
+    ensureAdEarnsSpins(wheel)
   },
   reward: (actor, reward) => {
     const wheel = wheelFor(actor, reward)
@@ -49,11 +49,11 @@ registerAdReward('wheel', {
 registerAdReward('task', {
   ensureAllowed({ id }, { userId, extra = '' }) {
     ensureOwn(linkedPartnerOf('kvt', id)?.username === userId)
-    if (!isTaskLeft(id, extra))
+    if (!hasAdTaskLeft(id, extra))
       throw new Refusal('今天的广告已看完，明天再来吧')
   },
   reward: ({ id }, { extra = '' }) => {
-    const earned = recordTaskView(id, extra)
+    const earned = recordTaskAdView(id, extra)
     if (earned)
       changePoints(id, earned, { kind: POINTS_CATEGORIES.other, title: '看广告领工分' })
   },

@@ -15,20 +15,20 @@ const STREAK_DAYS = 7
 
 const today = () => formatChinaDate(now())
 
-export function taskProgressOf(uid: number, device: string): Pick<TaskProgress, 'maxTimes' | 'times' | 'flag'> {
+export function adTaskProgressOf(uid: number, device: string): Pick<TaskProgress, 'maxTimes' | 'times' | 'flag'> {
   const times = taskViewsOnDevice(`${device} ${today()}`).filter(one => one.isCounted).length
   const own = taskViewsOf(uid).filter(({ day, isCounted }) => isCounted && day === today()).length
   return { maxTimes: own < MAX_TASKS_PER_USER ? MAX_TASKS_PER_DEVICE : Math.max(times, NO_TASK), times, flag: taskViewsOf(uid).at(-1)?.isCounted ?? false }
 }
 
-export function isTaskLeft(uid: number, device: string): boolean {
-  const { times, maxTimes } = taskProgressOf(uid, device)
+export function hasAdTaskLeft(uid: number, device: string): boolean {
+  const { times, maxTimes } = adTaskProgressOf(uid, device)
   return maxTimes > NO_TASK && times < maxTimes
 }
 
 /** Records a watched advertisement. Returns the points earned, or undefined when the day's limit is reached. */
-export function recordTaskView(uid: number, device: string): string | undefined {
-  const isCounted = isTaskLeft(uid, device)
+export function recordTaskAdView(uid: number, device: string): string | undefined {
+  const isCounted = hasAdTaskLeft(uid, device)
   taskViews.add({ uid, device, day: today(), isCounted })
   return isCounted ? POINTS_PER_TASK : undefined
 }

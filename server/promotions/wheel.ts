@@ -7,7 +7,7 @@ import { siteinfo } from '@/config/siteinfo'
 import { POINTS_CATEGORIES } from '@/wire/bank'
 import { PLAYER_STATE, WHEEL_PRIZE_TYPE, WHEEL_STAGE, WHEEL_STATE } from '@/wire/wheel'
 import { DURATION_DAYS, EXTRA_SPINS, FIRST_SPINS, MAX_EXTRA_SPINS, TARGET_INGOTS, TARGET_POINTS } from '@/wire/wheelRules'
-import { creditPoints } from '../bank/points'
+import { refundPoints } from '../bank/points'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { identities } from '../world/identities'
@@ -50,7 +50,7 @@ function stateOf(wheel: Readonly<Wheel>) {
 }
 
 /** Returns the user's current wheel. A new one starts a day after the last has ended. */
-export function currentWheelOf(uid: number): Readonly<Wheel> {
+export function getOrCreateWheel(uid: number): Readonly<Wheel> {
   const last = lastWheelOf(uid)
   if (last && (last.won ?? last.until) + DAY_MS > now())
     return last
@@ -116,7 +116,7 @@ function pickPrize(slots: Slot[], requested?: string): { slot: Slot, value: stri
 const payout = defineScheduledJob('wheelPaysOut', (id: number) => {
   const wheel = wheels.get(id)
   if (wheel)
-    creditPoints(wheel.uid, TARGET_POINTS, { kind: POINTS_CATEGORIES.other, title: '工分大转盘' })
+    refundPoints(wheel.uid, TARGET_POINTS, { kind: POINTS_CATEGORIES.other, title: '工分大转盘' })
 })
 
 export function drawPrize(wheel: Readonly<Wheel>, requested?: string): WheelPrize {
@@ -149,7 +149,7 @@ function isNewUser(uid: number): boolean {
 }
 
 /** Gives the wheel's owner extra spins. Each friend can do that once for each wheel. */
-export function addAssist(wheel: Readonly<Wheel>, uid: number): void {
+export function addFriendSpins(wheel: Readonly<Wheel>, uid: number): void {
   if (wheel.uid === uid)
     throw new Refusal('不能为自己助力')
   ensureRunning(wheel)
@@ -166,7 +166,7 @@ export function addAssist(wheel: Readonly<Wheel>, uid: number): void {
 export const spinsPerHelper = (isNew: boolean): number => isNew ? EXTRA_SPINS.newUser : EXTRA_SPINS.regularUser
 
 /** Throws when watching an advertisement would earn no spins. */
-export function ensureAdAllowed(wheel: Readonly<Wheel>): void {
+export function ensureAdEarnsSpins(wheel: Readonly<Wheel>): void {
   ensureRunning(wheel)
   if (wheel.watched >= MAX_EXTRA_SPINS.watched)
     throw new Refusal('看广告加的次数已用完，可以邀请好友助力')

@@ -9,7 +9,7 @@ export interface Chat {
   lines: Line[]
 }
 
-export const recentChats = (): Chat[] => [
+export const createSeededChats = (): Chat[] => [
   { between: [1, 2], lines: [
     [1502, 2, '周六去爬山吗？天气预报说是晴天'],
     [1498, 1, '去！几点出发'],

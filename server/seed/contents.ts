@@ -1,6 +1,6 @@
 import type { SceneName } from '../pictures/scenes'
 import { FORMAT } from '@/wire/formats'
-import { scenePicture } from '../pictures/defaultPicture'
+import { scenePictureName } from '../pictures/defaultPicture'
 import { emoticonItems } from '../world/emoticons'
 
 /** The content of a seeded message: a text, or another format as JSON */
@@ -9,7 +9,7 @@ export type Content = string | { format: number, content: string }
 const createContent = (format: number, content: object): Content => ({ format, content: JSON.stringify(content) })
 
 export function photoContent(scene: SceneName, seed: number): Content {
-  const name = scenePicture(scene, seed)
+  const name = scenePictureName(scene, seed)
   return createContent(FORMAT.picture, { bucket: 'chat-space', image: name, thumb: name, ow: 960, oh: 720, tw: 480, th: 360 })
 }
 

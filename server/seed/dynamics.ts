@@ -5,7 +5,7 @@ import { formatTime } from '@/common/time/time'
 import { INTERACTION, INTERACTION_PART } from '@/wire/interaction'
 import { now } from '../clock'
 import { filesFolder, storeFile } from '../files/store'
-import { scenePicture } from '../pictures/defaultPicture'
+import { scenePictureName } from '../pictures/defaultPicture'
 import { comments } from '../world/dynamicComments'
 import { dynamicCollects, dynamicLikes, dynamics, EVERYBODY, REVIEWED } from '../world/dynamics'
 import { foreshows } from '../world/foreshows'
@@ -78,7 +78,7 @@ function seedVideos(): void {
       uid,
       text,
       type: 'video',
-      content: [JSON.stringify({ video: `/file/album/${name}`, path: `/file/album/${scenePicture(...poster)}` })],
+      content: [JSON.stringify({ video: `/file/album/${name}`, path: `/file/album/${scenePictureName(...poster)}` })],
       state: REVIEWED,
       transpondNum: 1,
       visibleType: EVERYBODY,
@@ -106,7 +106,7 @@ export function seedDynamics(): void {
       uid,
       text,
       type: pictures.length ? 'image' : 'arr',
-      content: pictures.map((scene, place) => `/file/album/${scenePicture(scene, at * 10 + place)}`),
+      content: pictures.map((scene, place) => `/file/album/${scenePictureName(scene, at * 10 + place)}`),
       state: REVIEWED,
       transpondNum: at % 4,
       cityName: at % 3 ? undefined : '杭州市',

@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { ROOM_TYPE, ROOM_VISIBILITY, SCREEN_DIRECTION, SEAT_COUNT, STREAM_SOURCE } from '@/wire/live'
 import { changeDiamonds } from '../bank/diamonds'
 import { now } from '../clock'
-import { scenePicture } from '../pictures/defaultPicture'
+import { scenePictureName } from '../pictures/defaultPicture'
 import { broadcasts } from '../world/live'
 import { MAIN_USERS } from './people'
 
@@ -25,7 +25,7 @@ export function seedLive(): void {
     broadcasts.add({
       uid,
       liveTitle,
-      bgImg: `/file/album/${scenePicture(...cover)}`,
+      bgImg: `/file/album/${scenePictureName(...cover)}`,
       pname: '',
       cityName,
       adName: '',

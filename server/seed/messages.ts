@@ -9,7 +9,7 @@ import { membersOf, robots } from '../world/groups'
 import { messages } from '../world/messages'
 import { followsOf } from '../world/officials'
 import { friendRequests, nameOf, users } from '../world/people'
-import { recentChats, SMALL_TALK } from './chats'
+import { createSeededChats, SMALL_TALK } from './chats'
 import { MAIN_USERS } from './people'
 
 const MINUTE = 60_000
@@ -82,7 +82,7 @@ function addNotices(): void {
 }
 
 export function seedMessages(): void {
-  const recent = recentChats()
+  const recent = createSeededChats()
   const said = [...recent, ...olderChats(recent)].flatMap(chat => chat.lines.map(line => ({ chat, line })))
   addNotices()
   said.sort((one, other) => other.line[0] - one.line[0]).forEach(({ chat, line }) => addMessage(chat, line))

@@ -1,15 +1,15 @@
 import type { Official, OfficialMenu } from '../world/officials'
 import type { OfficialWebhookReply } from '@/wire/officialAccount'
 import { MENU_ENTRY } from '@/wire/officialAccount'
-import { scenePicture } from '../pictures/defaultPicture'
+import { scenePictureName } from '../pictures/defaultPicture'
 import { follows, officialMenus, officials } from '../world/officials'
 import { MAIN_USERS } from './people'
 
 const TEXT = 0
 const ARTICLE = 6
 
-const article = (title: string, content: string, scene: Parameters<typeof scenePicture>[0], seed: number): OfficialWebhookReply =>
-  ({ format: ARTICLE, title, content, image: `/file/chat-space/${scenePicture(scene, seed)}`, link: 'https://example.com/' })
+const article = (title: string, content: string, scene: Parameters<typeof scenePictureName>[0], seed: number): OfficialWebhookReply =>
+  ({ format: ARTICLE, title, content, image: `/file/chat-space/${scenePictureName(scene, seed)}`, link: 'https://example.com/' })
 
 /** The replies of the simulated official accounts, by menu code */
 const ANSWERS: Record<string, OfficialWebhookReply> = {
@@ -18,7 +18,7 @@ const ANSWERS: Record<string, OfficialWebhookReply> = {
   weather: { format: TEXT, content: '今天多云，傍晚有微风，适合出门走走{太阳}' },
 }
 
-export function officialAnswerOf({ name }: Readonly<Official>, action: string, content: string): OfficialWebhookReply {
+export function createOfficialAnswer({ name }: Readonly<Official>, action: string, content: string): OfficialWebhookReply {
   if (action === 'menu')
     return ANSWERS[content] ?? { format: TEXT, content: '这里暂时没有内容' }
   return { format: TEXT, content: `${name}收到了：“${content.slice(0, 200)}”。我们会尽快回复你。` }

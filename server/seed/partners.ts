@@ -5,7 +5,7 @@ import { createPayPasswordVerifier, SEEDED_PAY_PASSWORD } from '../bank/payPassw
 import { now } from '../clock'
 import { partners } from '../world/partners'
 import { users } from '../world/people'
-import { seededTelephone, seededVerifier } from './people'
+import { seededPasswordVerifier, seededTelephone } from './people'
 
 /** Users whose identity the sister platform has verified */
 const VERIFIED: Record<string, string> = { KM100001: '11010119900307123X', KM100002: '330106198811020018' }
@@ -15,7 +15,7 @@ const UNLINKED_USER = 2
 
 /** Creates partner accounts. All but one user have a linked one; two accounts belong to people who haven't joined yet. */
 export async function seedPartners(): Promise<void> {
-  const verifier = await seededVerifier()
+  const verifier = await seededPasswordVerifier()
   const payPassword = createPayPasswordVerifier(SEEDED_PAY_PASSWORD)
   for (const { id, name, telephone, userBoundType } of users.all()) {
     const username = quorvelUsernameOf(id)

@@ -37,10 +37,10 @@ const MOTTOS = ['', '平安喜乐', '种花养草，读书喝茶', '', '热爱�
 
 let password: ReturnType<typeof createVerifierFromPassword> | undefined
 /** Hashes the password only once, because that is slow. All seeded users share the salt. */
-export const seededVerifier = () => password ??= createVerifierFromPassword(SEEDED_PASSWORD, '')
+export const seededPasswordVerifier = () => password ??= createVerifierFromPassword(SEEDED_PASSWORD, '')
 
 export async function seedPerson(fields: Partial<User> & Pick<User, 'name'>): Promise<Readonly<User>> {
-  const verifier = await seededVerifier()
+  const verifier = await seededPasswordVerifier()
   const place = users.size
   const user = addUser({ telephone: seededTelephone(place), portrait: place + 1, ...fields })
   setPassword(user.id, verifier)

@@ -8,10 +8,10 @@ import gcoord from 'gcoord'
 import { STORE_NATURE, STORE_STATE } from '@/wire/merchants'
 import { now } from '../clock'
 import { filesFolder, storeFile } from '../files/store'
-import { CITIES, cityAt, districtAt } from '../map/cities'
+import { CITIES, districtAt, findNearestCity } from '../map/cities'
 import { placesNear } from '../map/places'
-import { scenePicture } from '../pictures/defaultPicture'
-import { merchantPicture } from '../pictures/merchants'
+import { scenePictureName } from '../pictures/defaultPicture'
+import { merchantPictureName } from '../pictures/merchants'
 import { STORE_TYPES, storeReviews, stores } from '../world/stores'
 
 const DAY = 24 * 3_600_000
@@ -52,7 +52,7 @@ function storeSampleVideo(): StoredMedia {
   const path = join(filesFolder(), 'arriving-review')
   copyFileSync(new URL(`videos/${FILM}`, import.meta.url), path)
   storeFile({ path, type: 'video/mp4', size: statSync(path).size }, 'evaluate', FILM, { id: 4 })
-  return { video: FILM, videoImage: scenePicture('sea', 31) }
+  return { video: FILM, videoImage: scenePictureName('sea', 31) }
 }
 
 /** Adds reviews: more than one page for the first merchant, none for the second. */
@@ -60,7 +60,7 @@ function seedReviews(storeId: number, at: number, scenes: SceneName[], film: Sto
   const count = at === 0 ? 26 : at === 1 ? 0 : 1 + at * 5 % 7
   for (let review = count; review > 0; review--) {
     const [score, content] = REVIEWS[(at + review * 3) % REVIEWS.length]
-    const pictures = scenes.map((scene, place): StoredMedia => ({ image: scenePicture(scene, at * 10 + review + place) }))
+    const pictures = scenes.map((scene, place): StoredMedia => ({ image: scenePictureName(scene, at * 10 + review + place) }))
     storeReviews.add({
       storeId,
       uid: 1 + (at * 7 + review * 5) % 40,
@@ -96,7 +96,7 @@ export function seedStores(): void {
   const cityOf = (name: string) => CITIES.find(city => city.name === name) as City
   const spots = [...findSites(HANGZHOU, NEARBY_COUNT, 3.4), ...ELSEWHERE.flatMap(([name, count]) => findSites(cityOf(name), count, 4))]
   for (const [at, { name: storeName, address, ...place }] of spots.entries()) {
-    const city = cityAt(place)!
+    const city = findNearestCity(place)!
     const [, type, scenes, introduce] = KINDS.find(([ending]) => storeName.endsWith(ending))!
     // The first merchant stands exactly where the phone is.
     const { latitude: lat, longitude: lng } = at === 0 ? HANGZHOU : place
@@ -116,11 +116,11 @@ export function seedStores(): void {
       lng,
       lat,
       introduce,
-      avatarImg: `merchants/${merchantPicture('head', type, at)}`,
+      avatarImg: `merchants/${merchantPictureName('head', type, at)}`,
       cardImgFront: '',
       cardImgReverse: '',
       businessLicense: '',
-      photoAlbumList: [merchantPicture('front', type, at), merchantPicture('inside', type, at), ...[0, 1, 2, 3].map(turn => scenePicture(scenes[turn % scenes.length], at * 4 + turn))].map(one => `merchants/${one}`),
+      photoAlbumList: [merchantPictureName('front', type, at), merchantPictureName('inside', type, at), ...[0, 1, 2, 3].map(turn => scenePictureName(scenes[turn % scenes.length], at * 4 + turn))].map(one => `merchants/${one}`),
       state: STORE_STATE.joined,
       auditIdea: '',
       createTime: now() - (90 - at) * DAY,

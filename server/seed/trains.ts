@@ -5,8 +5,8 @@ import { DAY_MS } from '@/common/time/time'
 import { SEAT_TYPE, TRAIN_ORDER_STATUS } from '@/wire/trains'
 import { now } from '../clock'
 import { createTrainOrder } from '../trains/booking'
-import { withTicketStatus } from '../trains/orderState'
-import { addRailAccount } from '../trains/passengers'
+import { setStatusOfAllTickets } from '../trains/orderState'
+import { linkSampleRailAccount } from '../trains/passengers'
 import { TICKET } from '../trains/states'
 import { trainsBetween } from '../trains/timetable'
 import { trainOrderByNumber, trainOrders } from '../world/trains'
@@ -24,11 +24,11 @@ function createSeatRequest(from: string, to: string, days: number, passengerIds:
 function completeOrder(number: string, orderNo: string, status: number, ticket: number): void {
   const [order] = trainOrderByNumber(orderNo)
   const fields: Partial<TrainOrderRecord> = { orderNo: number, status, paidAt: status === TRAIN_ORDER_STATUS.booked ? now() - DAY_MS : 0 }
-  trainOrders.change(order.id, { ...fields, rides: order.rides.map((ride: Ride) => withTicketStatus(ride, ticket)) })
+  trainOrders.change(order.id, { ...fields, rides: order.rides.map((ride: Ride) => setStatusOfAllTickets(ride, ticket)) })
 }
 
 export function seedTrainOrders(): void {
-  const ids = addRailAccount(TRAVELLER, ['陈雨', '林晓峰', '欧阳慧敏']).map(({ id }) => id)
+  const ids = linkSampleRailAccount(TRAVELLER, ['陈雨', '林晓峰', '欧阳慧敏']).map(({ id }) => id)
   const contact = { contactName: '陈雨', contactMobile: '13800000001', isReturnParam: 0 }
   completeOrder('T1', createTrainOrder(TRAVELLER, { ...contact, ...createSeatRequest('杭州', '北京', 9, ids.slice(0, 2)) }), TRAIN_ORDER_STATUS.booked, TICKET.booked)
   completeOrder('T2', createTrainOrder(TRAVELLER, { ...contact, ...createSeatRequest('上海', '杭州', 3, ids.slice(2)) }), TRAIN_ORDER_STATUS.cancelled, TICKET.cancelled)

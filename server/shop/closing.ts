@@ -4,18 +4,18 @@ import { findFile, removeFile } from '../files/store'
 import { goods, goodsOf, shops, shopsOfSeller } from '../world/shop/goods'
 import { ordersOfShop } from '../world/shop/orders'
 import { applications, applicationsOf, liveSellers, liveShelves } from '../world/shop/sellers'
-import { cancelOrder, changeOrder, decideAfterSale, isSold, openAfterSaleOf, refundOrder } from './orders'
+import { cancelOrder, changeOrder, countsAsSold, decideRefundRequest, openAfterSaleOf, refundOrder } from './orders'
 import { PRIVATE_FOLDER } from './pictures'
 
 /** Ends an order of a closing shop. Shipped goods still arrive; all other orders are refunded. */
 function endOrder(order: Readonly<Order>): void {
   if (order.status === SHOP_ORDER_STATUS.unpaid)
     return cancelOrder(order)
-  if (order.status !== SHOP_ORDER_STATUS.paid || !isSold(order))
+  if (order.status !== SHOP_ORDER_STATUS.paid || !countsAsSold(order))
     return
   const open = openAfterSaleOf(order.id)
   if (open)
-    decideAfterSale(open.id)
+    decideRefundRequest(open.id)
   else
     refundOrder(changeOrder(order.id, { payStatus: SHOP_PAY_STATUS.refunded }))
 }

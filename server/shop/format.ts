@@ -8,12 +8,12 @@ import { avatarUrl, originOf } from '../files/urls'
 import { nameOf } from '../world/people'
 import { collectedGoods, goodsOf, shopFans, shops } from '../world/shop/goods'
 import { afterSalesOf, goodsReviewsOf, ordersOfGoods, ordersOfShop } from '../world/shop/orders'
-import { isSold } from './orders'
+import { countsAsSold } from './orders'
 import { trackingOf } from './parcels'
 
 const MAX_PAGE_SIZE = 200
 
-export function shopPageOf<From, T>(all: readonly From[], { fields }: RequestContext, write: (one: From) => T): ShopPage<T> {
+export function toShopReplyPage<From, T>(all: readonly From[], { fields }: RequestContext, write: (one: From) => T): ShopPage<T> {
   const size = Math.min(MAX_PAGE_SIZE, Math.max(1, Math.trunc(fields.number('size', 10))))
   const current = Math.max(1, Math.trunc(fields.number('page', 1)))
   return { records: all.slice((current - 1) * size, current * size).map(write), total: all.length, size, current, pages: Math.ceil(all.length / size) }
@@ -21,7 +21,7 @@ export function shopPageOf<From, T>(all: readonly From[], { fields }: RequestCon
 
 export const toPictureUrl = (context: RequestContext, path: string) => path.startsWith('/') ? originOf(context) + path : path
 
-const countPieces = (orders: readonly Order[]) => orders.filter(isSold).reduce((sum, { quantity }) => sum + quantity, 0)
+const countPieces = (orders: readonly Order[]) => orders.filter(countsAsSold).reduce((sum, { quantity }) => sum + quantity, 0)
 export const unitsSoldOf = ({ id, sold }: Goods): number => sold + countPieces(ordersOfGoods(id))
 
 export function toProduct(context: RequestContext, one: Readonly<Goods>): Product {

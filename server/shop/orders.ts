@@ -3,7 +3,7 @@ import { addAmounts, isZeroAmount, multiplyAmount } from '@/common/amounts'
 import { PAYMENT_DEADLINE_MS, POINTS_CATEGORIES } from '@/wire/bank'
 import { AFTER_SALE_STATUS, REFUND_DEADLINE_MS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
 import { refundPayment } from '../bank/payments'
-import { creditPoints } from '../bank/points'
+import { refundPoints } from '../bank/points'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { afterSales, afterSalesOf, orders } from '../world/shop/orders'
@@ -26,7 +26,7 @@ const isPaid = (order: Readonly<Order>) =>
 export const isPayable = ({ status, createtime }: Readonly<Order>) => status === SHOP_ORDER_STATUS.unpaid && now() < createtime + PAYMENT_DEADLINE_MS
 
 /** Refunded orders don't count as sold. */
-export const isSold = ({ payStatus }: Readonly<Order>) => payStatus === SHOP_PAY_STATUS.yes || payStatus === SHOP_PAY_STATUS.afterSale
+export const countsAsSold = ({ payStatus }: Readonly<Order>) => payStatus === SHOP_PAY_STATUS.yes || payStatus === SHOP_PAY_STATUS.afterSale
 
 /** Records that points or money were paid. When both are complete, the order goes to the seller. */
 export function recordPayment(id: number, part: Pick<Order, 'pointsTaken'> | Pick<Order, 'cashTaken' | 'payment'>): void {
@@ -40,7 +40,7 @@ export function refundOrder({ id, uid, sn, goodsName, refunded, pointsTaken, cas
   if (refunded)
     return
   if (pointsTaken !== undefined && !isZeroAmount(pointsTaken))
-    creditPoints(uid, pointsTaken, { kind: POINTS_CATEGORIES.mall, title: `退款：${goodsName}`, order: sn })
+    refundPoints(uid, pointsTaken, { kind: POINTS_CATEGORIES.mall, title: `退款：${goodsName}`, order: sn })
   if (payment !== undefined && cashTaken !== undefined)
     refundPayment(payment, cashTaken)
   changeOrder(id, { refunded: true })
@@ -71,7 +71,7 @@ export const orderExpiry = defineScheduledJob('shopOrderExpires', (id: number) =
 export const openAfterSaleOf = (orderId: number) => afterSalesOf(orderId).find(({ status }) => status === AFTER_SALE_STATUS.filed || status === AFTER_SALE_STATUS.waiting)
 
 /** Accepts or refuses a refund request. Also called when the seller doesn't answer in time. */
-export function decideAfterSale(id: number, refuseReason?: string): void {
+export function decideRefundRequest(id: number, refuseReason?: string): void {
   const { orderId, status } = afterSales.get(id)!
   if (status !== AFTER_SALE_STATUS.filed && status !== AFTER_SALE_STATUS.waiting)
     return
@@ -82,7 +82,7 @@ export function decideAfterSale(id: number, refuseReason?: string): void {
     refundOrder(order)
 }
 
-const answerDeadline = defineScheduledJob('afterSaleUnanswered', (id: number) => afterSales.get(id) && decideAfterSale(id))
+const answerDeadline = defineScheduledJob('afterSaleUnanswered', (id: number) => afterSales.get(id) && decideRefundRequest(id))
 
 /** If the seller doesn't answer within a day, the buyer gets the refund. */
-export const scheduleAnswerDeadline = (id: number) => answerDeadline.scheduleAt(now() + REFUND_DEADLINE_MS, id)
+export const scheduleAutomaticRefund = (id: number) => answerDeadline.scheduleAt(now() + REFUND_DEADLINE_MS, id)

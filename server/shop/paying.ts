@@ -4,7 +4,7 @@ import { addAmounts, isGreaterAmount, isZeroAmount } from '@/common/amounts'
 import { MONEY_CATEGORIES, PAYMENT_DEADLINE_MS, POINTS_CATEGORIES } from '@/wire/bank'
 import { GOODS_ORDER } from '@/wire/shop'
 import { registerOrderType } from '../bank/orderTypes'
-import { definePayments, refundPayment, toOrderReply } from '../bank/payments'
+import { refundPayment, registerPaymentArea, toOrderReply } from '../bank/payments'
 import { payWithPoints } from '../bank/points'
 import { Refusal } from '../refusal'
 import { orders } from '../world/shop/orders'
@@ -42,7 +42,7 @@ export function payOrdersWithPoints(request: SignedInRequest): void {
   }
 }
 
-const goodsPayments = definePayments<number[]>('goods', {
+const goodsPayments = registerPaymentArea<number[]>('goods', {
   /** Refunds the part for orders that can't be paid any more. */
   paid(ids, { number }) {
     const all = ids.map(id => orders.get(id)!)
@@ -56,7 +56,7 @@ const goodsPayments = definePayments<number[]>('goods', {
   },
 })
 
-export function openPayment(given: readonly Readonly<Order>[], channel: string, shown?: string) {
+export function openCashPayment(given: readonly Readonly<Order>[], channel: string, shown?: string) {
   if (given.some(needsPoints))
     throw new Refusal('请先完成工分兑换')
   return goodsPayments.open({
@@ -73,5 +73,5 @@ export function openPayment(given: readonly Readonly<Order>[], channel: string, 
 
 registerOrderType(GOODS_ORDER, (request) => {
   const { fields } = request
-  return toOrderReply(openPayment(getPayableOrders(request), fields.text('paymentType'), fields.has('payAmount') ? fields.text('payAmount') : undefined))
+  return toOrderReply(openCashPayment(getPayableOrders(request), fields.text('paymentType'), fields.has('payAmount') ? fields.text('payAmount') : undefined))
 })

@@ -22,7 +22,7 @@ export const isValidPictureUrl = (name: string, until: number, signature: string
 const PRIVATE_URL = /\/shop\/picture\/([\w-]{36})(?:\?|$)/
 
 /** Returns the names of the user's own private pictures from a list of URLs, and ignores all others. */
-export const ownPictureNames = (uid: number, addresses: readonly unknown[]): string[] =>
+export const findOwnPictureNames = (uid: number, addresses: readonly unknown[]): string[] =>
   addresses.flatMap((address) => {
     const name = PRIVATE_URL.exec(String(address))?.[1] ?? ''
     return findFile(PRIVATE_FOLDER, name)?.uid === uid ? name : []

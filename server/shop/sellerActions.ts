@@ -2,12 +2,12 @@ import type { Goods } from '../world/shop/goods'
 import { isZeroAmount } from '@/common/amounts'
 import { SELLER_APPLICATION_STATUS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/shop'
 import { now } from '../clock'
-import { goodsPicture, VIEW } from '../pictures/goods/goods'
+import { goodsPictureName, VIEW } from '../pictures/goods/goods'
 import { Refusal } from '../refusal'
 import { goods, shops } from '../world/shop/goods'
 import { orders } from '../world/shop/orders'
 import { applications } from '../world/shop/sellers'
-import { changeOrder, decideAfterSale, openAfterSaleOf } from './orders'
+import { changeOrder, decideRefundRequest, openAfterSaleOf } from './orders'
 
 /** Actions of sellers and the platform, used from the `/dev` panel */
 export function shipOrder(orderId: number, carrier: string, trackingNo: string): void {
@@ -18,15 +18,15 @@ export function shipOrder(orderId: number, carrier: string, trackingNo: string):
 }
 
 /** Decides about a refund; with a reason it's refused. */
-export function decideRefund(orderId: number, refuseReason?: string): void {
+export function decideRefundOfOrder(orderId: number, refuseReason?: string): void {
   const open = openAfterSaleOf(orderId)
   if (!open)
     throw new Refusal('没有待处理的售后')
-  decideAfterSale(open.id, refuseReason)
+  decideRefundRequest(open.id, refuseReason)
 }
 
 /** Decides about an application to open a shop; with a reason it's refused. An approved one creates an empty shop. */
-export function decideApplication(id: number, refuseReason?: string): void {
+export function decideShopApplication(id: number, refuseReason?: string): void {
   const application = applications.get(id)
   if (application?.status !== SELLER_APPLICATION_STATUS.waiting)
     throw new Refusal('没有待审核的申请')
@@ -34,7 +34,7 @@ export function decideApplication(id: number, refuseReason?: string): void {
     return void applications.change(id, { status: SELLER_APPLICATION_STATUS.refused, refuseReason })
   const { uid, title, description, telephone, province, city, district, address } = application
   applications.change(id, { status: SELLER_APPLICATION_STATUS.approved })
-  shops.add({ uid, title, description, telephone, province, city, district, address, logo: `/file/goods/${goodsPicture('tote', id, VIEW.head, id)}`, createtime: now() })
+  shops.add({ uid, title, description, telephone, province, city, district, address, logo: `/file/goods/${goodsPictureName('tote', id, VIEW.head, id)}`, createtime: now() })
 }
 
 const PRICE = /^\d{1,7}(?:\.\d{1,2})?$/

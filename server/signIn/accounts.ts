@@ -11,7 +11,7 @@ const TELEPHONE = /^\+\d{6,18}$/
  * Finds a user by what was typed on the sign-in page: a telephone number, or a user name that only one user has. The
  * app puts the area code in front of either.
  */
-export function findAccount(account: string): Readonly<User> | undefined {
+export function findUserBySignInName(account: string): Readonly<User> | undefined {
   // Names of partner accounts come without an area code.
   if (!account.startsWith('+'))
     return undefined
@@ -21,15 +21,15 @@ export function findAccount(account: string): Readonly<User> | undefined {
 }
 
 /** The telephone number that codes for a typed account go to. Users who sign in by name needn't type it. */
-export const telephoneOf = (account: string) => findAccount(account)?.telephone ?? account
+export const telephoneOf = (account: string) => findUserBySignInName(account)?.telephone ?? account
 
-export function ensureTelephone(telephone: string): void {
+export function ensureValidTelephone(telephone: string): void {
   if (!TELEPHONE.test(telephone))
     throw new Refusal('手机号不正确')
 }
 
 export function ensureTelephoneIsFree(telephone: string): void {
-  ensureTelephone(telephone)
+  ensureValidTelephone(telephone)
   if (usersByTelephone(telephone).length)
     throw new Refusal('该手机号已注册')
 }

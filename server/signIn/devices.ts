@@ -30,12 +30,12 @@ const PROOF_VALID_MS = 15 * 60_000
 const proofs = new Map<number, { origin: string, until: number }>()
 const clientOf = ({ request }: RequestContext) => `${request.ip} ${request.headers['user-agent']}`
 
-export function rememberReset(uid: number, context: RequestContext): void {
+export function rememberPasswordReset(uid: number, context: RequestContext): void {
   proofs.set(uid, { origin: clientOf(context), until: now() + PROOF_VALID_MS })
 }
 
 /** Whether this sign-in comes from the device that has just reset the password. It returns true only once. */
-export function consumeReset(uid: number, context: RequestContext): boolean {
+export function consumePasswordReset(uid: number, context: RequestContext): boolean {
   const proof = proofs.get(uid)
   if (!proof || proof.origin !== clientOf(context))
     return false

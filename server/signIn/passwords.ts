@@ -13,7 +13,7 @@ const hashOf = (transformed: string, pepper: string) => createHash('sha256').upd
 /** Returns an account's salt. An unknown account gets a stable one, too, so that nobody can find out which accounts exist. */
 export const passwordSaltOf = (account: string) => signText(`salt ${account}`).slice(0, 22)
 
-export function createVerifier(transformed: string, salt: string): Verifier {
+export function createVerifierFromHash(transformed: string, salt: string): Verifier {
   if (!TRANSFORMED.test(transformed))
     throw new Refusal('密码格式有误', 400)
   const pepper = randomBytes(16).toString('hex')
@@ -22,7 +22,7 @@ export function createVerifier(transformed: string, salt: string): Verifier {
 
 export async function createVerifierFromPassword(password: string, account: string): Promise<Verifier> {
   const salt = passwordSaltOf(account)
-  return createVerifier(await hashWithSalt(password, salt), salt)
+  return createVerifierFromHash(await hashWithSalt(password, salt), salt)
 }
 
 export function isRightPassword(transformed: string, verifier: Verifier | undefined): boolean {

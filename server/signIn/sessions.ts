@@ -47,7 +47,7 @@ function ensureInstallationCookie(context: RequestContext): string {
 const SYSTEMS = [[/iPhone/, 'iPhone'], [/iPad/, 'iPad'], [/Android/, '安卓手机'], [/Windows/, 'Windows电脑'], [/Mac OS/, 'Mac电脑']] as const
 
 /** Describes the device that signs in, by the request's fields and headers. */
-export function deviceOf(context: RequestContext): Device {
+export function describeDevice(context: RequestContext): Device {
   const { fields, request: { headers } } = context
   const cid = fields.text('cid', '')
   const model = `${fields.text('deviceBrand', '')} ${fields.text('deviceModel', '')}`.trim()

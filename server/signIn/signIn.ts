@@ -2,10 +2,10 @@ import type { ExtendedReply, RequestContext } from '../kernel'
 import type { User } from '../world/people'
 import type { PasswordReply, SignInReply } from '@/wire/login'
 import { get_mobile_js } from '@/common/texts/masks'
-import { withFields } from '../kernel'
+import { createReplyWithFields } from '../kernel'
 import { Refusal } from '../refusal'
-import { consumeReset, isTrustedDevice, rememberDevice } from './devices'
-import { deviceOf, openSession } from './sessions'
+import { consumePasswordReset, isTrustedDevice, rememberDevice } from './devices'
+import { describeDevice, openSession } from './sessions'
 
 const ensureNotBanned = (user: Readonly<User>) => {
   if (user.banned)
@@ -13,15 +13,15 @@ const ensureNotBanned = (user: Readonly<User>) => {
 }
 
 /** Signs a user in and creates the reply; every way of signing in ends here. */
-export function signIn(user: Readonly<User>, context: RequestContext, device = deviceOf(context)): ExtendedReply<SignInReply & PasswordReply> {
+export function signIn(user: Readonly<User>, context: RequestContext, device = describeDevice(context)): ExtendedReply<SignInReply & PasswordReply> {
   ensureNotBanned(user)
   rememberDevice(user.id, device.cid)
-  return withFields({ ...user, isLogin: true }, { token: openSession(user.id, device) })
+  return createReplyWithFields({ ...user, isLogin: true }, { token: openSession(user.id, device) })
 }
 
 /** Signs in after a right password. On an installation that the user hasn't signed in on before, a code must follow. */
 export function signInWithPassword(user: Readonly<User>, context: RequestContext): ExtendedReply<PasswordReply> {
   ensureNotBanned(user)
-  const device = deviceOf(context)
-  return isTrustedDevice(user.id, device.cid) || consumeReset(user.id, context) ? signIn(user, context, device) : withFields({ isLogin: false, telephone: get_mobile_js(user.telephone) }, {})
+  const device = describeDevice(context)
+  return isTrustedDevice(user.id, device.cid) || consumePasswordReset(user.id, context) ? signIn(user, context, device) : createReplyWithFields({ isLogin: false, telephone: get_mobile_js(user.telephone) }, {})
 }

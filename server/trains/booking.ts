@@ -9,10 +9,10 @@ import { expirePayment } from '../bank/payments'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
-import { assignSeats, assignTicketNumbers, findExistingTicket, getOwnTrainOrder, nextStepTime, NO_SEATS_LEFT, paymentDeadlineOf, shouldFail, totalPriceOf, updateOrder, withTicketStatus } from './orderState'
-import { refundOrder, returnCoupons, useCoupons } from './refundPayments'
+import { assignSeats, assignTicketNumbers, consumeSimulatedFailure, findExistingTicket, getOwnTrainOrder, nextStepTime, NO_SEATS_LEFT, paymentDeadlineOf, setStatusOfAllTickets, totalPriceOf, updateOrder } from './orderState'
+import { redeemCoupons, refundOrder, returnCoupons } from './refundPayments'
 import { TICKET } from './states'
-import { createRide, HAS_LEFT, hasEnoughSeats, hasLeft, spreadDiscount, sumAmounts } from './tickets'
+import { createRide, HAS_LEFT, hasDeparted, hasEnoughSeats, spreadDiscount, sumAmounts } from './tickets'
 
 /** Train orders, from booking to tickets. Scheduled jobs check whether the order still has the expected state. */
 
@@ -20,7 +20,7 @@ import { createRide, HAS_LEFT, hasEnoughSeats, hasLeft, spreadDiscount, sumAmoun
 function endOrder(order: Order, status: number, ticketStatus: number, reason = ''): void {
   expirePayment(order.customerOrderNo)
   returnCoupons(order)
-  updateOrder(order, { status, reason, rides: order.rides.map(ride => withTicketStatus(ride, ticketStatus)) })
+  updateOrder(order, { status, reason, rides: order.rides.map(ride => setStatusOfAllTickets(ride, ticketStatus)) })
 }
 
 const paymentDeadline = defineScheduledJob('trainPayEnds', (id: number) => {
@@ -33,12 +33,12 @@ const seatsHeld = defineScheduledJob('trainHeld', (id: number) => {
   const order = trainOrders.get(id)
   if (order?.status !== TRAIN_ORDER_STATUS.holding)
     return
-  if (shouldFail('hold') || !order.rides.every(hasEnoughSeats))
+  if (consumeSimulatedFailure('hold') || !order.rides.every(hasEnoughSeats))
     return endOrder(order, TRAIN_ORDER_STATUS.failed, TICKET.failed, NO_SEATS_LEFT)
-  if (order.rides.some(hasLeft))
+  if (order.rides.some(hasDeparted))
     return endOrder(order, TRAIN_ORDER_STATUS.failed, TICKET.failed, HAS_LEFT)
   const limit = paymentDeadlineOf(order.rides)
-  updateOrder(order, { status: TRAIN_ORDER_STATUS.unpaid, payLimit: limit, rides: order.rides.map(ride => withTicketStatus(ride, TICKET.unpaid)) })
+  updateOrder(order, { status: TRAIN_ORDER_STATUS.unpaid, payLimit: limit, rides: order.rides.map(ride => setStatusOfAllTickets(ride, TICKET.unpaid)) })
   paymentDeadline.scheduleAt(limit, id)
 })
 
@@ -46,8 +46,8 @@ const ticketsIssued = defineScheduledJob('trainIssued', (id: number) => {
   const order = trainOrders.get(id)
   if (order?.status !== TRAIN_ORDER_STATUS.issuing)
     return
-  if (!shouldFail('issue'))
-    return updateOrder(order, { status: TRAIN_ORDER_STATUS.booked, rides: order.rides.map(ride => withTicketStatus(ride, TICKET.booked)) })
+  if (!consumeSimulatedFailure('issue'))
+    return updateOrder(order, { status: TRAIN_ORDER_STATUS.booked, rides: order.rides.map(ride => setStatusOfAllTickets(ride, TICKET.booked)) })
   refundOrder(order, totalPriceOf(order))
   endOrder(order, TRAIN_ORDER_STATUS.unissued, TICKET.unissued, '铁路部门未能出票，票款将原路退回')
 })
@@ -84,7 +84,7 @@ export function createTrainOrder(uid: number, request: TrainOrderRequest, reques
   const tickets = requested.flatMap(({ ride }) => ride.tickets)
   const fares = sumAmounts(tickets.map(({ price }) => price)).toString()
   const fees = new Big(SERVICE_FEE).times(tickets.length).toString()
-  const { voucher, service } = useCoupons(uid, request, fares)
+  const { voucher, service } = redeemCoupons(uid, request, fares)
   spreadDiscount(tickets, new Big(voucher?.price ?? 0))
   const rides = requested.map(({ ride, places }) => assignSeats(ride, places))
   const order = trainOrders.add({ uid, orderNo: '', customerOrderNo: '', requestId, status: TRAIN_ORDER_STATUS.holding, reason: '', contactName, contactMobile, made: now(), payLimit: 0, paidAt: 0, fees, voucher, service, rides, changes: [] })
@@ -108,7 +108,7 @@ export function markOrderPaid(orderNo: string): boolean {
   const [order] = trainOrderByNumber(orderNo)
   if (order?.status !== TRAIN_ORDER_STATUS.unpaid)
     return false
-  updateOrder(order, { status: TRAIN_ORDER_STATUS.issuing, paidAt: now(), rides: order.rides.map(ride => withTicketStatus(ride, TICKET.issuing)) })
+  updateOrder(order, { status: TRAIN_ORDER_STATUS.issuing, paidAt: now(), rides: order.rides.map(ride => setStatusOfAllTickets(ride, TICKET.issuing)) })
   ticketsIssued.scheduleAt(nextStepTime(), order.id)
   return true
 }

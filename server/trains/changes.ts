@@ -7,11 +7,11 @@ import { expirePayment } from '../bank/payments'
 import { defineScheduledJob, now } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrderByNumber, trainOrders, trainOrdersOf } from '../world/trains'
-import { amountDueFor, assignSeats, assignTicketNumbers, findExistingTicket, isSameTrain, nextStepTime, NO_SEATS_LEFT, paymentDeadlineOf, pendingChangeOf, setTicketStatus, shouldFail, updateOrder, withTicketStatus } from './orderState'
+import { amountDueFor, assignSeats, assignTicketNumbers, consumeSimulatedFailure, findExistingTicket, isSameTrain, nextStepTime, NO_SEATS_LEFT, paymentDeadlineOf, pendingChangeOf, setStatusOfAllTickets, setStatusOfTickets, updateOrder } from './orderState'
 import { refundOrder } from './refundPayments'
 import { TICKET } from './states'
 import { findRailCity } from './stations'
-import { canBeReturned, createRide, HAS_LEFT, hasEnoughSeats, hasLeft, sumAmounts } from './tickets'
+import { createRide, HAS_LEFT, hasDeparted, hasEnoughSeats, isTicketReturnable, sumAmounts } from './tickets'
 
 /** Changing tickets to another train */
 
@@ -31,14 +31,14 @@ const withChange = (order: Order, change: TicketChange) => order.changes.map(oth
 
 function failChange(order: Order, change: TicketChange, reason: string): void {
   updateOrder(order, {
-    rides: setTicketStatus(order.rides, change.ticketNos, TICKET.notChanged),
-    changes: withChange(order, { ...withTicketStatus(change, TICKET.failed), status: CHANGE_ORDER_STATUS.failed, reason }),
+    rides: setStatusOfTickets(order.rides, change.ticketNos, TICKET.notChanged),
+    changes: withChange(order, { ...setStatusOfAllTickets(change, TICKET.failed), status: CHANGE_ORDER_STATUS.failed, reason }),
   })
 }
 
 function removeChange(order: Order, change: TicketChange): void {
   expirePayment(change.chaNo)
-  updateOrder(order, { rides: setTicketStatus(order.rides, change.ticketNos, TICKET.booked), changes: order.changes.filter(other => other !== change) })
+  updateOrder(order, { rides: setStatusOfTickets(order.rides, change.ticketNos, TICKET.booked), changes: order.changes.filter(other => other !== change) })
 }
 
 const paymentDeadline = defineScheduledJob('changePayEnds', (step: ChangeRef) => {
@@ -51,13 +51,13 @@ const seatsHeld = defineScheduledJob('changeHeld', (step: ChangeRef) => {
   const [order, change] = findChange(step, CHANGE_ORDER_STATUS.holding) ?? []
   if (!order || !change)
     return
-  if (shouldFail('hold') || !hasEnoughSeats(change))
+  if (consumeSimulatedFailure('hold') || !hasEnoughSeats(change))
     return failChange(order, change, NO_SEATS_LEFT)
   const trains = [change, ...order.rides.filter(({ tickets }) => tickets.some(({ ticketNo }) => change.ticketNos.includes(ticketNo)))]
-  if (trains.some(hasLeft))
+  if (trains.some(hasDeparted))
     return failChange(order, change, HAS_LEFT)
   const limit = paymentDeadlineOf(trains)
-  updateOrder(order, { changes: withChange(order, { ...withTicketStatus(change, TICKET.unpaid), status: CHANGE_ORDER_STATUS.unconfirmed, payLimit: limit }) })
+  updateOrder(order, { changes: withChange(order, { ...setStatusOfAllTickets(change, TICKET.unpaid), status: CHANGE_ORDER_STATUS.unconfirmed, payLimit: limit }) })
   paymentDeadline.scheduleAt(limit, step)
 })
 
@@ -65,15 +65,15 @@ const ticketsIssued = defineScheduledJob('changeIssued', (step: ChangeRef) => {
   const [order, change] = findChange(step, CHANGE_ORDER_STATUS.issuing) ?? []
   if (!order || !change)
     return
-  if (shouldFail('issue')) {
+  if (consumeSimulatedFailure('issue')) {
     refundOrder(order, amountDueFor(change))
     return failChange(order, change, '铁路部门未能改签，原车票仍然有效')
   }
   if (new Big(change.due).lt(0))
     refundOrder(order, new Big(change.due).abs())
   updateOrder(order, {
-    rides: setTicketStatus(order.rides, change.ticketNos, TICKET.changed),
-    changes: withChange(order, { ...withTicketStatus(change, TICKET.fromChange), status: CHANGE_ORDER_STATUS.done }),
+    rides: setStatusOfTickets(order.rides, change.ticketNos, TICKET.changed),
+    changes: withChange(order, { ...setStatusOfAllTickets(change, TICKET.fromChange), status: CHANGE_ORDER_STATUS.done }),
   })
 })
 
@@ -101,7 +101,7 @@ export function changeTickets(uid: number, request: ChangeRequest): void {
   if (there)
     throw new Refusal(`${there.ticket.name}已有该车次的车票，请选择其他车次`)
   for (const { from, ticket } of old) {
-    if (!canBeReturned(ticket) || hasLeft(from))
+    if (!isTicketReturnable(ticket) || hasDeparted(from))
       throw new Refusal(`${ticket.name}的车票不能改签`)
     if (findRailCity(from.train.fromStation) !== findRailCity(ride.train.fromStation))
       throw new Refusal('改签不能更改出发地')
@@ -115,7 +115,7 @@ export function changeTickets(uid: number, request: ChangeRequest): void {
   const chaNo = `C${order.orderNo.slice(1)}${order.changes.length + 1}${String(now()).slice(-5)}`
   const [next] = assignTicketNumbers([assignSeats(ride, places)], `E${chaNo.slice(1)}`)
   updateOrder(order, {
-    rides: setTicketStatus(order.rides, request.ticketNos, TICKET.changing),
+    rides: setStatusOfTickets(order.rides, request.ticketNos, TICKET.changing),
     changes: [...order.changes, { ...next, chaNo, status: CHANGE_ORDER_STATUS.holding, reason: '', ticketNos: request.ticketNos, due: more.toString(), payLimit: 0 }],
   })
   seatsHeld.scheduleAt(nextStepTime(), { order: order.id, chaNo })
@@ -137,7 +137,7 @@ export function markChangePaid(orderNo: string, chaNo: string): boolean {
   const [order, change] = findChange({ order: trainOrderByNumber(orderNo)[0]?.id ?? 0, chaNo }, CHANGE_ORDER_STATUS.unconfirmed) ?? []
   if (!order || !change)
     return false
-  updateOrder(order, { changes: withChange(order, { ...withTicketStatus(change, TICKET.issuing), status: CHANGE_ORDER_STATUS.issuing }) })
+  updateOrder(order, { changes: withChange(order, { ...setStatusOfAllTickets(change, TICKET.issuing), status: CHANGE_ORDER_STATUS.issuing }) })
   ticketsIssued.scheduleAt(nextStepTime(), { order: order.id, chaNo })
   return true
 }

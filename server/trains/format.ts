@@ -5,10 +5,10 @@ import { parseTime } from '@/common/time/time'
 import { CHANGE_ORDER_STATUS, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS } from '@/wire/trains'
 import { discountOf } from '@/wire/trainTicketRules'
 import { now } from '../clock'
-import { amountDueFor, faresOf, pendingChangeOf, totalPriceOf } from './orderState'
+import { amountDueFor, pendingChangeOf, sumFares, totalPriceOf } from './orderState'
 import { ORDER_NAMES, TICKET, TICKET_NAMES } from './states'
 import { isSeatHeld, ticketsOf } from './tickets'
-import { gateOf, stopsOfTrain } from './timetable'
+import { boardingGateOf, stopsOfTrain } from './timetable'
 
 /** Formats train orders for the app. */
 type Order = Readonly<TrainOrderRecord>
@@ -38,7 +38,7 @@ const toRideFields = (ride: Ride) => {
     toDateTime,
     arrive_days,
     isSupportChooseSleeper,
-    ticketEntrance: hasTickets(ride) ? gateOf(trainNo) : '',
+    ticketEntrance: hasTickets(ride) ? boardingGateOf(trainNo) : '',
     trainTickets: ride.tickets.map(toTrainTicket),
     stopover: stopsOfTrain(trainNo),
   }
@@ -62,7 +62,7 @@ export function toTrainOrder(order: Order): TrainOrder {
   const { rides: [out, back], changes, fees, voucher, service } = order
   const open = pendingChangeOf(order)
   const limit = open?.payLimit || order.payLimit
-  const fares = faresOf(order)
+  const fares = sumFares(order)
   return {
     ...toRideFields(out),
     orderNo: order.orderNo,

@@ -18,7 +18,7 @@ const STEP_MS = 3000
 export const NO_SEATS_LEFT = '余票不足，请选择其他车次或席别'
 
 /** Whether this step should fail, as set under `/dev`. Each setting applies once. */
-export function shouldFail(step: 'hold' | 'issue' | 'refund'): boolean {
+export function consumeSimulatedFailure(step: 'hold' | 'issue' | 'refund'): boolean {
   const fails = railSettings.get(1)?.fails === step
   if (fails)
     railSettings.change(1, { fails: '' })
@@ -44,9 +44,9 @@ export function updateOrder(order: Order, fields: Partial<Omit<TrainOrderRecord,
   channel.deliver(order.uid, { action: ACTION.trainOrder, sender: uid, receiver: uid, content: order.orderNo, timestamp: now() })
 }
 
-export const withTicketStatus = <Of extends Ride>(ride: Of, status: number): Of => ({ ...ride, tickets: ride.tickets.map(ticket => ({ ...ticket, status })) })
+export const setStatusOfAllTickets = <Of extends Ride>(ride: Of, status: number): Of => ({ ...ride, tickets: ride.tickets.map(ticket => ({ ...ticket, status })) })
 /** Sets the status of the tickets with these numbers. */
-export const setTicketStatus = (rides: Ride[], numbers: readonly string[], status: number): Ride[] => rides.map(ride => ({
+export const setStatusOfTickets = (rides: Ride[], numbers: readonly string[], status: number): Ride[] => rides.map(ride => ({
   ...ride,
   tickets: ride.tickets.map(ticket => numbers.includes(ticket.ticketNo) ? { ...ticket, status } : ticket),
 }))
@@ -73,12 +73,12 @@ export function findExistingTicket(uid: number, ride: Ride): { order: Order, tic
 }
 
 /** The fares of an order, including the price differences of completed changes */
-export const faresOf = ({ rides, changes }: Order): Big => sumAmounts([
+export const sumFares = ({ rides, changes }: Order): Big => sumAmounts([
   ...rides.flatMap(({ tickets }) => tickets).map(({ price }) => price),
   ...changes.filter(({ status }) => status === CHANGE_ORDER_STATUS.done).map(({ due }) => due),
 ])
 export const totalPriceOf = (order: Order): Big =>
-  orderTotal({ fares: faresOf(order), fees: order.fees, voucher: order.voucher?.price, service: order.service?.price })
+  orderTotal({ fares: sumFares(order), fees: order.fees, voucher: order.voucher?.price, service: order.service?.price })
 
 export const pendingChangeOf = ({ changes }: Order): TicketChange | undefined =>
   changes.find(({ status }) => ([CHANGE_ORDER_STATUS.holding, CHANGE_ORDER_STATUS.unconfirmed, CHANGE_ORDER_STATUS.issuing] as number[]).includes(status))

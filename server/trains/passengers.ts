@@ -108,7 +108,7 @@ export function removePassenger(uid: number, { name, cardType, cardNo }: Pick<Pa
 }
 
 /** Links an account with verified passengers, for trying things out. */
-export function addRailAccount(uid: number, names: string[]): FrequentPassenger[] {
+export function linkSampleRailAccount(uid: number, names: string[]): FrequentPassenger[] {
   const trainAccount = `mivora${uid}`
   linkRailAccount(uid, trainAccount, 'abcd1234')
   names.forEach((name, at) => railPassengers.add({

@@ -8,7 +8,7 @@ import { findPayment, refundPayment } from '../bank/payments'
 /** Coupons and refunds of train orders */
 
 /** Uses up the chosen coupons. Throws before that if one of them doesn't fit the order. */
-export function useCoupons(uid: number, { voucherCouponId, serviceCouponId }: Pick<TrainOrderRequest, 'voucherCouponId' | 'serviceCouponId'>, total: string): Pick<TrainOrderRecord, 'voucher' | 'service'> {
+export function redeemCoupons(uid: number, { voucherCouponId, serviceCouponId }: Pick<TrainOrderRequest, 'voucherCouponId' | 'serviceCouponId'>, total: string): Pick<TrainOrderRecord, 'voucher' | 'service'> {
   const couponFor = (couponType: 1 | 2, id?: number): UsedCoupon | undefined =>
     id ? { id, price: getCouponValue(uid, id, { type: COUPON_TYPE.train, couponType, total }) } : undefined
   const [voucher, service] = [couponFor(1, voucherCouponId), couponFor(2, serviceCouponId)]

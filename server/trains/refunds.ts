@@ -4,15 +4,15 @@ import { TRAIN_ORDER_STATUS } from '@/wire/trains'
 import { defineScheduledJob } from '../clock'
 import { Refusal } from '../refusal'
 import { trainOrders, trainOrdersOf } from '../world/trains'
-import { nextStepTime, setTicketStatus, shouldFail, updateOrder } from './orderState'
+import { consumeSimulatedFailure, nextStepTime, setStatusOfTickets, updateOrder } from './orderState'
 import { refundOrder } from './refundPayments'
 import { TICKET } from './states'
-import { canBeReturned, hasLeft, isSeatHeld, refundFor, sumAmounts, ticketsOf } from './tickets'
+import { calculateRefund, hasDeparted, isSeatHeld, isTicketReturnable, sumAmounts, ticketsOf } from './tickets'
 
 /** Returning tickets. The fees are defined in `@/wire/trainTicketRules`. */
 
 const withStatus = (order: Order, numbers: string[], status: number) =>
-  ({ rides: setTicketStatus(order.rides, numbers, status), changes: setTicketStatus(order.changes, numbers, status) as TicketChange[] })
+  ({ rides: setStatusOfTickets(order.rides, numbers, status), changes: setStatusOfTickets(order.changes, numbers, status) as TicketChange[] })
 
 interface PendingRefund {
   order: number
@@ -24,7 +24,7 @@ const refundCompletion = defineScheduledJob('ticketsRefunded', ({ order: id, num
   const order = trainOrders.get(id)
   if (!order)
     return
-  if (shouldFail('refund'))
+  if (consumeSimulatedFailure('refund'))
     return updateOrder(order, withStatus(order, numbers, TICKET.notRefunded))
   refundOrder(order, back)
   const fields = withStatus(order, numbers, TICKET.refunded)
@@ -47,22 +47,22 @@ export function returnTickets(uid: number, customerOrderNo: string, { passengerI
   const all = rides.flatMap(ride => ride.tickets.map(ticket => ({ ride, ticket })))
   const ofPassenger = (id: number) => {
     const own = all.filter(({ ticket }) => ticket.passengerId === id)
-    return own.find(({ ticket }) => canBeReturned(ticket)) ?? own[0]
+    return own.find(({ ticket }) => isTicketReturnable(ticket)) ?? own[0]
   }
   const selected = ticketNos.length ? all.filter(({ ticket }) => ticketNos.includes(ticket.ticketNo)) : passengerIds.map(ofPassenger)
   if (!selected.length || selected.some(one => !one))
     throw new Refusal('请选择乘客')
   const open = selected.filter(({ ticket }) => ticket.status !== TICKET.refunding && ticket.status !== TICKET.refunded)
   for (const { ticket, ride } of open) {
-    if (!canBeReturned(ticket))
+    if (!isTicketReturnable(ticket))
       throw new Refusal(`${ticket.name}的车票不能退票`)
-    if (hasLeft(ride))
+    if (hasDeparted(ride))
       throw new Refusal('列车已发车，请到车站窗口办理退票')
   }
   if (!open.length)
     return
   // The fee depends on the time of the request, not of the refund.
-  const back = sumAmounts(open.map(({ ticket, ride }) => refundFor(ticket, ride))).toString()
+  const back = sumAmounts(open.map(({ ticket, ride }) => calculateRefund(ticket, ride))).toString()
   const numbers = open.map(({ ticket }) => ticket.ticketNo)
   updateOrder(order, withStatus(order, numbers, TICKET.refunding))
   refundCompletion.scheduleAt(nextStepTime(), { order: order.id, numbers, back })

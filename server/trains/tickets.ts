@@ -21,12 +21,12 @@ export const sumAmounts = (sums: Big.BigSource[]): Big => sums.reduce<Big>((sum,
 /** In these states, a ticket's seat is free for others. */
 const RELEASED_STATES: readonly number[] = [TICKET.failed, TICKET.cancelled, TICKET.unissued, TICKET.refunded, TICKET.changed]
 export const isSeatHeld = ({ status }: TicketRecord): boolean => !RELEASED_STATES.includes(status)
-export const canBeReturned = ({ status }: TicketRecord): boolean => isRefundable(status)
+export const isTicketReturnable = ({ status }: TicketRecord): boolean => isRefundable(status)
 
 export const ticketsOf = ({ rides, changes }: Readonly<TrainOrderRecord>): TicketRecord[] => [...rides, ...changes].flatMap(({ tickets }) => tickets)
 
 export const HAS_LEFT = '列车已发车，请选择其他车次'
-export const hasLeft = ({ train }: Ride): boolean => parseTime(train.fromDateTime) <= now()
+export const hasDeparted = ({ train }: Ride): boolean => parseTime(train.fromDateTime) <= now()
 
 export interface RequestedRide {
   ride: Ride
@@ -105,7 +105,7 @@ export function spreadDiscount(tickets: TicketRecord[], coupon: Big): void {
 }
 
 /** The refund for returning a ticket now, after the fee */
-export function refundFor(ticket: TicketRecord, { train }: Ride): Big {
+export function calculateRefund(ticket: TicketRecord, { train }: Ride): Big {
   const day = train.fromDateTime.slice(0, 10)
   const hours = (parseTime(train.fromDateTime) - now()) / 3600_000
   const inSpring = ticket.status === TICKET.fromChange && day >= SPRING_FESTIVAL.from && day <= SPRING_FESTIVAL.to

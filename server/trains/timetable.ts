@@ -211,4 +211,4 @@ export function stopsOfTrain(trainNo: string): TrainStop[] {
 }
 
 /** The name of the gate at which a train's passengers wait */
-export const gateOf = (trainNo: string): string => `检票口${1 + Number.parseInt(trainNo, 36) % 24}${Number.parseInt(trainNo, 36) % 2 ? 'A' : 'B'}`
+export const boardingGateOf = (trainNo: string): string => `检票口${1 + Number.parseInt(trainNo, 36) % 24}${Number.parseInt(trainNo, 36) % 2 ? 'A' : 'B'}`

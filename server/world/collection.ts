@@ -2,7 +2,7 @@ import type { FieldPath, LongText } from './sharedTexts'
 import { Buffer } from 'node:buffer'
 import { closeSync, existsSync, fstatSync, ftruncateSync, mkdirSync, openSync, readSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { restoreTexts, SharedTexts, TEXTS_NAME } from './sharedTexts'
+import { restoreSharedTexts, SharedTexts, TEXTS_NAME } from './sharedTexts'
 
 /**
  * The server's data ("the world") is a set of collections in memory. Every change is also appended to a journal before
@@ -317,7 +317,7 @@ export function loadWorld(folder: string): boolean {
     if (name === TEXTS_NAME)
       texts.set((change as LongText).id, (change as LongText).text)
     else
-      collections.get(name)?.replay(restoreTexts(change, places, texts))
+      collections.get(name)?.replay(restoreSharedTexts(change, places, texts))
     isThere = true
   }
   return isThere

@@ -25,4 +25,4 @@ const REASONS: Record<ComplaintGoal, string[]> = {
 
 /** Leaves room for this many reasons for each kind of target, so that all ids differ. */
 const IDS_PER_GOAL = 100
-export const reasonsFor = (goal: ComplaintGoal): ComplaintType[] => REASONS[goal].map((name, at) => ({ id: (goal + 1) * IDS_PER_GOAL + at, name }))
+export const complaintReasonsFor = (goal: ComplaintGoal): ComplaintType[] => REASONS[goal].map((name, at) => ({ id: (goal + 1) * IDS_PER_GOAL + at, name }))

@@ -47,7 +47,7 @@ export const findMailbox = (uid: number, cid: string) => mailboxesOf(uid).find(m
 export const unconfirmedPackets = defineCollection<UnconfirmedPacket>('waitingPackets')
 export const packetsInMailbox = unconfirmedPackets.index(({ mailbox }) => mailbox)
 const unconfirmed = unconfirmedPackets.index(({ mailbox, packet }) => `${mailbox} ${packet.action} ${packet.id}`)
-export const findUnconfirmed = (mailbox: number, action: string, packetId: number) => unconfirmed(`${mailbox} ${action} ${packetId}`)
+export const findUnconfirmedPackets = (mailbox: number, action: string, packetId: number) => unconfirmed(`${mailbox} ${action} ${packetId}`)
 /** The copies of a packet in all mailboxes */
 export const copiesOfPacket = unconfirmedPackets.index(({ packet }) => packet.id)
 export const groupPackets = unconfirmedPackets.sortedIndex(({ groupId }) => groupId)
@@ -59,4 +59,4 @@ export const positionsInGroup = groupPositions.index(({ groupId }) => groupId)
 export const confirmedAhead = defineCollection<ConfirmedAhead>('confirmedAhead')
 export const confirmedAheadOf = confirmedAhead.index(({ position }) => position)
 const ahead = confirmedAhead.index(({ position, place }) => `${position} ${place}`)
-export const isConfirmedAhead = (position: number, place: number): boolean => ahead(`${position} ${place}`).length > 0
+export const isConfirmedOutOfOrder = (position: number, place: number): boolean => ahead(`${position} ${place}`).length > 0

@@ -5,7 +5,7 @@ import { now } from '../clock'
 import { defineCollection } from './collection'
 import { organizationOf } from './organization'
 
-/** A user with all data. Send others only what `publicRecord` returns. */
+/** A user with all data. Send others only what `toPublicRecord` returns. */
 export interface User extends Stored {
   name: string
   /** With the area code: "+8613800000001". Empty once the account is cancelled. */
@@ -140,7 +140,7 @@ export function areColleagues(one: number, other: number): boolean {
 export type PublicRecord = Required<Omit<UserRecord, 'organizationId' | 'gender'>> & Pick<User, 'gender'>
 
 /** Returns what `viewer` may read of a user. Only friends and colleagues get telephone number and email. */
-export function publicRecord(user: Readonly<User>, viewer: number): PublicRecord {
+export function toPublicRecord(user: Readonly<User>, viewer: number): PublicRecord {
   const friend = findFriend(viewer, user.id)
   const isClose = !!friend || viewer === user.id || areColleagues(viewer, user.id)
   const { id, name, motto, gender, userKey, isVip, imGrade, gyDonateAmount, userBoundType, groupAdd } = user

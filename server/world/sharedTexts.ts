@@ -60,7 +60,7 @@ export class SharedTexts {
   }
 }
 
-export function restoreTexts<T>(record: T, places: readonly FieldPath[], texts: Map<number, string>): T {
+export function restoreSharedTexts<T>(record: T, places: readonly FieldPath[], texts: Map<number, string>): T {
   for (const place of places) {
     const holder = place.slice(0, -1).reduce((one, name) => one[name], record as any)
     holder[place.at(-1)!] = texts.get(holder[place.at(-1)!])

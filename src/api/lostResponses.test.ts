@@ -11,7 +11,7 @@ import { COMMENT, MOMENT_TYPE, VISIBLE_TO_FRIENDS } from '@/wire/moment'
 import { AFTER_SALE_STATUS } from '@/wire/shop'
 import { SEAT_TYPE, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS, TRAIN_PAYMENT_TYPE } from '@/wire/trains'
 import { handleIncomingPayment } from '../../server/bank/payments'
-import { complaints as filedComplaints, reasonsFor } from '../../server/world/complaints'
+import { complaintReasonsFor, complaints as filedComplaints } from '../../server/world/complaints'
 import { meetings as bookedMeetings } from '../../server/world/meetings'
 import { afterSalesOf } from '../../server/world/shop/orders'
 
@@ -443,7 +443,7 @@ async function everyWrite({ user, phone, read }: Awaited<ReturnType<typeof pair>
     { what: 'goods in the cart', path: '/shop/api/cart/cart/addToCart', send: n => cart.addToCart({ productId, skuId, quantity: 1, valueId: '', specsValue: `白${n}` }), count: async () => (await lines()).reduce((sum, { quantity }) => sum + quantity, 0) },
     { what: 'an order', path: '/shop/api/order/create', send: n => order.orderCreate({ ...wanted, skuInfo: `${n}` }), count: size(orders), remove: async () => shop('order/cancel', { orderId: (await orders())[0].orderId }) },
     { what: 'a refund', path: '/shop/api/order/return', send: n => order.orderReturn({ orderId, refundType: 2, refundAmount: '0', refundReason: `不想要了${n}`, refundImg: '' }), count: async () => afterSalesOf(orderId).filter(({ status }) => status === AFTER_SALE_STATUS.filed).length, remove: async () => shop('order/cancelApply', { orderId }) },
-    { what: 'a complaint', path: '/complaint/add', needsKey: true, send: n => complaints.addCompliant({ fid: 2, goal: 0, typeId: reasonsFor(0)[0].id, img: [], content: `骚扰${n}` }), count: async () => filedComplaints.all().length },
+    { what: 'a complaint', path: '/complaint/add', needsKey: true, send: n => complaints.addCompliant({ fid: 2, goal: 0, typeId: complaintReasonsFor(0)[0].id, img: [], content: `骚扰${n}` }), count: async () => filedComplaints.all().length },
     { what: 'a booked meeting', path: '/livekit/meeting/create', needsKey: true, send: n => meetings.createMeet({ title: `周会${n}`, description: '', dueTime: '2099-01-01 10:00' }), count: async () => bookedMeetings.all().length },
     { what: 'a coupon', path: '/coupon/exchangeCoupon', hasNoVersions: true, send: () => mall.changeCouponDetails({ couponId: String(couponId), num: gfPrice, totalNum: couponPrice, payPassword }, couponName), count: logged },
     { what: 'diamonds', path: '/imUserGiftInfo/userRecharge', send: async n => diamonds.userRecharge({ gfPrice: String(n), gfPricePay: await fee(n), payPassword }, (await read(`/dev/purse?userId=${user.id}`)).diamonds), count: logged },

@@ -12,7 +12,7 @@ import { sessionState } from '@/session/sessionState'
 import { getItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 import { startCheckingPendingOrders } from './payment/pendingOrders'
-import { startIndexing } from './search/updateSearchIndex'
+import { startMessageIndexing } from './search/updateSearchIndex'
 
 /** The handlers for the packets of each feature, loaded when the first packet arrives */
 const handlers: Partial<Record<keyof typeof featureHandlers, () => Promise<PacketHandler>>> = {
@@ -47,9 +47,9 @@ const restoreMessages = async () => (await import('./chats/restoreHistory')).res
 watch(() => sessionState.phase === 'ready' && !missingContacts.value, ready => ready && restoreMessages(), { immediate: true })
 onAppEvent('channelConnected', () => sessionState.phase === 'ready' && !missingContacts.value && restoreMessages())
 
-startIndexing()
+startMessageIndexing()
 startCheckingPendingOrders()
-onPanelMessage('goods', async ({ context }) => (await import('./chats/goodsChat')).chatAboutGoods(context as GoodsContext))
+onPanelMessage('goods', async ({ context }) => (await import('./chats/goodsChat')).openGoodsChat(context as GoodsContext))
 
 /** Posts red packets that were paid for before the app was closed. */
 const postRedPackets = async () => (await import('./redPackets/postRedPacket')).postUnsentRedPackets().catch(error => console.debug('red packets', error))

@@ -6,9 +6,9 @@ import { originOf } from '../../files/urls'
 import { audienceFiguresOf, viewersOf } from '../../live/audience'
 import { sendRoomMessage } from '../../live/chat'
 import { sendToParticipant } from '../../live/connections'
-import { handlePresence, joinRoom, leaveRoom } from '../../live/presence'
+import { handlePresenceMessage, joinRoom, leaveRoom } from '../../live/presence'
 import { isOnSeat, roomStateOf } from '../../live/roomState'
-import { applyForSeat, ensureCanModerate, ensureCanModerateUser, inviteToSeat, leaveSeat, removeFromSeat, respondToSeatRequest, seatAnchor, seatApplicationsIn, seatListOf, seatRequestsFor } from '../../live/seats'
+import { applyForSeat, assignAnchorSeat, ensureCanModerate, ensureCanModerateUser, inviteToSeat, leaveSeat, removeFromSeat, respondToSeatRequest, seatApplicationsOf, seatListOf, seatRequestsConcerning } from '../../live/seats'
 import { Refusal } from '../../refusal'
 import { currentBroadcastOf } from '../../world/live'
 import { nameOf } from '../../world/people'
@@ -36,9 +36,9 @@ export function roomEngineRoutes(route: Routes) {
     const anchor = fields.number('roomId')
     const room = joinRoom(session, anchor, fields.has('isHiding') ? fields.text('isHiding') === '1' : undefined)
     if (session.userId === anchor)
-      seatAnchor(room)
+      assignAnchorSeat(room)
     const { film } = currentBroadcastOf(anchor)!
-    return { ...seatListOf(room), ...audienceFiguresOf(room), requests: seatRequestsFor(room, session.userId), ticket: '', film: film ? originOf(request) + film : '' }
+    return { ...seatListOf(room), ...audienceFiguresOf(room), requests: seatRequestsConcerning(room, session.userId), ticket: '', film: film ? originOf(request) + film : '' }
   })
   route.once.post('/roomEngine/text', (request): SentText => {
     const { room, person } = getJoinedRoom(request)
@@ -52,8 +52,8 @@ export function roomEngineRoutes(route: Routes) {
   route.post('/imUserInfo/add', ({ session, fields }) => {
     joinRoom(session, fields.number('roomId'))
   })
-  route.get('/imUserInfo/userOrRoomHeartbeat', (request): void => handlePresence(request.session, { type: 3, data: { roomId: String(getJoinedRoom(request).room.anchor) } }))
-  route.post('/imUserInfo/delete', ({ session, fields }): void => handlePresence(session, { type: 2, data: { roomId: fields.text('roomId') } }))
+  route.get('/imUserInfo/userOrRoomHeartbeat', (request): void => handlePresenceMessage(request.session, { type: 3, data: { roomId: String(getJoinedRoom(request).room.anchor) } }))
+  route.post('/imUserInfo/delete', ({ session, fields }): void => handlePresenceMessage(session, { type: 2, data: { roomId: fields.text('roomId') } }))
 
   route.post('/roomEngine/seat/apply', (request) => {
     applyForSeat(getJoinedRoom(request).room, request.actor.id)
@@ -73,7 +73,7 @@ export function roomEngineRoutes(route: Routes) {
   route.get('/roomEngine/seat/applications', (request): SeatRequest[] => {
     const { room } = getJoinedRoom(request)
     ensureCanModerate(room, request.actor.id)
-    return seatApplicationsIn(room)
+    return seatApplicationsOf(room)
   })
   route.get('/roomEngine/guests', (request): GuestPage => {
     const { room } = getJoinedRoom(request)

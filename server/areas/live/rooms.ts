@@ -9,7 +9,7 @@ import { ROOM_CATEGORY, ROOM_TYPE, ROOM_VISIBILITY, roomExtend, SEAT_COUNT } fro
 import { now } from '../../clock'
 import { isFileAddress } from '../../fields'
 import { avatarUrl, originOf } from '../../files/urls'
-import { canSeeRoom, getVisibleBroadcast, hasPassedPassword, isSuperUser } from '../../live/access'
+import { canSeeRoom, getVisibleBroadcast, hasEnteredRoomPassword, isSuperUser } from '../../live/access'
 import { broadcastSummaryOf, endBroadcast, notifyFollowers } from '../../live/presence'
 import { roomStateOf } from '../../live/roomState'
 import { Refusal } from '../../refusal'
@@ -21,7 +21,7 @@ import { nameOf } from '../../world/people'
 function toImRoomInfo(broadcast: Readonly<Broadcast>, request: SignedInRequest): ImRoomInfo {
   const { uid, liveTitle, bgImg, lat, lng, pname, cityName, adName, viewAuthority, type, maxSeatCount, version, giveNum } = broadcast
   // Without the room's password, users don't get the data needed to join.
-  const { extend, roomCode } = hasPassedPassword(request.actor.id, broadcast) ? broadcast : { extend: '', roomCode: '' }
+  const { extend, roomCode } = hasEnteredRoomPassword(request.actor.id, broadcast) ? broadcast : { extend: '', roomCode: '' }
   const avatar = avatarUrl(request, uid)
   return {
     uid,
@@ -166,7 +166,7 @@ export function liveRoomRoutes(route: Routes) {
   route.get('/imRoomInfo/getImRoomIng', ({ actor, fields }): RoomEntryCheck => {
     const broadcast = currentBroadcastOf(fields.number('roomId'))
     const { type = ROOM_TYPE.video, viewAuthority = ROOM_VISIBILITY.everybody } = broadcast ?? {}
-    return { flag: !!broadcast, isSuperUser: isSuperUser(actor.id), type, viewAuthority, isPassed: !!broadcast && hasPassedPassword(actor.id, broadcast) }
+    return { flag: !!broadcast, isSuperUser: isSuperUser(actor.id), type, viewAuthority, isPassed: !!broadcast && hasEnteredRoomPassword(actor.id, broadcast) }
   })
   route.get('/imRoomInfo/getUserImRoomInfo', (request): ImRoomInfo => toImRoomInfo(getVisibleBroadcast(request.actor.id, request.fields.number('roomId')), request))
   route.post('/imRoomInfo/add', startBroadcast)

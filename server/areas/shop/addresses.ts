@@ -2,7 +2,7 @@ import type { Routes, SignedInRequest } from '../../kernel'
 import type { Address } from '../../world/shop/buyers'
 import type { DeliveryAddress, ShopPage } from '@/wire/shop'
 import { Refusal } from '../../refusal'
-import { shopPageOf } from '../../shop/format'
+import { toShopReplyPage } from '../../shop/format'
 import { getOwnAddress } from '../../shop/ownRecords'
 import { addresses, addressesOf } from '../../world/shop/buyers'
 
@@ -34,7 +34,7 @@ function setDefault(uid: number, chosen: number): void {
 }
 
 export function deliveryAddressesRoutes(route: Routes) {
-  route.get('/api/user/address/list', (request): ShopPage<DeliveryAddress> => shopPageOf(addressesOf(request.actor.id).sort((one, other) => one.id - other.id), request, toDeliveryAddress))
+  route.get('/api/user/address/list', (request): ShopPage<DeliveryAddress> => toShopReplyPage(addressesOf(request.actor.id).sort((one, other) => one.id - other.id), request, toDeliveryAddress))
   route.get('/api/user/address/detail', (request): DeliveryAddress => toDeliveryAddress(getOwnAddress(request, request.fields.number('id'))))
   route.once.post('/api/user/address/create', (request) => {
     const { id: uid } = request.actor

@@ -5,8 +5,8 @@ import type { LiveGoodsPage, Product, ShopPage } from '@/wire/shop'
 import { addAmounts } from '@/common/amounts'
 import { MAX_LIVE_GOODS } from '@/wire/shop'
 import { Refusal } from '../../refusal'
-import { shopPageOf, toPictureUrl, toProduct } from '../../shop/format'
-import { cashPriceOf, isSold } from '../../shop/orders'
+import { toPictureUrl, toProduct, toShopReplyPage } from '../../shop/format'
+import { cashPriceOf, countsAsSold } from '../../shop/orders'
 import { collectedGoods, goods, isListed, shops } from '../../world/shop/goods'
 import { ordersOfGoods } from '../../world/shop/orders'
 import { liveSellers, liveShelves } from '../../world/shop/sellers'
@@ -20,7 +20,7 @@ function getOwnShelf({ actor }: SignedInRequest): Readonly<LiveShelf> {
   return liveShelves.get(actor.id) ?? liveShelves.add({ id: actor.id, goods: [], earlier: [] })
 }
 
-const soldOrders = (id: number) => ordersOfGoods(id).filter(isSold)
+const soldOrders = (id: number) => ordersOfGoods(id).filter(countsAsSold)
 const salesOf = (id: number) => addAmounts(soldOrders(id).map(cashPriceOf))
 
 /** Ways to sort: by revenue, by buyers per user who saved the goods, and by the number of those users */
@@ -95,6 +95,6 @@ export function liveGoodsRoutes(route: Routes) {
     const { goods: now, earlier } = getOwnShelf(request)
     const ids = [...new Set([...now.map(({ id }) => id), ...earlier])]
     const onSale = ids.flatMap((id): Readonly<Goods>[] => goods.get(id)?.onSale ? [goods.get(id)!] : [])
-    return shopPageOf(onSale, request, one => toProduct(request, one))
+    return toShopReplyPage(onSale, request, one => toProduct(request, one))
   })
 }

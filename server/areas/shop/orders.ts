@@ -9,10 +9,10 @@ import { AFTER_SALE_STATUS, SHOP_ORDER_STATUS, SHOP_PAY_STATUS } from '@/wire/sh
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
 import { checkQuantity, ensurePriceSeen, getRequestedVariant, getVariant, placeOrder, totalPriceOf } from '../../shop/buying'
-import { shopPageOf, toOrderGoods, toPictureUrl, toShopOrder } from '../../shop/format'
-import { cancelOrder, cashPriceOf, changeOrder, openAfterSaleOf, scheduleAnswerDeadline } from '../../shop/orders'
+import { toOrderGoods, toPictureUrl, toShopOrder, toShopReplyPage } from '../../shop/format'
+import { cancelOrder, cashPriceOf, changeOrder, openAfterSaleOf, scheduleAutomaticRefund } from '../../shop/orders'
 import { getOwnAddress, getOwnCartItem, getOwnOrder } from '../../shop/ownRecords'
-import { ownPictureNames, publishPicture } from '../../shop/pictures'
+import { findOwnPictureNames, publishPicture } from '../../shop/pictures'
 import { cartLines } from '../../world/shop/buyers'
 import { formatSpecs, shops } from '../../world/shop/goods'
 import { afterSales, afterSalesOf, orders, ordersOf, reviews } from '../../world/shop/orders'
@@ -35,7 +35,7 @@ function listOrders(request: SignedInRequest): ShopPage<ShopOrder> {
   const all = ordersOf(actor.id)
     .filter(order => !order.removed && inTab(order) && `${order.goodsName} ${order.shopName} ${order.sn}`.toLowerCase().includes(keyword))
     .sort((item, other) => other.id - item.id)
-  return shopPageOf(all, request, order => toShopOrder(request, order))
+  return toShopReplyPage(all, request, order => toShopOrder(request, order))
 }
 
 /** The selected cart items; each becomes an order of its own. */
@@ -111,13 +111,13 @@ function requestAfterSale(request: SignedInRequest): void {
     orderId: order.id,
     type: fields.number('refundType', 2) === 1 ? 1 : 2,
     reason,
-    pictures: ownPictureNames(actor.id, fields.text('refundImg', '').split(',')).slice(0, MAX_PICTURES),
+    pictures: findOwnPictureNames(actor.id, fields.text('refundImg', '').split(',')).slice(0, MAX_PICTURES),
     status: AFTER_SALE_STATUS.filed,
     refuseReason: '',
     createtime: now(),
   })
   changeOrder(order.id, { payStatus: SHOP_PAY_STATUS.afterSale })
-  scheduleAnswerDeadline(id)
+  scheduleAutomaticRefund(id)
 }
 
 function latestAfterSaleOf(request: SignedInRequest): AfterSale | undefined {
@@ -141,7 +141,7 @@ const MAX_REVIEW_LENGTH = 500
 function readReviewMedia({ fields, actor }: SignedInRequest): string[] {
   const given = fields.list('contentImg', []).slice(0, MAX_PICTURES)
   return given.flatMap((address) => {
-    const [own] = ownPictureNames(actor.id, [address])
+    const [own] = findOwnPictureNames(actor.id, [address])
     const film = /\/file\/liveGoods\/[\w.-]{1,80}$/.exec(String(address))?.[0]
     return own ? publishPicture(own) : film ?? []
   })

@@ -4,7 +4,7 @@ import type { ShopPicture } from '@/wire/upload'
 import { randomUUID } from 'node:crypto'
 import { siteinfo } from '@/config/siteinfo'
 import { sendStoredFile } from '../../files/sendStored'
-import { discardUpload, findFile, receive, storeFile } from '../../files/store'
+import { discardUpload, findFile, receiveUpload, storeFile } from '../../files/store'
 import { Refusal } from '../../refusal'
 import { isValidPictureUrl, PRIVATE_FOLDER, privatePictureUrl } from '../../shop/pictures'
 
@@ -17,7 +17,7 @@ export function shopPicturesRoutes(route: Routes) {
       throw new Refusal('请选择图片')
     const data: ShopPicture[] = []
     for await (const part of request.files({ limits: { files: MAX_PICTURES, fileSize: siteinfo.img_size * 1024 * 1024 } })) {
-      const file = await receive(part)
+      const file = await receiveUpload(part)
       if (!file.type.startsWith('image/')) {
         discardUpload(file)
         throw new Refusal('请选择图片')

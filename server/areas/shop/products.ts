@@ -3,7 +3,7 @@ import type { Goods } from '../../world/shop/goods'
 import type { FollowedShop, GoodsDetail, Product, ShopInfo, ShopPage } from '@/wire/shop'
 import { now } from '../../clock'
 import { Refusal } from '../../refusal'
-import { shopPageOf, toPictureUrl, toProduct, toShopInfo, unitsSoldOf } from '../../shop/format'
+import { toPictureUrl, toProduct, toShopInfo, toShopReplyPage, unitsSoldOf } from '../../shop/format'
 import { collectedGoods, goods, goodsOf, isListed, shopFans, shops } from '../../world/shop/goods'
 
 /** Creates a filter for goods that contain every search word in name, kind or shop name. */
@@ -32,7 +32,7 @@ function listProducts(request: SignedInRequest): ShopPage<Product> {
   const all = (shopId ? goodsOf(shopId) : goods.all())
     .filter(one => isListed(one) && (!onSale || one.onSale) && createSearchFilter(fields.text('keyword', '').slice(0, 100))(one))
     .sort(COMPARATORS.get(fields.text('sortField', '')) ?? inMixedOrder)
-  return shopPageOf(fields.text('sortOrder', '') === 'desc' ? all.reverse() : all, request, one => toProduct(request, one))
+  return toShopReplyPage(fields.text('sortOrder', '') === 'desc' ? all.reverse() : all, request, one => toProduct(request, one))
 }
 
 const goodsById = ({ fields }: Pick<SignedInRequest, 'fields'>): Readonly<Goods> => {
@@ -89,7 +89,7 @@ export function productsRoutes(route: Routes) {
   route.post('/api/user/collectProduct/save', (request): void => setMark(collectedGoods, request.actor.id, goodsById(request).id, true))
   route.post('/api/user/collectProduct/cancel', ({ actor, fields }): void => setMark(collectedGoods, actor.id, fields.number('productId'), false))
   route.get('/api/user/collectProduct/list', (request): ShopPage<Product> =>
-    shopPageOf(newestFirst(collectedGoods.by(request.actor.id)).flatMap(({ of }) => goods.get(of) ?? []).filter(isListed), request, one => toProduct(request, one)))
+    toShopReplyPage(newestFirst(collectedGoods.by(request.actor.id)).flatMap(({ of }) => goods.get(of) ?? []).filter(isListed), request, one => toProduct(request, one)))
 
   route.post('/api/shop/shop/productShopInfo', shopById)
   route.post('/api/shop/shop/indexInfo', shopById)
@@ -102,6 +102,6 @@ export function productsRoutes(route: Routes) {
       const shop = shops.get(of)
       return shop && !shop.hasClosed && shop.title.toLowerCase().includes(keyword) ? { shop, createtime } : []
     })
-    return shopPageOf(followed, request, ({ shop, createtime }) => ({ shopId: shop.id, shopTitle: shop.title, shopLogo: toPictureUrl(request, shop.logo), followTime: createtime }))
+    return toShopReplyPage(followed, request, ({ shop, createtime }) => ({ shopId: shop.id, shopTitle: shop.title, shopLogo: toPictureUrl(request, shop.logo), followTime: createtime }))
   })
 }

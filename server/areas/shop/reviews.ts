@@ -1,7 +1,7 @@
 import type { Routes } from '../../kernel'
 import type { Review } from '../../world/shop/orders'
 import type { GoodsReview, ReviewType, ShopPage } from '@/wire/shop'
-import { shopPageOf, toGoodsReview } from '../../shop/format'
+import { toGoodsReview, toShopReplyPage } from '../../shop/format'
 import { goodsReviewsOf, reviews } from '../../world/shop/orders'
 
 /** The filters above a list of reviews */
@@ -21,7 +21,7 @@ const mostInformativeFirst = (one: Readonly<Review>, other: Readonly<Review>) =>
 
 export function goodsReviewsRoutes(route: Routes) {
   route.get('/api/adminComment/listComment', (request): ShopPage<GoodsReview> =>
-    shopPageOf(goodsReviewsOf(request.fields.number('productId')).sort(mostInformativeFirst), request, one => toGoodsReview(request, one)))
+    toShopReplyPage(goodsReviewsOf(request.fields.number('productId')).sort(mostInformativeFirst), request, one => toGoodsReview(request, one)))
 
   /** Without a product, counts the reviews of all goods. */
   route.get('/api/commentLabel/comment', ({ fields }): ReviewType[] => {
@@ -32,6 +32,6 @@ export function goodsReviewsRoutes(route: Routes) {
     const { fields } = request
     const [, , fits] = FILTERS.find(([, type]) => type === fields.number('type', 0)) ?? FILTERS[0]
     const all = goodsReviewsOf(fields.number('productId')).filter(fits).sort(fields.number('sortType', 2) === SORT_BY_TIME ? newestFirst : mostInformativeFirst)
-    return shopPageOf(all, request, one => toGoodsReview(request, one))
+    return toShopReplyPage(all, request, one => toGoodsReview(request, one))
   })
 }

@@ -5,9 +5,9 @@ import type { ApplicationDetail, SellerApplication, ShopUser } from '@/wire/shop
 import { SELLER_APPLICATION_STATUS } from '@/wire/shop'
 import { now } from '../../clock'
 import { avatarUrl } from '../../files/urls'
-import { withFields } from '../../kernel'
+import { createReplyWithFields } from '../../kernel'
 import { Refusal } from '../../refusal'
-import { ownPictureNames } from '../../shop/pictures'
+import { findOwnPictureNames } from '../../shop/pictures'
 import { shopsOfSeller } from '../../world/shop/goods'
 import { applications, applicationsOf, liveSellers } from '../../world/shop/sellers'
 import { fansOf } from '../../world/userFollows'
@@ -25,7 +25,7 @@ function getOwnApplication({ actor }: SignedInRequest): ExtendedReply<ApiEnvelop
   const latest = latestOf(actor.id)
   const shop = shopsOfSeller(actor.id).at(0)
   const status = shop ? SELLER_APPLICATION_STATUS.approved : latest?.status ?? SELLER_APPLICATION_STATUS.free
-  return withFields<ApiEnvelope<SellerApplication>>({ applyId: latest?.id ?? 0, status, shopId: shop?.id }, { message: status === SELLER_APPLICATION_STATUS.refused ? latest!.refuseReason : '' })
+  return createReplyWithFields<ApiEnvelope<SellerApplication>>({ applyId: latest?.id ?? 0, status, shopId: shop?.id }, { message: status === SELLER_APPLICATION_STATUS.refused ? latest!.refuseReason : '' })
 }
 
 const PHONE_LENGTH = 11
@@ -36,8 +36,8 @@ function apply({ fields, actor }: SignedInRequest): void {
     throw new Refusal('您已经开通店铺')
   if (latestOf(actor.id)?.status === SELLER_APPLICATION_STATUS.waiting)
     throw new Refusal('您的申请正在审核中')
-  const [photoFront] = ownPictureNames(actor.id, [fields.text('photoFrontUrl', '')])
-  const [photoBack] = ownPictureNames(actor.id, [fields.text('photoBackUrl', '')])
+  const [photoFront] = findOwnPictureNames(actor.id, [fields.text('photoFrontUrl', '')])
+  const [photoBack] = findOwnPictureNames(actor.id, [fields.text('photoBackUrl', '')])
   if (!photoFront || !photoBack)
     throw new Refusal('请上传身份证照片')
   const telephone = fields.line('shopContactMobile', '')

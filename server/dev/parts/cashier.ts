@@ -1,6 +1,6 @@
 import type { Routes } from '../../kernel'
 import { readFileSync } from 'node:fs'
-import { endCharge, findCharge, handleIncomingPayment, paymentOfCharge } from '../../bank/payments'
+import { closeFailedCharge, findCharge, handleIncomingPayment, paymentOfCharge } from '../../bank/payments'
 import { defineScheduledJob, now } from '../../clock'
 import { Refusal } from '../../refusal'
 
@@ -16,8 +16,8 @@ const outcomes: Record<string, (secret: string) => void> = {
   late: secret => payLate.scheduleAt(now() + LATE_MS, secret),
   /** The app gets no notification, as if it was offline. */
   unheard: secret => handleIncomingPayment(secret, { isQuiet: true }),
-  cancel: secret => endCharge(secret, 'cancelled'),
-  fail: secret => endCharge(secret, 'failed'),
+  cancel: secret => closeFailedCharge(secret, 'cancelled'),
+  fail: secret => closeFailedCharge(secret, 'failed'),
 }
 
 /** Simulates the payment apps in a browser. */

@@ -4,7 +4,7 @@ import { sendStoredFile } from '../../files/sendStored'
 import { findFile } from '../../files/store'
 import { cashPriceOf, openAfterSaleOf, pointsPriceOf } from '../../shop/orders'
 import { PRIVATE_FOLDER } from '../../shop/pictures'
-import { addSampleGoods, decideApplication, decideRefund, setOnSale, setPrice, shipOrder } from '../../shop/sellerActions'
+import { addSampleGoods, decideRefundOfOrder, decideShopApplication, setOnSale, setPrice, shipOrder } from '../../shop/sellerActions'
 import { nameOf, users } from '../../world/people'
 import { shops } from '../../world/shop/goods'
 import { orders } from '../../world/shop/orders'
@@ -37,8 +37,8 @@ export function shopDeskPanelRoutes({ open }: Routes) {
     return file ? sendStoredFile(reply, file) : reply.code(404).send()
   })
   open.post('/dev/shop/ship', ({ fields }) => shipOrder(fields.number('orderId'), fields.text('carrier', '云鹿快递'), fields.text('trackingNo', `YL${Date.now()}`)))
-  open.post('/dev/shop/refund', ({ fields }) => decideRefund(fields.number('orderId'), fields.has('reason') ? fields.text('reason') : undefined))
-  open.post('/dev/shop/application', ({ fields }) => decideApplication(fields.number('id'), fields.has('reason') ? fields.text('reason') : undefined))
+  open.post('/dev/shop/refund', ({ fields }) => decideRefundOfOrder(fields.number('orderId'), fields.has('reason') ? fields.text('reason') : undefined))
+  open.post('/dev/shop/application', ({ fields }) => decideShopApplication(fields.number('id'), fields.has('reason') ? fields.text('reason') : undefined))
   open.post('/dev/shop/price', ({ fields }) => setPrice(fields.number('productId'), fields.text('price', '0'), fields.text('scorePrice', '0')))
   open.post('/dev/shop/sale', ({ fields }) => setOnSale(fields.number('productId'), fields.text('on') === 'true'))
   open.post('/dev/shop/stock', ({ fields }) => addSampleGoods(fields.number('shopId'), fields.number('count', 10)))

@@ -1,7 +1,7 @@
 import type { Routes } from '../../kernel'
 import type { RailSettings } from '../../world/trains'
 import type { FrequentPassenger } from '@/wire/trains'
-import { addRailAccount } from '../../trains/passengers'
+import { linkSampleRailAccount } from '../../trains/passengers'
 import { railSettings, smsChecks } from '../../world/trains'
 
 const DEFAULTS: Omit<RailSettings, 'id'> = { stepMs: 3000, fails: '' }
@@ -22,7 +22,7 @@ export function trainsPanelRoutes({ open }: Routes) {
       railSettings.add({ ...settings, id: 1 })
   })
   /** Links a railway account with verified adult passengers. */
-  open.post('/dev/trains/link', ({ fields }): FrequentPassenger[] => addRailAccount(fields.number('uid'), fields.list<string>('passengers', [])))
+  open.post('/dev/trains/link', ({ fields }): FrequentPassenger[] => linkSampleRailAccount(fields.number('uid'), fields.list<string>('passengers', [])))
   /** Marks the text message that the railway waits for as sent. */
   open.post('/dev/trains/sms', ({ fields }) => {
     smsChecks.all().filter(({ code }) => code === fields.text('code')).forEach(({ id }) => smsChecks.change(id, { sent: true }))

@@ -39,7 +39,7 @@ const surface = (id: string, stops: string[], turn = '') =>
   `<linearGradient id="${id}" x1="0" y1="0" x2="1" y2="0"${turn}>${stops.map((colour, at) => `<stop offset="${(at / (stops.length - 1)).toFixed(2)}" stop-color="${colour}"/>`).join('')}</linearGradient>`
 
 /** Creates the gradients for one colour. `name` keeps their ids apart when a picture contains several drawings. */
-export function createPaint(colour: string, name = 'a'): { defs: string, paint: Paint } {
+export function createGradients(colour: string, name = 'a'): { defs: string, paint: Paint } {
   const fill = (part: string) => `url(#${name}${part})`
   return {
     defs: surface(`${name}m`, [lighten(colour, 0.22), lighten(colour, 0.06), colour, darken(colour, 0.2)])

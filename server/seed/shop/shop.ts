@@ -4,7 +4,7 @@ import { handleIncomingPayment } from '../../bank/payments'
 import { now } from '../../clock'
 import { placeOrder } from '../../shop/buying'
 import { changeOrder } from '../../shop/orders'
-import { openPayment } from '../../shop/paying'
+import { openCashPayment } from '../../shop/paying'
 import { users } from '../../world/people'
 import { addresses, cartLines } from '../../world/shop/buyers'
 import { collectedGoods, goods, shopFans, shops } from '../../world/shop/goods'
@@ -28,7 +28,7 @@ function seedBuyer(): void {
   const bought = (at: number, daysAgo: number, fields: Parameters<typeof changeOrder>[1]) => {
     const item = forMoney[at % forMoney.length]
     const order = placeOrder(BUYER, { item, sku: item.skus[0], quantity: 1 }, home)
-    const { info } = openPayment([order], 'alipay')
+    const { info } = openCashPayment([order], 'alipay')
     handleIncomingPayment(new URLSearchParams(info).get('order')!)
     changeOrder(order.id, { createtime: now() - daysAgo * DAY_MS, ...fields })
   }

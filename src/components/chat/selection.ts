@@ -19,9 +19,9 @@ const selectionKey: InjectionKey<MessageSelection> = Symbol('selection')
 /** Used where messages can't be selected */
 const noSelection: MessageSelection = { isCheckMore: ref(false), selected: new Map(), toggle() {}, end() {} }
 
-export const useSelection = (): MessageSelection => inject(selectionKey, noSelection)
+export const useMessageSelection = (): MessageSelection => inject(selectionKey, noSelection)
 
-export function provideSelection(): MessageSelection {
+export function provideMessageSelection(): MessageSelection {
   const isCheckMore = ref(false)
   const ticked = shallowReactive(new Map<MessageKey, MessageWithFile>())
 

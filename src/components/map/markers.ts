@@ -21,4 +21,4 @@ const PLACE_MARKER = { id: 100000000, iconPath: '/static/map/gps_icon.svg', widt
 const OWN_MARKER = { id: 100000001, iconPath: '/static/map/current_location.svg', width: 24, height: 24, centred: true }
 
 export const createPlaceMarker = (at: Position): MapMarker => ({ ...PLACE_MARKER, ...at })
-export const createOwnMarker = (at: Position): MapMarker => ({ ...OWN_MARKER, ...at })
+export const createOwnPositionMarker = (at: Position): MapMarker => ({ ...OWN_MARKER, ...at })

@@ -15,7 +15,7 @@ const pointOf = ({ latitude, longitude }: Position): [number, number] => [latitu
 const positionOf = ({ lat: latitude, lng: longitude }: leaflet.LatLng): Position => ({ latitude, longitude })
 
 /** Creates a map from the picture tiles of the main server. */
-export async function openTileMap({ box, initialView, zooms: [minZoom, maxZoom], onMoveStart, onMoveEnd }: MapOptions): Promise<MapEngine> {
+export async function createTileMap({ box, initialView, zooms: [minZoom, maxZoom], onMoveStart, onMoveEnd }: MapOptions): Promise<MapEngine> {
   const map = leaflet.map(box, { center: pointOf(initialView), zoom: initialView.zoom, minZoom, maxZoom, zoomControl: false, attributionControl: false, trackResize: false })
   leaflet.tileLayer(MAP_TILES, { maxZoom, maxNativeZoom: MAX_TILE_ZOOM, keepBuffer: 3 }).addTo(map)
   map.on('movestart', onMoveStart)

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { parseMeetingCard } from '@/common/meetingCard'
 import { markupToText } from '@/common/texts/markup'
-import { maskText } from '../writing/maskText'
+import { maskOffensiveWords } from '../writing/maskOffensiveWords'
 import { voiceWidth } from './voiceWidth'
 
 it('parses a meeting invitation with commas in its title', () => {
@@ -20,6 +20,6 @@ it('converts notices with markup to plain text', () => {
 })
 
 it('masks offensive words but keeps emojis and URLs intact', () => {
-  expect(maskText('{微笑}傻逼 https://example.com/傻逼\n傻逼')).toBe('{微笑}** https://example.com/**\n**')
-  expect(maskText('裸聊{哈哈}')).toBe('**{哈哈}')
+  expect(maskOffensiveWords('{微笑}傻逼 https://example.com/傻逼\n傻逼')).toBe('{微笑}** https://example.com/**\n**')
+  expect(maskOffensiveWords('裸聊{哈哈}')).toBe('**{哈哈}')
 })

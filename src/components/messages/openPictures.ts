@@ -7,7 +7,7 @@ import { displayedFileUrl } from '@/features/chats/displayedFileUrl'
 import { chatFileUrl, parsePictureMessage } from '@/features/chats/media'
 import { findLocalUrl } from '@/features/files/outbox'
 import { onAppEvent } from '@/frame/appEvents'
-import { previewPictures } from '../pictures/pictureViewer'
+import { openPictureViewer } from '../pictures/pictureViewer'
 import { showPictureMenu } from './pictureMenu'
 
 /** Prepares a message's picture for the viewer. Unsent pictures exist only on this device. */
@@ -39,8 +39,8 @@ export function usePictureOpener(): (row: MessageRow) => Promise<void> {
     const rows = (await readAll()).filter(parsePictureMessage)
     const at = rows.findIndex(({ id }) => id === row.id)
     if (at < 0)
-      return previewPictures([await toViewedPicture(row)], 0, showPictureMenu)
-    await previewPictures(await Promise.all(rows.map(toViewedPicture)), at, showPictureMenu, removeSlide => onAppEvent('updateMessageList', async ({ changed }) => {
+      return openPictureViewer([await toViewedPicture(row)], 0, showPictureMenu)
+    await openPictureViewer(await Promise.all(rows.map(toViewedPicture)), at, showPictureMenu, removeSlide => onAppEvent('updateMessageList', async ({ changed }) => {
       const touched = rows.filter(({ messageId }) => changed?.includes(messageId))
       const left = touched.length ? await readAll() : []
       touched.filter(one => !left.some(({ id }) => id === one.id)).forEach(one => removeSlide(rows.indexOf(one)))

@@ -77,7 +77,7 @@ const Z_INDEX = '2900'
  * Shows pictures full screen, with swiping, pinching and double tap. A tap, pulling down or the back key closes them.
  * `held`: called on a long press. `follow`: receives a function that removes a picture, and returns its clean-up.
  */
-export async function previewPictures(
+export async function openPictureViewer(
   pictures: ViewedPicture[],
   current = 0,
   held?: (src: string, close: () => void) => void,
@@ -147,4 +147,4 @@ export async function previewPictures(
   viewer.element!.addEventListener('contextmenu', event => held && event.preventDefault())
 }
 
-export const previewImage = (urls: string[], current = 0): Promise<void> => previewPictures(urls.map(src => ({ src })), current)
+export const previewImage = (urls: string[], current = 0): Promise<void> => openPictureViewer(urls.map(src => ({ src })), current)

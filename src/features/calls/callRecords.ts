@@ -155,7 +155,7 @@ const MISSED = 0
 export const isMissedInvitation = ({ state }: SocketPacket): boolean => sameId(state, MISSED)
 
 /** Saves a missed group call. Missed one-to-one calls are messages in the chat. */
-export async function saveMissedCall(packet: SocketPacket): Promise<void> {
+export async function saveMissedGroupCall(packet: SocketPacket): Promise<void> {
   if (callTagOf(packet) && packetKindOf(packet)?.later === 'missedGroupCall')
     await saveGroupCallRecord({ tag: callTagOf(packet), host: Number(packet.sender), people: parseMemberNames(packet.content), isVideo: packet.action === ACTION.groupVideoCall }, 'missed')
 }
@@ -183,8 +183,8 @@ export function parseMemberNames(text: unknown): CallMemberMap {
   return Object.fromEntries(pairs.map(([id, name]) => [id, typeof name === 'string' ? cleanName(name).slice(0, MAX_NAME_LENGTH) : '']))
 }
 
-export const membersOfCall = ({ memberList }: Pick<CallRow, 'memberList'>): CallMemberMap => parseMemberNames(memberList)
-export const attendeesOf = (row: Pick<CallRow, 'memberList'>): CallAttendee[] => Object.entries(membersOfCall(row)).map(([id, name]) => ({ id: Number(id), name }))
+export const callMemberNamesOf = ({ memberList }: Pick<CallRow, 'memberList'>): CallMemberMap => parseMemberNames(memberList)
+export const attendeesOf = (row: Pick<CallRow, 'memberList'>): CallAttendee[] => Object.entries(callMemberNamesOf(row)).map(([id, name]) => ({ id: Number(id), name }))
 
 /** Start and duration of a call. Records are written when a call ends, so the start is computed. */
 export function callPeriodOf({ callTime, createTime }: Pick<CallRow, 'callTime' | 'createTime'>): { begin: number, length: string } {

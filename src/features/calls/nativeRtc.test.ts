@@ -17,7 +17,7 @@ vi.mock('@/platform/callPlugin', () => {
 })
 vi.mock('@/api/webrtc', () => ({ busyCall: vi.fn(async () => {}), busyCalls: vi.fn(async () => {}) }))
 vi.mock('./currentCall', () => ({}))
-vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveGroupCallRecord: vi.fn(), saveMissedCall: vi.fn() }))
+vi.mock('./callRecords', async importOriginal => ({ ...await importOriginal<typeof records>(), saveCallInChat: vi.fn(), saveGroupCallRecord: vi.fn(), saveMissedGroupCall: vi.fn() }))
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -63,7 +63,7 @@ it('refuses to start a call or a meeting while the user is on a live seat, becau
 
 it('releases the call slot after a missed call, or one that the plug-in failed to start', async () => {
   checkNativeCall(packet(910, { state: 0, extra: 'tag' }))
-  expect(records.saveMissedCall).toHaveBeenCalled()
+  expect(records.saveMissedGroupCall).toHaveBeenCalled()
   expect(callPlugin!.onRoomIncomingCall).not.toHaveBeenCalled()
   vi.mocked(callPlugin!.onSingleIncomingCall).mockRejectedValueOnce(new Error('no microphone'))
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})

@@ -19,7 +19,7 @@ import { useUser } from '@/store/user'
 import { ACTION, packetKindOf } from '@/wire/packets'
 import { acquireCallSlot } from '../media/callSlot'
 import { createLivekitMessage } from '../meetings/meetingRecords'
-import { isMissedInvitation, parseMemberNames, saveCallInChat, saveGroupCallRecord, saveMissedCall } from './callRecords'
+import { isMissedInvitation, parseMemberNames, saveCallInChat, saveGroupCallRecord, saveMissedGroupCall } from './callRecords'
 import { formatCallDuration } from './formatCallDuration'
 
 /**
@@ -128,7 +128,7 @@ export function checkNativeCall(packet: SocketPacket): void {
     return
   }
   if (isMissedInvitation(packet))
-    return void saveMissedCall(packet)
+    return void saveMissedGroupCall(packet)
   // The same person calls again after restarting the app.
   if (isPairCall && sameId(user.callId, sender))
     releaseCallSlot()

@@ -7,7 +7,7 @@ import { acknowledge } from '@/messaging/connection/acknowledge'
 import { enqueuePacket } from '@/messaging/receiveQueue'
 import { useUser } from '@/store/user'
 import { ACTION, createPacketMatcher, packetKindOf } from '@/wire/packets'
-import { callTagOf, isMissedInvitation, parseMemberNames, saveMissedCall } from './callRecords'
+import { callTagOf, isMissedInvitation, parseMemberNames, saveMissedGroupCall } from './callRecords'
 import { currentCall, openCallPage, setCurrentCall } from './currentCall'
 import { GroupCall } from './groupCall'
 import { PairCall } from './pairCall'
@@ -115,7 +115,7 @@ export async function checkCall(packet: SocketPacket): Promise<void> {
   if (!isMissedInvitation(packet) && hasAlreadyEnded(packet) && !invitation.isGroupCall)
     return enqueuePacket({ ...packet, state: 0 })
   if (isMissedInvitation(packet) || hasAlreadyEnded(packet)) {
-    await saveMissedCall(packet)
+    await saveMissedGroupCall(packet)
     return confirmReceipt(packet)
   }
   const call = invitation.isGroupCall

@@ -29,7 +29,7 @@ export function callPerson(id: Id, kind: CallKind): void {
 }
 
 /** Starts a group call. With `method` "redirectTo" the call's page replaces the page where the people were picked. */
-export function callPeople(people: CallMemberMap, kind: CallKind, gid?: number, method?: 'redirectTo'): void {
+export function startGroupCall(people: CallMemberMap, kind: CallKind, gid?: number, method?: 'redirectTo'): void {
   const { user } = useUser()
   if (!user || !ensureNotInCall())
     return

@@ -29,7 +29,7 @@ const NOTHING = 3
 const CHAT_PAGE = 'pages/dialog/index'
 const CUSTOMER_SERVICE = 1
 
-export const isGoods = ({ type }: Pick<GoodsContext, 'type'>): boolean => Number(type) === GOODS
+export const isGoodsContext = ({ type }: Pick<GoodsContext, 'type'>): boolean => Number(type) === GOODS
 
 function isChatWith(id: Id, page?: OpenPage): boolean {
   return page?.route.path === CHAT_PAGE && page.query.action === ACTION.message && sameId(page.query.id, id)
@@ -39,7 +39,7 @@ function isChatWith(id: Id, page?: OpenPage): boolean {
  * Opens the chat with the seller or buyer, where the item can be sent with one tap. If the user came from that chat,
  * closes the calling page instead of opening the chat a second time.
  */
-export function chatAboutGoods(context: GoodsContext, close?: () => void): void {
+export function openGoodsChat(context: GoodsContext, close?: () => void): void {
   const { chatId, chatName } = context
   const isChat = topPage()?.route.path === CHAT_PAGE
   if (close && isChatWith(chatId, pages.at(-2)))

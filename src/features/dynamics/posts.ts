@@ -36,7 +36,7 @@ const changes = new Map<number, number>()
 onAppEvent('dynamicChanged', ({ id }) => changes.set(id, (changes.get(id) ?? 0) + 1))
 
 /** Reloads a post's counts. Without a response the displayed ones stay. */
-export async function refreshCounts(id: number): Promise<void> {
+export async function refreshPostCounts(id: number): Promise<void> {
   const before = changes.get(id)
   const counts = await dynamicOperateSeveral(id).catch(() => undefined)
   // Ignores the response if the user has changed something meanwhile, because it's outdated.
@@ -109,5 +109,5 @@ export async function deletePost(id: number): Promise<void> {
 
 /** Updates the posts of a list when their author is followed or unfollowed elsewhere. */
 export function keepFollowStateUpdated(posts: ShallowRef<DynamicPost[]>): void {
-  onAppEvent('eachOther', uid => posts.value.filter(post => sameId(post.uid, uid)).forEach(({ id }) => refreshCounts(id)))
+  onAppEvent('eachOther', uid => posts.value.filter(post => sameId(post.uid, uid)).forEach(({ id }) => refreshPostCounts(id)))
 }

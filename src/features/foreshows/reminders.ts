@@ -101,7 +101,7 @@ export async function addReminders(foreshow: AnnouncedBroadcast): Promise<boolea
  * Updates the calendar to an anchor's current announcements: moves changed broadcasts, and deletes cancelled ones and
  * those the user no longer follows.
  */
-export const syncReminders = (userId: number, foreshows: ImRoomForeshow[]): Promise<void> => enqueue(async () => {
+export const syncRemindersOfAnchor = (userId: number, foreshows: ImRoomForeshow[]): Promise<void> => enqueue(async () => {
   for (const [id, known] of Object.entries(all())) {
     if (known.userId !== userId)
       continue

@@ -4,7 +4,7 @@ import { canCaptureScreen } from '@/platform/captureMedia'
 import { isDeviceUnavailable } from '@/platform/permissions'
 
 /** Waits for a change of a device during a call. If it fails, shows a message, and the devices stay as they were. */
-export async function reportDeviceFailure(work: Promise<void>, failure = '设备占用或者没有设备'): Promise<void> {
+export async function awaitDeviceChange(work: Promise<void>, failure = '设备占用或者没有设备'): Promise<void> {
   try {
     await work
   }

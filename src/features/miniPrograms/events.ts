@@ -1,7 +1,7 @@
 import type { GoodsContext } from '@/features/chats/goodsChat'
 import { MINI_PROGRAMS } from '@/common/miniPrograms'
 import { readFields } from '@/common/schema'
-import { chatAboutGoods } from '@/features/chats/goodsChat'
+import { openGoodsChat } from '@/features/chats/goodsChat'
 import { createMiniProgramBill } from '@/features/payment/miniProgramBills'
 import { emitAppEvent } from '@/frame/appEvents'
 import { jump_url } from '@/frame/navigation'
@@ -60,7 +60,7 @@ const EVENT_HANDLERS: Record<string, Record<string, EventHandler>> = {
     share: share('leave_unused'),
     pay: data => pay(data, { species: PAYMENT_SPECIES.idleGoods, money: readParams(data).finalPrice }),
     withdrawal: data => pay(data, { type: 'withdrawal', species: PAYMENT_SPECIES.idleGoods, money: readParams(data).money }),
-    chat: (data, close) => readParams(data).chatId && chatAboutGoods(data as GoodsContext, close),
+    chat: (data, close) => readParams(data).chatId && openGoodsChat(data as GoodsContext, close),
   },
   [MINI_PROGRAMS.pointsMall]: {
     share(data, close) {

@@ -5,7 +5,7 @@ import { findOfficial } from '@/data/people/officials'
 import { database } from '@/db/currentDatabase'
 import { FORMAT } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
-import { replyContentOf, sendText } from './sendToOfficial'
+import { sendText, serializeOfficialReply } from './sendToOfficial'
 
 /**
  * Creates the functions for chatting with an official account. Replies are stored only while the user follows it, and
@@ -23,7 +23,7 @@ export function createOfficialChat(id: number, newestTime: () => number) {
     const db = database()
     const answer = await sendText(id, webhook, message)
     if (answer && !db.closed)
-      await storeReply(Number(answer.format) || FORMAT.text, replyContentOf(answer), db)
+      await storeReply(Number(answer.format) || FORMAT.text, serializeOfficialReply(answer), db)
   }
 
   return { storeReply, sendMessage }

@@ -31,7 +31,7 @@ export async function sendText(officialId: number, webhook: string, message: Off
  * Returns the content to store for a reply. Plain replies contain a text. Cards have their fields in `content` when
  * answering a message, and beside `content` when answering a menu item.
  */
-export function replyContentOf(answer: OfficialWebhookReply): string {
+export function serializeOfficialReply(answer: OfficialWebhookReply): string {
   const { format, content } = answer
   if (!Number(format) && typeof content !== 'object')
     return String(content ?? '')

@@ -32,7 +32,7 @@ function schedule(ms: number): void {
 }
 
 /** Keeps the full-text index of messages up to date while the app runs. */
-export function startIndexing(): void {
+export function startMessageIndexing(): void {
   onTablesChanged(tables => tables.has('Messages') && schedule(IDLE_DELAY_MS))
   watch(currentDatabase, () => schedule(IDLE_DELAY_MS), { immediate: true })
 }

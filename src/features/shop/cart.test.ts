@@ -2,7 +2,7 @@ import type { CartItem, CartItemWithShop } from '@/wire/shop'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { useShop } from '@/store/shop'
-import { groupByShop, loadCart, removeItems } from './cart'
+import { groupByShop, loadCart, removeCartItems } from './cart'
 
 let lines = [1, 2, 3].map(cartId => ({ cartId, status: 1 }) as CartItem)
 const waiting: (() => void)[] = []
@@ -28,7 +28,7 @@ it('doesn\'t restore items that were removed while the cart was loading', async 
 
   const late = loadCart()
   lines = [...lines, { cartId: 4, status: 1 } as CartItem]
-  await removeItems([2])
+  await removeCartItems([2])
   expect(ids()).toEqual([1, 3])
   waiting.shift()!()
   await late

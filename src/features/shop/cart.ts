@@ -38,7 +38,7 @@ function applyChange(lines: CartItemWithShop[]): void {
     loadCart(true).catch(() => {})
 }
 
-export async function changeQuantity({ cartId, skuId, valueId }: CartItemWithShop, quantity: number): Promise<void> {
+export async function changeCartQuantity({ cartId, skuId, valueId }: CartItemWithShop, quantity: number): Promise<void> {
   try {
     await cartUpdateItem({ cartId, skuId, valueId, quantity })
   }
@@ -50,7 +50,7 @@ export async function changeQuantity({ cartId, skuId, valueId }: CartItemWithSho
   applyChange(useShop().cart.map(one => one.cartId === cartId ? { ...one, quantity } : one))
 }
 
-export async function removeItems(cartIds: number[]): Promise<void> {
+export async function removeCartItems(cartIds: number[]): Promise<void> {
   await cartRemoveItem(cartIds)
   applyChange(useShop().cart.filter(({ cartId }) => !cartIds.includes(cartId)))
 }

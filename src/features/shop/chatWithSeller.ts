@@ -4,7 +4,7 @@ import { sameId } from '@/common/ids'
 import { hint_text, withLoadingMask } from '@/frame/overlays'
 import { createPageGuard } from '@/frame/pageGuard'
 import { useUser } from '@/store/user'
-import { chatAboutGoods } from '../chats/goodsChat'
+import { openGoodsChat } from '../chats/goodsChat'
 
 export interface SellerChatSubject {
   shopId: number
@@ -32,7 +32,7 @@ export async function chatWithSeller({ shopId, shop, picture, name, price, produ
   if (!await canContinue())
     return
   const goodUrl = `/pages/live_goods/goods_detail?productId=${productId}`
-  chatAboutGoods({
+  openGoodsChat({
     type: order ? ORDER : GOODS,
     coverImage: picture,
     description: name,

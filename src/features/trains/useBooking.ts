@@ -56,7 +56,7 @@ export function useServiceFee(tickets: () => number) {
 }
 
 /** Shows the first of these messages about missing fields. Returns whether there was one. */
-export function showFirstMissing(...missing: (string | undefined)[]): boolean {
+export function showFirstMissingField(...missing: (string | undefined)[]): boolean {
   const first = missing.find(Boolean)
   if (first)
     hint_text(first)

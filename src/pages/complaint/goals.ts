@@ -8,7 +8,7 @@ const GOAL_TEXTS = [
   { word: '举报', object: '直播' },
 ]
 
-export function parseGoal(text = ''): { goal: ComplaintGoal, word: string, object: string } {
+export function parseComplaintGoal(text = ''): { goal: ComplaintGoal, word: string, object: string } {
   const goal = (GOAL_TEXTS[Number(text)] ? Number(text) : 0) as ComplaintGoal
   return { goal, ...GOAL_TEXTS[goal] }
 }

@@ -25,7 +25,7 @@ const WORLD_PX = 256
 const MARGIN_PX = 72
 
 /** Returns the closest map view that displays all places with their names; the zoom stays within the given limits. */
-export function viewOfAll(places: readonly Position[], { clientWidth: width, clientHeight: height }: Pick<Element, 'clientWidth' | 'clientHeight'>, [least, most]: readonly [number, number]): MapPosition | undefined {
+export function fitViewToPlaces(places: readonly Position[], { clientWidth: width, clientHeight: height }: Pick<Element, 'clientWidth' | 'clientHeight'>, [least, most]: readonly [number, number]): MapPosition | undefined {
   if (!places.length)
     return undefined
   const rangeOf = (values: number[]) => [Math.min(...values), Math.max(...values)]

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { EQUAL_SHARES, RANDOM_SHARES } from '@/wire/redPacket'
-import { calculateTotal, cleanAmount, findExceededLimit, validationError } from './limits'
+import { calculateRedPacketTotal, cleanAmount, findExceededLimit, findValidationError } from './limits'
 
 const typed = (kind: number, count: string, amount: string, members = 600) => ({ kind, count, amount, members })
 
@@ -15,7 +15,7 @@ it.each([
   [typed(RANDOM_SHARES, '3', ''), '单个红包额度不可低于0.01个', '请输入红包工分'],
   [typed(RANDOM_SHARES, '', '5'), '单个红包额度不可超过200个', '请输入红包个数'],
 ])('%o', (given, warning, refusal) => {
-  expect([findExceededLimit(given)?.text, validationError(given)]).toEqual([warning, refusal])
+  expect([findExceededLimit(given)?.text, findValidationError(given)]).toEqual([warning, refusal])
 })
 
 it.each([['1.005', '1.005', '1.00'], ['1.2.3', '1.2', '1.2'], ['a7x', '7', '7']])('reads %s as an amount', (text, lucky, normal) => {
@@ -23,5 +23,5 @@ it.each([['1.005', '1.005', '1.00'], ['1.2.3', '1.2', '1.2'], ['a7x', '7', '7']]
 })
 
 it('calculates exactly', () => {
-  expect([calculateTotal(typed(RANDOM_SHARES, '2', '1.005')), calculateTotal(typed(EQUAL_SHARES, '3', '0.07')), calculateTotal(typed(RANDOM_SHARES, '1', ''))]).toEqual(['1.01', '0.21', '0.00'])
+  expect([calculateRedPacketTotal(typed(RANDOM_SHARES, '2', '1.005')), calculateRedPacketTotal(typed(EQUAL_SHARES, '3', '0.07')), calculateRedPacketTotal(typed(RANDOM_SHARES, '1', ''))]).toEqual(['1.01', '0.21', '0.00'])
 })

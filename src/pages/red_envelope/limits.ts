@@ -22,7 +22,7 @@ export function cleanAmount(text: string, kind: number): string {
 /**
  * Returns the total of a red packet. For random shares the user enters the total, otherwise the amount of one share.
  */
-export function calculateTotal({ kind, count, amount }: RedPacketForm): string {
+export function calculateRedPacketTotal({ kind, count, amount }: RedPacketForm): string {
   const sum = parseAmount(amount)
   return (kind === RANDOM_SHARES ? sum : sum.times(Number(count) || 0)).round(2, Big.roundHalfUp).toFixed(2)
 }
@@ -40,7 +40,7 @@ interface Warning {
  */
 export function findExceededLimit(typed: RedPacketForm): Warning | undefined {
   const count = Number(typed.count) || 0
-  const total = new Big(calculateTotal(typed))
+  const total = new Big(calculateRedPacketTotal(typed))
   const most = maxSharesFor(typed.members)
   const warnings: [boolean, string, InvalidField][] = [
     [count > most, `红包个数不可超过${most}个`, 'count'],
@@ -53,7 +53,7 @@ export function findExceededLimit(typed: RedPacketForm): Warning | undefined {
 }
 
 /** Returns why the red packet can't be sent, or '' if it can. */
-export function validationError(typed: RedPacketForm): string {
+export function findValidationError(typed: RedPacketForm): string {
   const breach = findExceededLimit(typed)
   if (!Number(typed.count))
     return '请输入红包个数'

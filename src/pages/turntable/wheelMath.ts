@@ -8,13 +8,13 @@ export function formatTimeLeft(ms: number): string {
 
 const MIN_AND_MAX_TURNS = [4, 13] as const
 /** The number of full turns for each spin, chosen at random when the page opens */
-export const randomTurns = (): number => MIN_AND_MAX_TURNS[0] + Math.floor(Math.random() * (MIN_AND_MAX_TURNS[1] - MIN_AND_MAX_TURNS[0] + 1))
+export const pickTurnCount = (): number => MIN_AND_MAX_TURNS[0] + Math.floor(Math.random() * (MIN_AND_MAX_TURNS[1] - MIN_AND_MAX_TURNS[0] + 1))
 
 /**
  * Returns the angle at which prize number `at` of `count` stops under the pointer, after some full turns. Adds a random
  * offset from the middle of the sector, on alternating sides, that never reaches the next sector.
  */
-export function finalAngle(at: number, count: number, spins: number, turns: number, random: () => number = Math.random): number {
+export function calculateFinalAngle(at: number, count: number, spins: number, turns: number, random: () => number = Math.random): number {
   const sectorAngle = 360 / count
   const offset = 1 + random() * (sectorAngle / 2 - 3.5)
   return sectorAngle / 2 + 360 * turns - sectorAngle * at + (spins % 2 ? -offset : offset)

@@ -17,7 +17,7 @@ export interface VisibleRange {
 }
 
 /** Calls `moved` each time the scroller is scrolled, while the calling component is mounted. */
-export function onScroll(scroller: Ref<HTMLElement | null>, moved: () => void): void {
+export function useScrollListener(scroller: Ref<HTMLElement | null>, moved: () => void): void {
   onMounted(() => scroller.value!.addEventListener('scroll', moved, { passive: true }))
   onBeforeUnmount(() => scroller.value?.removeEventListener('scroll', moved))
 }
@@ -55,7 +55,7 @@ export function useVisibleRange(scroller: Ref<HTMLElement | null>): ShallowRef<V
     update()
     resizes.observe(scroller.value!)
   })
-  onScroll(scroller, scheduleUpdate)
+  useScrollListener(scroller, scheduleUpdate)
   onScopeDispose(() => {
     cancelAnimationFrame(frame)
     resizes.disconnect()

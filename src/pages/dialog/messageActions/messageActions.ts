@@ -2,7 +2,7 @@ import type { ChatHeader } from '../window/header'
 import type { ActionName } from './menuEntries'
 import type { MessageRow, MessageWithFile } from '@/data/types'
 import { shallowRef } from 'vue'
-import { provideSelection } from '@/components/chat/selection'
+import { provideMessageSelection } from '@/components/chat/selection'
 import { clearWhenRecalled } from '@/data/messages/clearWhenRecalled'
 import { vibrateShort } from '@/platform/vibration'
 import { useActionHandlers } from './actionHandlers'
@@ -16,7 +16,7 @@ interface OpenedMenu {
 
 /** The actions for messages of a chat window: selection, menu, full-screen text and readers */
 export function useMessageActions(header: ChatHeader, cite: (row: MessageRow) => void) {
-  const selection = provideSelection()
+  const selection = provideMessageSelection()
   const { act, ...rest } = useActionHandlers(header, selection, cite)
   const openedMenu = shallowRef<OpenedMenu>()
   /** The message whose text fills the screen */

@@ -15,7 +15,7 @@ import { setItem } from '@/store/cache'
 import { useUser } from '@/store/user'
 
 /** Sends messages: each is stored and displayed first, and then sent to the server. */
-export function useSending({ peer, action, isGroup, reply, muted, publicName, userName, userType }: ChatHeader, history: ChatHistoryState) {
+export function useMessageSending({ peer, action, isGroup, reply, muted, publicName, userName, userType }: ChatHeader, history: ChatHistoryState) {
   const me = useUser().user!
   /** The message that the next one quotes */
   const quoted = shallowRef<MessageRow>()

@@ -32,11 +32,11 @@ export const EMPTY_TEXTS: MerchantTexts = {
   introduce: '',
 }
 
-export function textsOf(store: StoreApplication): MerchantTexts {
+export function merchantTextsOf(store: StoreApplication): MerchantTexts {
   return Object.fromEntries(Object.keys(EMPTY_TEXTS).map(name => [name, store[name as keyof MerchantTexts]])) as unknown as MerchantTexts
 }
 
-export function picturesOf(store: StoreApplication): MerchantPictures {
+export function merchantPicturesOf(store: StoreApplication): MerchantPictures {
   const file = (address: string) => address ? createStoredFile(address) : undefined
   return {
     avatarImg: file(store.avatarImg),
@@ -50,7 +50,7 @@ export function picturesOf(store: StoreApplication): MerchantPictures {
 export type FormSectionName = 'storeName' | 'avatarImg' | 'storeType' | 'hours' | 'storePhone' | 'place' | 'papers' | 'introduce' | 'album'
 
 /** Returns the error message of each section that is incomplete. */
-export function findErrors(texts: MerchantTexts, pictures: MerchantPictures): Partial<Record<FormSectionName, string>> {
+export function findFormErrors(texts: MerchantTexts, pictures: MerchantPictures): Partial<Record<FormSectionName, string>> {
   const { album: [minPictures], introduce: [minLength] } = STORE_LIMITS
   const rules: [FormSectionName, unknown, string][] = [
     ['storeName', texts.storeName.trim(), '请填写商户名称'],

@@ -16,7 +16,7 @@ function isPullUsedByContent(from: Element, sheet: Element): boolean {
 }
 
 /** Lets the user pull a sheet down to close it. Returns the distance in px, and whether the finger is holding it. */
-export function usePullDown(sheet: Readonly<Ref<HTMLElement | null>>, close: () => void, closes: () => boolean) {
+export function usePullDownToClose(sheet: Readonly<Ref<HTMLElement | null>>, close: () => void, closes: () => boolean) {
   const pull = reactive({ by: 0, held: false })
   let start: { y: number, time: number } | undefined
 

@@ -22,7 +22,7 @@ function sendSlice(): void {
  * Sends a packet to a group's members in time slices: a long text for thousands of members would block the server for
  * seconds.
  */
-export function broadcast(groupId: number, sending: Iterator<unknown>): void {
+export function sendInTimeSlices(groupId: number, sending: Iterator<unknown>): void {
   const isIdle = !queues.size
   queues.set(groupId, [...queues.get(groupId) ?? [], sending])
   if (isIdle)

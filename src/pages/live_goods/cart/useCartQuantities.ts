@@ -1,13 +1,13 @@
 import type { CartItemWithShop } from '@/wire/shop'
 import { reactive } from 'vue'
-import { changeQuantity } from '@/features/shop/cart'
+import { changeCartQuantity } from '@/features/shop/cart'
 import { showFailure } from '@/frame/submit'
 
 /**
  * Quantities of cart items. Quick taps change the displayed quantity at once, and only the latest one is sent to the
  * shop.
  */
-export function useQuantities() {
+export function useCartQuantities() {
   const selected = reactive(new Map<number, number>())
   const saving = new Map<number, Promise<boolean>>()
 
@@ -16,7 +16,7 @@ export function useQuantities() {
     try {
       for (let sent: number | undefined; sent !== selected.get(cartId);) {
         sent = selected.get(cartId)!
-        await changeQuantity(line, sent)
+        await changeCartQuantity(line, sent)
       }
       return true
     }

@@ -24,7 +24,7 @@ declare module '@/store/cache' {
  * The people for whom the user buys memberships. Finding each one by phone number takes time, so the list survives a
  * reload. It is deleted when the page closes or the order is paid.
  */
-export function useRecipients(createDefault: () => Recipient[]) {
+export function useMembershipRecipients(createDefault: () => Recipient[]) {
   const page = usePage()
   const saved = getItem('recipients')
   const isPaid = saved?.isOrdered && !hasPendingOrders()

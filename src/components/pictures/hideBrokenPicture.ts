@@ -2,8 +2,8 @@ import { onAppEvent } from '@/frame/appEvents'
 
 const broken = new Set<HTMLImageElement>()
 
-/** Hides a picture that failed to load, instead of the browser's icon for broken images: `<img @error="hideBroken">` */
-export function hideBroken({ target }: Event): void {
+/** Hides a picture that failed to load, instead of the browser's icon for broken images: `<img @error="hideBrokenPicture">` */
+export function hideBrokenPicture({ target }: Event): void {
   const picture = target as HTMLImageElement
   picture.style.visibility = 'hidden'
   broken.forEach(one => one.isConnected || broken.delete(one))
