@@ -1,7 +1,7 @@
 import type { Routes, SignedInRequest } from '../kernel'
 import type { Message } from '../world/messages'
 import type { Report, ShareTargets } from '@/wire/dialog'
-import { displayedName, groupByLetter } from '@/common/texts/groupByLetter'
+import { aliasOrName, groupByLetter } from '@/common/texts/groupByLetter'
 import { get_text_length } from '@/common/texts/shorten'
 import { labelOfFormat } from '@/wire/formats'
 import { ACTION } from '@/wire/packets'
@@ -37,7 +37,7 @@ export function messageSharingRoutes(route: Routes) {
     const friends = friendsOf(request.actor.id).map(({ fid, alias }) => ({ id: fid, name: users.get(fid)!.name, alias }))
     const recent = [
       ...own.map(({ id, name }) => ({ cid: id, type: 'group', title: name, avatar: picture('group', id), chat: { action: ACTION.groupMessage, sender: 0, receiver: id } })),
-      ...friends.map(friend => ({ cid: friend.id, type: 'normal', title: displayedName(friend), avatar: picture('user', friend.id), chat: { action: ACTION.message, sender: request.actor.id, receiver: friend.id } })),
+      ...friends.map(friend => ({ cid: friend.id, type: 'normal', title: aliasOrName(friend), avatar: picture('user', friend.id), chat: { action: ACTION.message, sender: request.actor.id, receiver: friend.id } })),
     ].flatMap(({ chat, ...target }) => messagesOf(chatKeyOf(chat)).slice(-1).map(({ timestamp }) => ({ target, timestamp })))
     return {
       title: '转发到',
@@ -45,7 +45,7 @@ export function messageSharingRoutes(route: Routes) {
       dialogs: recent.sort((one, other) => other.timestamp - one.timestamp).map(({ target }) => target),
       friends: groupByLetter(friends, request.actor.id).map(({ letter, data }) => ({
         letter,
-        list: data.map(friend => ({ fuid: friend.id, remark: displayedName(friend), avatar: picture('user', friend.id) })),
+        list: data.map(friend => ({ fuid: friend.id, remark: aliasOrName(friend), avatar: picture('user', friend.id) })),
       })),
       groups: own.map(({ id, name }) => ({ id, name, pic: picture('group', id) })),
     }

@@ -1,7 +1,7 @@
 import type { SignedInRequest } from '../kernel'
 import type { Store } from '../world/stores'
 import type { MerchantApplicationForm } from '@/wire/merchants'
-import { isOnMap, STORE_LIMITS, STORE_NATURE, STORE_STATE } from '@/wire/merchants'
+import { hasValidCoordinates, STORE_LIMITS, STORE_NATURE, STORE_STATE } from '@/wire/merchants'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { linkedPartnerOf } from '../world/partners'
@@ -40,7 +40,7 @@ function readForm({ actor, fields }: SignedInRequest, earlier?: Readonly<Store>)
   ensure(storeTypeName, '请选择商户类型')
   ensure(HOUR.test(openHoursStart) && HOUR.test(openHoursEnd), '请选择营业时间')
   ensure(/^\+?[\d-]{3,20}$/.test(storePhone), '商户电话有误')
-  ensure(isOnMap({ lat, lng }), '请选择商户地址')
+  ensure(hasValidCoordinates({ lat, lng }), '请选择商户地址')
   ensure(introduce.length >= shortest && introduce.length <= longest, `商户介绍请输入${shortest}至${longest}个字`)
   ensure(album.length >= fewest && album.length <= most, `请选择${fewest}至${most}张商户图片`)
   const [avatarImg, cardImgFront, cardImgReverse, ...photoAlbumList] = [fields.text('avatarImg'), fields.text('cardImgFront'), fields.text('cardImgReverse'), ...album].map(picture)

@@ -3,7 +3,7 @@ import type { ChangeOrder, OrderEntry, ReturnOrder, TrainOrder, TrainTicket } fr
 import { formatChinaTime } from '@/common/time/china'
 import { parseTime } from '@/common/time/time'
 import { CHANGE_ORDER_STATUS, TICKET_CHANGE_STATE, TRAIN_ORDER_STATUS } from '@/wire/trains'
-import { discountOf } from '@/wire/trainTicketRules'
+import { calculateDiscount } from '@/wire/trainTicketRules'
 import { now } from '../clock'
 import { amountDueFor, pendingChangeOf, sumFares, totalPriceOf } from './orderState'
 import { ORDER_NAMES, TICKET, TICKET_NAMES } from './states'
@@ -74,8 +74,8 @@ export function toTrainOrder(order: Order): TrainOrder {
     totalAmount: totalPriceOf(order).toString(),
     ticketAmount: fares.toString(),
     serviceFeeAmount: fees,
-    voucherCouponAmount: discountOf(fares, voucher?.price).toString(),
-    serviceCouponAmount: discountOf(fees, service?.price).toString(),
+    voucherCouponAmount: calculateDiscount(fares, voucher?.price).toString(),
+    serviceCouponAmount: calculateDiscount(fees, service?.price).toString(),
     insuranceAmount: '0',
     changePay: changeStateOf(order),
     ...open && { changePayAmount: amountDueFor(open).toString() },

@@ -4,7 +4,7 @@ import Big from 'big.js'
 import { parseTime } from '@/common/time/time'
 import { ACTION } from '@/wire/packets'
 import { CHANGE_ORDER_STATUS, SEAT_TYPE } from '@/wire/trains'
-import { orderTotal, PAY_MINUTES } from '@/wire/trainTicketRules'
+import { calculateOrderTotal, PAY_MINUTES } from '@/wire/trainTicketRules'
 import { channel } from '../channel'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
@@ -78,7 +78,7 @@ export const sumFares = ({ rides, changes }: Order): Big => sumAmounts([
   ...changes.filter(({ status }) => status === CHANGE_ORDER_STATUS.done).map(({ due }) => due),
 ])
 export const totalPriceOf = (order: Order): Big =>
-  orderTotal({ fares: sumFares(order), fees: order.fees, voucher: order.voucher?.price, service: order.service?.price })
+  calculateOrderTotal({ fares: sumFares(order), fees: order.fees, voucher: order.voucher?.price, service: order.service?.price })
 
 export const pendingChangeOf = ({ changes }: Order): TicketChange | undefined =>
   changes.find(({ status }) => ([CHANGE_ORDER_STATUS.holding, CHANGE_ORDER_STATUS.unconfirmed, CHANGE_ORDER_STATUS.issuing] as number[]).includes(status))

@@ -6,7 +6,7 @@ import { formatChinaDate } from '@/common/time/china'
 import { addDays, isDay } from '@/common/time/days'
 import { parseTime } from '@/common/time/time'
 import { ADULT, isRefundable } from '@/wire/trains'
-import { discountOf, MIN_REFUND_FEE, REFUND_FEES, SALE_DAYS, SPRING_FESTIVAL } from '@/wire/trainTicketRules'
+import { calculateDiscount, MIN_REFUND_FEE, REFUND_FEES, SALE_DAYS, SPRING_FESTIVAL } from '@/wire/trainTicketRules'
 import { now } from '../clock'
 import { Refusal } from '../refusal'
 import { passengersOf } from './passengers'
@@ -95,7 +95,7 @@ export function hasEnoughSeats(ride: Ride): boolean {
 /** Spreads a coupon's discount over the tickets, by price; the last ticket gets the rounding difference. */
 export function spreadDiscount(tickets: TicketRecord[], coupon: Big): void {
   const fares = sumAmounts(tickets.map(({ price }) => price))
-  const taken = discountOf(fares, coupon)
+  const taken = calculateDiscount(fares, coupon)
   let left = taken
   tickets.forEach((ticket, at) => {
     const part = at === tickets.length - 1 ? left : taken.times(ticket.price).div(fares).round(2)

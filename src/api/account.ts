@@ -2,7 +2,7 @@ import type { AccountData } from '@/wire/account'
 import { list, record } from '@/common/schema'
 import { initialCommunities, initialContacts, momentRuleRecord, newVersion, robotRecord } from '@/wire/account'
 import { ajax } from './client'
-import { clearPendingAfter, findPublished } from './writes/pendingWrites'
+import { clearPendingAfter, findRecordCreatedBy } from './writes/pendingWrites'
 
 /** Loads the first half of the account data and registers the device for push notifications. */
 export function getData(clientId: string, quiet = false): Promise<AccountData> {
@@ -31,7 +31,7 @@ export const robotCreate = (robot: { groupId: number, name: string, webhook: str
   mark: robot.name,
   async findExisting(earlier) {
     const { data: { robotList } } = await ajax({ reads: record({ robotList: list(robotRecord) }), url: `/group/${robot.groupId}`, needToken: true, quiet: true })
-    const existing = findPublished(robotList.map(one => ({ ...one, text: one.name, createTime: one.createtime })), earlier)
+    const existing = findRecordCreatedBy(robotList.map(one => ({ ...one, text: one.name, createTime: one.createtime })), earlier)
     return existing && { data: existing }
   },
 } })

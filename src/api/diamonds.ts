@@ -3,7 +3,7 @@ import { number, record } from '@/common/schema'
 import { DIAMONDS_PER_POINT } from '@/wire/live'
 import { ajax } from './client'
 import { userGradeIntegral } from './live'
-import { hasMark } from './writes/pendingWrites'
+import { matchesPendingWrite } from './writes/pendingWrites'
 
 export interface DiamondPurchase {
   /** The price in points, without and with the fee */
@@ -20,10 +20,10 @@ const UNKNOWN_BALANCE = ''
  * leads to a question.
  */
 async function findRecharge(earlier: EarlierAttempt, bought: number) {
-  if (hasMark(UNKNOWN_BALANCE, earlier))
+  if (matchesPendingWrite(UNKNOWN_BALANCE, earlier))
     return
   const { data } = await userGradeIntegral()
-  const hasWorked = earlier.isRetry ? hasMark(String(data.integralBalance - bought), earlier) : !hasMark(String(data.integralBalance), earlier)
+  const hasWorked = earlier.isRetry ? matchesPendingWrite(String(data.integralBalance - bought), earlier) : !matchesPendingWrite(String(data.integralBalance), earlier)
   return hasWorked ? { data } : undefined
 }
 

@@ -10,7 +10,7 @@ import { ajax, isRecordMissing } from './client'
 import { dynamicOperateSeveral, fetchPage } from './dynamics'
 import { findInPages } from './findInPages'
 import { toggleTo } from './toggleTo'
-import { clearPending, findPublished } from './writes/pendingWrites'
+import { clearPending, findRecordCreatedBy } from './writes/pendingWrites'
 
 /** The key for pending comments on a post or replies to a comment */
 const pendingKeyOf = (post: Id, comment: Id = '') => comment ? `reply below ${comment}` : `comment on post ${post}`
@@ -20,7 +20,7 @@ const ownCommentsOf = ({ content = [] }: CountedPage<DynamicComment>): Published
 async function fetchComments(url: string, params: { momentId: Id } | { parentId: Id }, currentPage: number) {
   const page = await fetchPage(url, dynamicComment, { ...params, currentPage })
   const own = ownCommentsOf(page)
-  clearPending('momentId' in params ? pendingKeyOf(params.momentId) : pendingKeyOf('', params.parentId), write => !!findPublished(own, write))
+  clearPending('momentId' in params ? pendingKeyOf(params.momentId) : pendingKeyOf('', params.parentId), write => !!findRecordCreatedBy(own, write))
   return page
 }
 /** Pages start at 1. */
@@ -32,7 +32,7 @@ export const publishComment = async (comment: NewComment): Promise<number> => {
   const { momentId, parentId, commentId, content } = comment
   async function findExisting(earlier: EarlierAttempt) {
     const own = ownCommentsOf(await (parentId ? commentChildList(parentId, 1) : commentList(momentId, 1)))
-    return findPublished(own, earlier) && { data: (await dynamicOperateSeveral(momentId)).commentNum }
+    return findRecordCreatedBy(own, earlier) && { data: (await dynamicOperateSeveral(momentId)).commentNum }
   }
   return (await ajax({ reads: requiredNumber, url: '/momentCommentNew/publishComment', method: 'POST', data: comment, isJson: true, needToken: true, makes: { what: `${pendingKeyOf(momentId, parentId)} ${commentId}`, mark: content, findExisting } })).data
 }

@@ -4,13 +4,13 @@ import type { CountedPage } from '@/frame/pager'
 import type { DynamicCounts, DynamicPost, NewDynamic } from '@/wire/dynamics'
 import { requiredNumber } from '@/common/schema'
 import { useUser } from '@/store/user'
-import { dynamicCounts, dynamicPost, followRelation, pageSchema, relationCount } from '@/wire/dynamics'
+import { dynamicCounts, dynamicPost, dynamicsPageSchema, followRelation, relationCount } from '@/wire/dynamics'
 import { ajax, isRecordMissing } from './client'
 import { toggleTo } from './toggleTo'
-import { clearPendingAfter, hasMark, MAYBE_DONE } from './writes/pendingWrites'
+import { clearPendingAfter, matchesPendingWrite, MAYBE_DONE } from './writes/pendingWrites'
 
 export const fetchPage = async <Of extends Schema>(url: string, of: Of, params: Record<string, unknown>): Promise<CountedPage<Infer<Of>>> =>
-  (await ajax({ url, params, reads: pageSchema(of), needToken: true })).data
+  (await ajax({ url, params, reads: dynamicsPageSchema(of), needToken: true })).data
 
 const SUPPORTED_TYPES = ['arr', 'image', 'video']
 /** Members see no advertisements. */
@@ -42,7 +42,7 @@ const PAGE_SIZE = 20
 const isLastPage = (currentPage: number, count: number) => currentPage === 1 ? count < PAGE_SIZE : !count
 
 const createFeed = (url: string) => async ({ currentPage, total }: FeedCursor, params: Record<string, unknown> = {}): Promise<FeedPage> => {
-  const { data } = await ajax({ url, params: { ...params, currentPage, total }, reads: pageSchema(dynamicPost), needToken: true })
+  const { data } = await ajax({ url, params: { ...params, currentPage, total }, reads: dynamicsPageSchema(dynamicPost), needToken: true })
   const { content, totalElements } = data
   return { posts: readPosts(content), last: isLastPage(currentPage, content.length), currentPage: data.currentPage, total: totalElements }
 }
@@ -87,7 +87,7 @@ export const publishDynamic = (dynamic: NewDynamic) => ajax({ url: '/momentNew/p
   /** The list has no times, so the newest post may be an older one with the same text. */
   async findExisting(earlier) {
     const newest = (await momentNewMeList(1)).content?.at(0)
-    return newest && hasMark(newest.text, earlier) ? { question: earlier.isRetry ? MAYBE_DONE : undefined } : undefined
+    return newest && matchesPendingWrite(newest.text, earlier) ? { question: earlier.isRetry ? MAYBE_DONE : undefined } : undefined
   },
 } })
 

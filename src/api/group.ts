@@ -6,7 +6,7 @@ import { useUser } from '@/store/user'
 import { groupInfo, groupLimit, groupMember, memberPage } from '@/wire/group'
 import { getDataSecond } from './account'
 import { ajax, isRecordMissing } from './client'
-import { clearPendingAfter, findPublished } from './writes/pendingWrites'
+import { clearPendingAfter, findRecordCreatedBy } from './writes/pendingWrites'
 
 /** Returns no data if the group doesn't exist or the user isn't a member. */
 export const getGroupInfo = (id: Id, quiet = false) => ajax({ reads: groupInfo, url: `/group/${id}`, isJson: true, needToken: true, quiet, mayBeEmpty: true })
@@ -43,7 +43,7 @@ export const createGroup = (name: string, idList: Id[]) => ajax({ reads: id, url
   async findExisting(earlier) {
     const { data } = await getDataSecond(true)
     const own = data.groupList?.filter(({ uid }) => sameId(uid, useUser().user?.id)) ?? []
-    const found = findPublished(own.map(({ id, name, createtime }) => ({ id, text: name, createTime: createtime })), earlier)
+    const found = findRecordCreatedBy(own.map(({ id, name, createtime }) => ({ id, text: name, createTime: createtime })), earlier)
     return found && { data: found.id }
   },
 } })

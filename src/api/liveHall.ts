@@ -4,13 +4,13 @@ import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { bannedUser, foreshowPage, imRoomForeshow, LIVE_CHANGE, liveAccount, liveBill, liveRoomData } from '@/wire/liveHall'
 import { ajax } from './client'
-import { clearPending, findPublished, hasMark } from './writes/pendingWrites'
+import { clearPending, findRecordCreatedBy, matchesPendingWrite } from './writes/pendingWrites'
 
 const get = <Of extends Schema>(url: string, reads: Of, params: Record<string, unknown> = {}, quiet = false) =>
   ajax({ url, params, reads, needToken: true, quiet })
 const post = (url: string, data: object) => ajax({ url, method: 'POST', data, isJson: true, needToken: true, mayBeEmpty: true })
 
-export async function getForeshows(userId: Id, quiet = false) {
+export async function getScheduledBroadcasts(userId: Id, quiet = false) {
   const list = await get('/imRoomForeshow/list', foreshowPage, { userId }, quiet)
   clearPending('foreshow')
   return list
@@ -33,7 +33,7 @@ export const addOrUpdateForeshow = (foreshow: NewForeshow) => ajax({ url: '/imRo
   : {
       what: 'foreshow',
       mark: markOfForeshow(foreshow),
-      findExisting: async earlier => (await getForeshows(useUser().user!.id)).data.content.some(one => hasMark(markOfForeshow(one), earlier)) ? {} : undefined,
+      findExisting: async earlier => (await getScheduledBroadcasts(useUser().user!.id)).data.content.some(one => matchesPendingWrite(markOfForeshow(one), earlier)) ? {} : undefined,
     } })
 export const delForeshow = (id: Id) => post('/imRoomForeshow/delForeshow', { id })
 /** Toggles the reminder for a scheduled broadcast. After a lost response, fetch the state instead of retrying. */
@@ -60,7 +60,7 @@ export const imGfWithdraw = (withdrawAmount: number, payPassword: string) =>
     mark: String(withdrawAmount),
     async findExisting(earlier) {
       const months = (await imAccountLogList({ changeType: LIVE_CHANGE.withdrawal, currentPage: 1 })).data.content
-      return findPublished(months.flatMap(month => month.imUserAccountLogList).map(({ changeGf, createTime }) => ({ text: String(Number(changeGf)), createTime })), earlier)
+      return findRecordCreatedBy(months.flatMap(month => month.imUserAccountLogList).map(({ changeGf, createTime }) => ({ text: String(Number(changeGf)), createTime })), earlier)
     },
   }, isJson: true, needToken: true, mayBeEmpty: true })
 

@@ -5,7 +5,7 @@ import { list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { banner, evaluatePage, STORE_STATE, storeApplication, storeCode, storeMap, storePage, storeRecord, storeType } from '@/wire/merchants'
 import { ajax } from './client'
-import { findPublished, FIRST_APPLICATION_KEPT, hasMark, MAYBE_DONE } from './writes/pendingWrites'
+import { findRecordCreatedBy, FIRST_APPLICATION_KEPT, matchesPendingWrite, MAYBE_DONE } from './writes/pendingWrites'
 
 const get = { method: 'GET', needToken: true } as const
 const post = { method: 'POST', isJson: true, needToken: true } as const
@@ -44,7 +44,7 @@ export const storeEnter = (form: MerchantApplicationForm & { id?: number }) => a
     : {
         what: 'merchant application',
         mark: form.storeName,
-        findExisting: async earlier => (await storeEnterList()).data?.some(one => one.state === STORE_STATE.waiting && hasMark(one.storeName, earlier)) ? {} : undefined,
+        findExisting: async earlier => (await storeEnterList()).data?.some(one => one.state === STORE_STATE.waiting && matchesPendingWrite(one.storeName, earlier)) ? {} : undefined,
       },
 })
 export const updateState = (id: number, state: number) => ajax({ ...post, url: '/store/updateState', data: { id, state }, isDone: () => hasState(id, state) })
@@ -57,7 +57,7 @@ export const storeEvaluateList = (storeId: number | string, currentPage: number)
 async function findOwnReview({ storeId, anonymity }: NewEvaluate, earlier: EarlierAttempt) {
   const { content } = (await storeEvaluateList(storeId, 0)).data
   const own = content.filter(one => one.anonymity ? anonymity : one.userName === useUser().user?.name)
-  const found = findPublished(own.map(({ content, createTime, anonymity }) => ({ text: content, createTime, anonymity })), earlier)
+  const found = findRecordCreatedBy(own.map(({ content, createTime, anonymity }) => ({ text: content, createTime, anonymity })), earlier)
   return found && { question: found.anonymity ? MAYBE_DONE : undefined }
 }
 export const addEvaluate = (review: NewEvaluate) =>

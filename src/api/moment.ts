@@ -5,7 +5,7 @@ import { id, list } from '@/common/schema'
 import { useUser } from '@/store/user'
 import { momentComment, momentPost } from '@/wire/moment'
 import { ajax, isRecordMissing } from './client'
-import { clearPending, clearPendingAfter, findPublished } from './writes/pendingWrites'
+import { clearPending, clearPendingAfter, findRecordCreatedBy } from './writes/pendingWrites'
 
 const fetchMoments = (url: string) => ajax({ reads: list(momentPost), url, needToken: true, quiet: true }) as Promise<MomentPage>
 
@@ -19,7 +19,7 @@ const ownCommentsOf = ({ commentList = [] }: Partial<MomentPost> = {}) => commen
 
 export async function getFzD(id: Id) {
   const moment = await ajax({ reads: momentPost, url: `/moment/${id}`, needToken: true, quiet: true, mayBeEmpty: true })
-  clearPending(pendingKeyOf(id), write => !!findPublished(ownCommentsOf(moment.data), write))
+  clearPending(pendingKeyOf(id), write => !!findRecordCreatedBy(ownCommentsOf(moment.data), write))
   return moment
 }
 export const getFzCom = (id: Id) => ajax({ reads: momentComment, url: `/comment/${id}`, needToken: true, quiet: true, mayBeEmpty: true })
@@ -27,7 +27,7 @@ export const getFzCom = (id: Id) => ajax({ reads: momentComment, url: `/comment/
 export const postPubFz = (moment: NewMoment) => ajax({ url: '/moment', method: 'POST', data: moment, isJson: true, needToken: true, makes: {
   what: 'moment',
   mark: moment.text,
-  findExisting: async earlier => findPublished((await getselfFz(0)).data, earlier),
+  findExisting: async earlier => findRecordCreatedBy((await getselfFz(0)).data, earlier),
 } })
 export const delPubFz = (id: Id) => clearPendingAfter('moment', ajax({ url: `/moment/${id}`, method: 'DELETE', needToken: true, isDone: () => isRecordMissing(getFzD(id)) }))
 
@@ -36,7 +36,7 @@ export const sendFzCom = (comment: NewComment) =>
     what: `${pendingKeyOf(comment.momentId)} ${comment.parentId}`,
     mark: comment.content,
     async findExisting(earlier) {
-      const found = findPublished(ownCommentsOf((await getFzD(comment.momentId)).data), earlier)
+      const found = findRecordCreatedBy(ownCommentsOf((await getFzD(comment.momentId)).data), earlier)
       return found && { data: found.id, timestamp: found.createTime }
     },
   } }) as Promise<CreatedCommentReply>

@@ -4,7 +4,7 @@ import { sameId } from '@/common/ids'
 import { list } from '@/common/schema'
 import { favourite } from '@/wire/note'
 import { ajax } from './client'
-import { clearPending, clearPendingAfter, digest, findPublished } from './writes/pendingWrites'
+import { clearPending, clearPendingAfter, findRecordCreatedBy, hashText } from './writes/pendingWrites'
 
 /** The user's favourites. Clears pending ones, because the list shows whether they were saved. */
 export async function findCollects() {
@@ -14,8 +14,8 @@ export async function findCollects() {
 }
 export const findCollect = (id: Id) => ajax({ reads: favourite, url: `/note/${id}`, needToken: true })
 export const collect = (message: Pick<Favourite, 'format' | 'content' | 'extra'>) => ajax({ url: '/note/copy', method: 'POST', data: message, isJson: true, needToken: true, makes: {
-  what: `favourite ${digest(message.content)}`,
+  what: `favourite ${hashText(message.content)}`,
   mark: message.content,
-  findExisting: async earlier => findPublished((await findCollects()).data.map(({ content, createTime }) => ({ text: content, createTime })), earlier) && { question: '' },
+  findExisting: async earlier => findRecordCreatedBy((await findCollects()).data.map(({ content, createTime }) => ({ text: content, createTime })), earlier) && { question: '' },
 } })
 export const delCollect = (id: Id) => clearPendingAfter('favourite', ajax({ url: `/note/${id}`, method: 'DELETE', needToken: true, isDone: async () => !(await findCollects()).data.some(one => sameId(one.id, id)) }))

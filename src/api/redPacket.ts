@@ -3,7 +3,7 @@ import { id, list } from '@/common/schema'
 import { redPacketDetail as detail, groupSize, redPacketDraws, redPacketState, unsentRedPacket } from '@/wire/redPacket'
 import { pointsPaymentsSince } from './bills'
 import { ajax, isRefusal } from './client'
-import { hasMark } from './writes/pendingWrites'
+import { matchesPendingWrite } from './writes/pendingWrites'
 
 export const groupMemberCount = (groupId: number) => ajax({ url: '/group/member/groupMemberCount', params: { groupId }, needToken: true, reads: groupSize, quiet: true })
 
@@ -38,7 +38,7 @@ export function sendRedPacket(packet: NewRedPacket) {
       // Without that list, only the points log shows that some red packet was paid for.
       if (!unsent)
         return (await pointsPaymentsSince(earlier)).length ? { question: '刚才的红包可能已付款，但没有发出。要再发一个吗？' } : undefined
-      const found = unsent.data.find(one => hasMark(markOfRedPacket(one), earlier))
+      const found = unsent.data.find(one => matchesPendingWrite(markOfRedPacket(one), earlier))
       return found && { data: found.id }
     },
   }

@@ -1,7 +1,7 @@
 import type { UploadKind } from './upload'
 import type { AnyFile, StoredFile } from '@/common/files'
 import type { ShopPicture, ShopUploadType } from '@/wire/upload'
-import { createStoredFile } from '@/common/files'
+import { wrapStoredFileUrl } from '@/common/files'
 import { readJson } from '@/common/json'
 import { siteinfo } from '@/config/siteinfo'
 import { hint_text, withProgressMask } from '@/frame/overlays'
@@ -21,7 +21,7 @@ async function uploadToShop(files: Blob[], type: ShopUploadType, progressBack?: 
   const { code, data } = readJson<{ code?: number, data?: ShopPicture[] }>(text) ?? {}
   if (status !== 200 || code !== 0 || data?.length !== files.length)
     throw new Error(`the shop took no files: ${status} ${code}`)
-  return data.map(({ picUrl }) => createStoredFile(picUrl))
+  return data.map(({ picUrl }) => wrapStoredFileUrl(picUrl))
 }
 
 /** Uploads picked files to the shop in one request. Returns all files in the given order; stored ones stay as they are. */

@@ -2,9 +2,9 @@ import type { Write } from './writes/write'
 import type { Id } from '@/common/ids'
 import type { Schema } from '@/common/schema'
 import { list } from '@/common/schema'
-import { wheelActivity, wheelAssist, wheelDraw, wheelPrize, wheelReply, wheelSpins, wheelWinner } from '@/wire/wheel'
+import { wheelActivity, wheelAssist, wheelDraw, wheelPrize, wheelReplySchema, wheelSpins, wheelWinner } from '@/wire/wheel'
 import { ajax } from './client'
-import { isSince } from './writes/pendingWrites'
+import { isAfterWrite } from './writes/pendingWrites'
 
 const get = <Of extends Schema>(name: string, reads: Of, params: Record<string, unknown> = {}, makes?: string | Write) =>
   ajax({ url: `/wheelDraw/${name}`, params, reads, makes, needToken: true })
@@ -12,23 +12,23 @@ const get = <Of extends Schema>(name: string, reads: Of, params: Record<string, 
 const PAGE_SIZE = 10
 
 /** The user's own prize wheel, if available */
-export const getPerCheck = (quiet = false) => ajax({ url: '/wheelDraw/perCheck', reads: wheelReply(wheelActivity), needToken: true, quiet })
+export const getPerCheck = (quiet = false) => ajax({ url: '/wheelDraw/perCheck', reads: wheelReplySchema(wheelActivity), needToken: true, quiet })
 /** The prize wheel with this id, or the user's own */
 export const getSchedule = (recordId?: Id, quiet = false) => ajax({ url: '/wheelDraw/getSchedule', reads: wheelActivity, params: { recordId }, needToken: true, quiet })
-export const getPrizeList = (recordId: Id) => get('getPrizeList', wheelReply(list(wheelPrize)), { recordId })
-export const getUsableSpinCount = (recordId: Id) => get('getUsableSpinCount', wheelReply(wheelSpins), { recordId })
+export const getPrizeList = (recordId: Id) => get('getPrizeList', wheelReplySchema(list(wheelPrize)), { recordId })
+export const getUsableSpinCount = (recordId: Id) => get('getUsableSpinCount', wheelReplySchema(wheelSpins), { recordId })
 /** Gives an extra spin to the friend who owns the prize wheel. */
-export const addSpinCount = (recordId: Id) => get('addSpinCount', wheelReply(wheelSpins), { recordId }, `help for wheel ${recordId}`)
+export const addSpinCount = (recordId: Id) => get('addSpinCount', wheelReplySchema(wheelSpins), { recordId }, `help for wheel ${recordId}`)
 export const getWinRecordList = (recordId: Id) => ajax({ url: '/wheelDraw/getWinRecordList', reads: list(wheelWinner), params: { recordId }, needToken: true, quiet: true })
 export const getUserWinRecord = (page: number) => get('getUserWinRecord', list(wheelDraw), { page, size: PAGE_SIZE })
 /**
  * Draws a prize. If the response got lost, a retry finds the prize in the user's records and returns only a `msg` that
  * names it, without a prize at which the wheel could stop.
  */
-export const getPrizeDraw = (recordId: Id) => get('prizeDraw', wheelReply(wheelPrize), { recordId }, {
+export const getPrizeDraw = (recordId: Id) => get('prizeDraw', wheelReplySchema(wheelPrize), { recordId }, {
   what: `prize of wheel ${recordId}`,
   async findExisting(earlier) {
-    const drawn = (await getUserWinRecord(1)).data.find(({ winTime }) => isSince(winTime, earlier))
+    const drawn = (await getUserWinRecord(1)).data.find(({ winTime }) => isAfterWrite(winTime, earlier))
     return drawn && { question: '', data: { status: true, msg: `刚才的抽奖已经成功：${drawn.winDesc}` } }
   },
 })

@@ -19,7 +19,7 @@ export function createLocalFile(file: Blob, name = file instanceof File ? file.n
   return { kind: 'local', file, name, url: URL.createObjectURL(file) }
 }
 
-export const createStoredFile = (url: string): StoredFile => ({ kind: 'stored', url })
+export const wrapStoredFileUrl = (url: string): StoredFile => ({ kind: 'stored', url })
 
 /** Frees the memory of picked files that are no longer displayed. */
 export function releaseFiles(files: readonly AnyFile[]): void {

@@ -82,7 +82,7 @@ export const list = <Of extends Schema>({ parse }: Of): Schema<Infer<Of>[]> =>
   createSchema(value => Array.isArray(value) ? value.map(parse).filter(one => one !== undefined) as Infer<Of>[] : [])
 
 /** The name and value of every field in an object */
-export const listEntries = <Of extends Schema>({ parse }: Of): Schema<[string, Infer<Of>][]> =>
+export const objectEntries = <Of extends Schema>({ parse }: Of): Schema<[string, Infer<Of>][]> =>
   createSchema(value => Object.entries(value && typeof value === 'object' ? value : {}).map(([name, one]) => [name, parse(one)]).filter(([, one]) => one !== undefined) as [string, Infer<Of>][])
 
 type Fields = Record<string, Schema>

@@ -6,7 +6,7 @@ import { currentDatabase, hasFailedToOpen } from '@/db/currentDatabase'
 import { onTablesChanged } from '@/db/tableChanges'
 import { usePage } from '@/frame/page'
 import { mergeRuns } from './mergeRuns'
-import { missingContacts, needsContacts } from './missingContacts'
+import { includesContactTables, missingContacts } from './missingContacts'
 
 const FRAME_MS = 16
 /** How long a hidden page may wait before it updates */
@@ -94,7 +94,7 @@ export function watchQuery<T>(tables: readonly TableName[], read: Query<T>, inte
   reload()
 
   /** If contacts were never loaded, an empty list is still loading. */
-  const missing = () => Array.isArray(data.value) && needsContacts(tables) ? missingContacts.value : undefined
+  const missing = () => Array.isArray(data.value) && includesContactTables(tables) ? missingContacts.value : undefined
 
   return {
     data,

@@ -20,4 +20,4 @@ export const missingContacts = computed({
 
 const CONTACT_TABLES: readonly TableName[] = ['Users', 'Groups', 'Officials', 'Emoticons']
 
-export const needsContacts = (tables: readonly TableName[]): boolean => tables.some(table => CONTACT_TABLES.includes(table))
+export const includesContactTables = (tables: readonly TableName[]): boolean => tables.some(table => CONTACT_TABLES.includes(table))

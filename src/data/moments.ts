@@ -12,7 +12,7 @@ import { database } from '@/db/currentDatabase'
 import { CommentTable, MomentRecordTable, MomentTable } from '@/db/messageTables'
 import { insert, remove, select, selectFirst, update } from '@/db/queries'
 import { emitAppEvent } from '@/frame/appEvents'
-import { getOwned } from '@/store/cache'
+import { getItemOwnedBy } from '@/store/cache'
 import { ACTION } from '@/wire/packets'
 
 declare module '@/frame/appEvents' {
@@ -45,7 +45,7 @@ const VISIBLE_IN_TIMELINE = `(uid = ? OR uid IN (SELECT id FROM Friends UNION SE
   AND uid NOT IN (SELECT targetId FROM MomentPermision WHERE type = 1) AND uid NOT ${IN_LIST}`
 
 function createRangeClause({ uid, after, last }: MomentRange, { userId }: Database): { sql: string, values: SqlValue[] } {
-  const blocked = [...getOwned('blacklist', userId) ?? [], ...getOwned('blacklistedList', userId) ?? []]
+  const blocked = [...getItemOwnedBy('blacklist', userId) ?? [], ...getItemOwnedBy('blacklistedList', userId) ?? []]
   return {
     sql: [
       uid === undefined ? VISIBLE_IN_TIMELINE : 'uid = ?',

@@ -7,7 +7,7 @@ import { database } from '@/db/currentDatabase'
 import { DisturbTable } from '@/db/messageTables'
 import { select, syncRows } from '@/db/queries'
 import { MUTE_TYPE } from '@/wire/notification'
-import { markAsCurrent } from './people/groups'
+import { markNotRemoved } from './people/groups'
 
 type Data = Partial<InitialAccountData>
 
@@ -73,8 +73,8 @@ async function storeGroups(data: Data, tx: Database): Promise<void> {
   await syncRows(contacts.GroupTable, withMuteState(groupList, mutedIds(data, MUTE_TYPE.group)), 'keep', tx)
   // If groups come without members, the stored ones stay.
   const others = groupList.every(({ memberList }) => memberList) ? 'delete' : 'keep'
-  await syncRows(contacts.MemeberTable, markAsCurrent(withoutDuplicates(groupList.flatMap(({ memberList = [] }) => memberList))), others, tx)
-  await syncRows(contacts.GroupRobotTable, markAsCurrent(groupList.flatMap(({ robotList = [] }) => robotList)), others, tx)
+  await syncRows(contacts.MemeberTable, markNotRemoved(withoutDuplicates(groupList.flatMap(({ memberList = [] }) => memberList))), others, tx)
+  await syncRows(contacts.GroupRobotTable, markNotRemoved(groupList.flatMap(({ robotList = [] }) => robotList)), others, tx)
 }
 
 async function storeOfficials(data: Data, tx: Database): Promise<void> {
@@ -84,7 +84,7 @@ async function storeOfficials(data: Data, tx: Database): Promise<void> {
 }
 
 async function storeEmoticons({ emoticonList = [] }: Data, tx: Database): Promise<void> {
-  await syncRows(contacts.EmoticonTable, markAsCurrent(emoticonList), 'keep', tx)
+  await syncRows(contacts.EmoticonTable, markNotRemoved(emoticonList), 'keep', tx)
   await syncRows(contacts.EmoticonItemTable, emoticonList.flatMap(({ itemList = [] }) => itemList), 'keep', tx)
 }
 

@@ -1,13 +1,13 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { report } from './core'
 import { overlays } from './overlays'
-import { back, interceptNavigation, navigate, openInitialPages, pages, topPage } from './stack/stack'
+import { back, navigate, openInitialPages, pages, setNavigationGuard, topPage } from './stack/stack'
 
 const PAGE = 'pages/member/emoticons'
 
 beforeEach(() => {
   vi.useFakeTimers()
-  interceptNavigation(() => true)
+  setNavigationGuard(() => true)
   pages.splice(0)
   openInitialPages('')
   navigate('navigateTo', `/${PAGE}`)

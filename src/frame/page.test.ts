@@ -3,13 +3,13 @@ import { createApp, effectScope } from 'vue'
 import { confirmLeaving } from './fields/confirmLeaving'
 import { dialogs } from './overlays'
 import { pageKey, usePage } from './page'
-import { back, interceptNavigation, navigate, openInitialPages, pages, runBackHandlers, topPage } from './stack/stack'
+import { back, navigate, openInitialPages, pages, runBackHandlers, setNavigationGuard, topPage } from './stack/stack'
 
 const BELOW = 'pages/dialog/index'
 const PAGE = 'pages/member/emoticons'
 
 beforeEach(() => {
-  interceptNavigation(() => true)
+  setNavigationGuard(() => true)
   pages.splice(0)
   openInitialPages('')
   navigate('navigateTo', `/${BELOW}`)

@@ -3,9 +3,9 @@ import { serverNow } from '@/common/time/serverTime'
 import { deletePackets, filterUnhandled } from '@/data/messages/inbox'
 import { emitAppEvent } from '@/frame/appEvents'
 import { refetchBacklog } from './backlog/catchUp'
-import { acknowledge } from './connection/acknowledge'
+import { confirmNewPacket } from './connection/acknowledge'
 import { hasNotification, notifyUser } from './featureHandlers'
-import { isRecall, isRecalled, recallsAmong } from './handling/recalls'
+import { findRecalls, isRecall, matchesRecall } from './handling/recalls'
 import { handleNewPackets, persistPackets, usesMessageQueue } from './handling/unhandled'
 import { eventQueue, hasSessionEnded, messageQueue } from './queues'
 
@@ -26,7 +26,7 @@ export function enqueuePacket(packet: SocketPacket): void {
   // An older message may be a redelivery that was deleted here already: don't show it before checking.
   if (hasNotification(packet) && serverNow() - Number(packet.timestamp) < MAX_NEW_MESSAGE_AGE_MS)
     emitAppEvent('messageArriving', packet)
-  recallsAmong([packet]).forEach(recall => emitAppEvent('messageRecalled', recall))
+  findRecalls([packet]).forEach(recall => emitAppEvent('messageRecalled', recall))
   const queue = usesMessageQueue(packet) ? messages : events
   queue.arrived.push(packet)
   if (queue.arrived.length === 1)
@@ -54,7 +54,7 @@ async function handleNextBatch(queue: ReceiveQueue): Promise<void> {
   if (queue.arrived.length)
     scheduleBatch(queue)
   const [newPackets] = await Promise.all([filterUnhandled(packets), persistPackets(packets)])
-  const accepted = await Promise.all(packets.map(acknowledge))
+  const accepted = await Promise.all(packets.map(confirmNewPacket))
   const refused = packets.filter((_, place) => !accepted[place])
   if (refused.length) {
     await deletePackets(refused)
@@ -62,8 +62,8 @@ async function handleNextBatch(queue: ReceiveQueue): Promise<void> {
   }
   const confirmedPackets = newPackets.filter(packet => !refused.includes(packet))
   // Some of these messages may have been recalled by now.
-  const recalls = recallsAmong([...confirmedPackets, ...queue.arrived])
-  confirmedPackets.filter(packet => isRecall(packet) || (hasNotification(packet) && !isRecalled(packet, recalls))).forEach(notifyUser)
+  const recalls = findRecalls([...confirmedPackets, ...queue.arrived])
+  confirmedPackets.filter(packet => isRecall(packet) || (hasNotification(packet) && !matchesRecall(packet, recalls))).forEach(notifyUser)
   // An event may close a chat, so the messages before it are stored first.
   if (queue === events)
     await messageQueue(async () => {})

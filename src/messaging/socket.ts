@@ -1,16 +1,16 @@
 import type { SocketPacket } from '@/wire/packet'
 import type { PacketKind } from '@/wire/packets'
 import { sameId } from '@/common/ids'
-import { estimateServerTime } from '@/common/time/serverTime'
+import { updateServerTimeFromPacket } from '@/common/time/serverTime'
 import { siteinfo } from '@/config/siteinfo'
 import { emitAppEvent } from '@/frame/appEvents'
 import { useUser } from '@/store/user'
 import { ACTION, packetKindOf } from '@/wire/packets'
 import { catchUpAfterConnecting } from './backlog/catchUp'
-import { acknowledge, isConfirmed } from './connection/acknowledge'
+import { confirmNewPacket, isConfirmed } from './connection/acknowledge'
 import { closeConnection, openConnection } from './connection/connection'
-import { accountDisabled, signedInElsewhere } from './connection/forcedSignOut'
-import { isPacket, readPacket } from './connection/readPacket'
+import { signOutAfterOtherSignIn, signOutDisabledAccount } from './connection/forcedSignOut'
+import { hasValidPacketId, normalisePacket } from './connection/readPacket'
 import { featureHandlers, notifyUser } from './featureHandlers'
 import { enqueuePacket } from './receiveQueue'
 import './appEvents'
@@ -26,7 +26,7 @@ function handleTyping({ sender }: SocketPacket): void {
 /** Handlers for packets that aren't stored but handled immediately */
 const IMMEDIATE_HANDLERS: Record<Exclude<PacketKind['to'], 'chats' | 'events'>, Handler> = {
   typing: handleTyping,
-  account: packet => packet.action === ACTION.accountDisabled ? accountDisabled() : signedInElsewhere(packet),
+  account: packet => packet.action === ACTION.accountDisabled ? signOutDisabledAccount() : signOutAfterOtherSignIn(packet),
   meetings: packet => featureHandlers.checkLiveKit(packet),
   live: packet => featureHandlers.liveMsg(packet),
   trains: packet => featureHandlers.trainDetailMsg(packet),
@@ -42,16 +42,16 @@ const isCallInvitation = (kind?: PacketKind) => kind?.later === 'missedCall' || 
 const isMissedCall = ({ state }: SocketPacket, kind?: PacketKind) => kind?.later === 'missedCall' && sameId(state, 0)
 
 async function receive(received: SocketPacket): Promise<void> {
-  if (received.key === 'client_bind' || !isPacket(received))
+  if (received.key === 'client_bind' || !hasValidPacketId(received))
     return
-  const packet = readPacket(received)
+  const packet = normalisePacket(received)
   const kind = packetKindOf(packet)
-  estimateServerTime(Number(packet.timestamp), kind?.confirmedBy === 'nobody')
+  updateServerTimeFromPacket(Number(packet.timestamp), kind?.confirmedBy === 'nobody')
   if (isConfirmed(packet))
     return
   if (kind?.to === 'chats' || kind?.to === 'events' || isMissedCall(packet, kind))
     return enqueuePacket(packet)
-  if ((isCallInvitation(kind) || await acknowledge(packet)) && kind)
+  if ((isCallInvitation(kind) || await confirmNewPacket(packet)) && kind)
     await IMMEDIATE_HANDLERS[kind.to](packet)
 }
 

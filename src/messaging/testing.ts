@@ -83,10 +83,10 @@ export class Device {
     const { onAppEvent, emitAppEvent } = await import('@/frame/appEvents')
     const { overlays, dialogs } = await import('@/frame/overlays')
     const { waitUntilIdle } = await import('./queues')
-    const { loadAccountData } = await import('@/session/syncAccount')
+    const { loadAccountDataOnce } = await import('@/session/syncAccount')
     await initDb(this.user.id, this.openFile((await import('@/db/connection')).openDatabase))
     syncStoresWithDatabase()
-    await vi.waitFor(() => loadAccountData(this.user.id))
+    await vi.waitFor(() => loadAccountDataOnce(this.user.id))
     connect()
     catchUp().catch(() => {})
     return {

@@ -1,4 +1,4 @@
-import { getPermissionState, isSimulated, openMedia } from './permissions'
+import { getPermissionState, isPermissionSimulated, openMicrophoneOrCamera } from './permissions'
 
 export type CameraFacing = 'user' | 'environment'
 
@@ -21,7 +21,7 @@ async function microphoneConstraints(wish: CaptureOptions['sound']): Promise<Med
 }
 
 async function ensurePermission(name: 'microphone' | 'camera'): Promise<void> {
-  if (isSimulated(name) && ['refused', 'blocked'].includes(await getPermissionState(name)))
+  if (isPermissionSimulated(name) && ['refused', 'blocked'].includes(await getPermissionState(name)))
     throw new DOMException(name, 'NotAllowedError')
 }
 
@@ -31,7 +31,7 @@ export async function captureMedia({ sound, picture }: CaptureOptions): Promise<
     await ensurePermission('microphone')
   if (picture)
     await ensurePermission('camera')
-  const stream = await openMedia({
+  const stream = await openMicrophoneOrCamera({
     audio: await microphoneConstraints(sound),
     video: picture ? { facingMode: picture.facing, width: { ideal: picture.width }, height: { ideal: picture.height }, frameRate: { ideal: FRAMES_PER_SECOND } } : false,
   })

@@ -10,7 +10,7 @@ let telephone = ''
 onPanelMessage('sim', sim => telephone = sim.telephone)
 
 /** The number of the SIM card; empty if unknown. Phone apps don't include a carrier's service yet. */
-export const simNumber = (): string => telephone
+export const getSimPhoneNumber = (): string => telephone
 
 export async function requestCarrierProof(): Promise<CarrierProof> {
   const reply = await fetch('/dev/oneTap', {

@@ -28,7 +28,7 @@ const plugin = Capacitor.isPluginAvailable(NAME) ? registerPlugin<PaymentAppPlug
 let finishPayment: ((visit: PaymentAppResult) => void) | undefined
 
 /** Closes the simulated payment app because of the back key. Returns whether it was open. */
-export function leavePaymentApp(): boolean {
+export function closeSimulatedPaymentApp(): boolean {
   const wasOpen = !!finishPayment
   finishPayment?.({ outcome: 'left' })
   return wasOpen

@@ -11,7 +11,7 @@ const simulated = new Map<string, PermissionState>()
 onPanelMessage('permission', ({ name, state }) => simulated.set(name, state))
 // Setting a position in the panel implies the permission.
 onPanelMessage('position', ({ at }) => at ? simulated.set('position', 'granted') : simulated.delete('position'))
-export const isSimulated = (name: PermissionName): boolean => simulated.has(name)
+export const isPermissionSimulated = (name: PermissionName): boolean => simulated.has(name)
 
 const FROM_PLUGIN: Record<string, PermissionState> = {
   'granted': 'granted',
@@ -61,7 +61,7 @@ const REFUSALS = ['NotAllowedError', 'SecurityError']
 export const isDeviceUnavailable = (error: unknown): boolean => error instanceof DOMException && !REFUSALS.includes(error.name)
 
 /** Opens microphone or camera and remembers the microphone's permission. */
-export async function openMedia(constraints: MediaStreamConstraints): Promise<MediaStream> {
+export async function openMicrophoneOrCamera(constraints: MediaStreamConstraints): Promise<MediaStream> {
   try {
     const stream = await navigator.mediaDevices.getUserMedia(constraints)
     if (isNativeApp && constraints.audio)
@@ -120,7 +120,7 @@ async function queryBrowser(name: PermissionName, ask: boolean): Promise<Permiss
   if (name === 'position')
     return requestPositionPermission()
   try {
-    const stream = await openMedia(MEDIA[name])
+    const stream = await openMicrophoneOrCamera(MEDIA[name])
     stream.getTracks().forEach(track => track.stop())
     return 'granted'
   }

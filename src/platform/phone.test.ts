@@ -342,11 +342,11 @@ describe('microphone', () => {
   it('counts as allowed after opening, until an attempt is refused', async () => {
     const phone = phoneOf(['yes', 'no', 'no'])
     startApp('android', {})
-    const { getPermissionState, openMedia, requestPermission } = await import('./permissions')
+    const { getPermissionState, openMicrophoneOrCamera, requestPermission } = await import('./permissions')
     expect([await getPermissionState('microphone'), await requestPermission('microphone'), await getPermissionState('microphone')]).toEqual(['ask', 'granted', 'granted'])
     // Revoked in the system's settings
     phone.granted = false
-    await expect(openMedia({ audio: true })).rejects.toThrow()
+    await expect(openMicrophoneOrCamera({ audio: true })).rejects.toThrow()
     expect([await getPermissionState('microphone'), await requestPermission('microphone')]).toEqual(['ask', 'refused'])
   })
 

@@ -1,4 +1,4 @@
-import { openMedia } from './permissions'
+import { openMicrophoneOrCamera } from './permissions'
 
 /** A running recording. Finishing and discarding both release the microphone. */
 export interface Recorder {
@@ -19,7 +19,7 @@ export const soundExtension = (sound: Blob): string => sound.type.includes('webm
 const MAX_LEVEL = 0.25
 
 export async function startRecording(): Promise<Recorder> {
-  const stream = await openMedia({ audio: { echoCancellation: true, noiseSuppression: true } })
+  const stream = await openMicrophoneOrCamera({ audio: { echoCancellation: true, noiseSuppression: true } })
   const close = () => stream.getTracks().forEach(track => track.stop())
   try {
     return record(stream, close)

@@ -5,7 +5,7 @@ const BACKGROUNDS = { dark: '#F8F8F8', light: '#0F1015' }
 let currentText: 'dark' | 'light' = 'dark'
 
 /** Sets the colour of the status bar's text to match the page below it. */
-export async function setStatusText(text: 'dark' | 'light'): Promise<void> {
+export async function setStatusBarTextColor(text: 'dark' | 'light'): Promise<void> {
   currentText = text
   // Browsers choose the text colour by the theme colour.
   document.querySelector<HTMLMetaElement>('meta[name=theme-color]')!.content = BACKGROUNDS[text]
@@ -26,5 +26,5 @@ const CLOSING_ANIMATION_MS = 700
 /** iPhones reset the text colour after a camera or browser view has closed. */
 export function restoreStatusBar(): void {
   if (platform === 'ios' && currentText === 'light')
-    setTimeout(() => setStatusText(currentText), CLOSING_ANIMATION_MS)
+    setTimeout(() => setStatusBarTextColor(currentText), CLOSING_ANIMATION_MS)
 }

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { computed } from 'vue'
 import { getBlackList as askServer } from '@/api/friend'
 import { signInForTest } from '@/data/testAccount'
-import { getOwned } from '@/store/cache'
+import { getItemOwnedBy } from '@/store/cache'
 import { getBlackList, isBlocked, setBlocked } from './blackList'
 
 vi.mock('@/api/friend')
@@ -24,5 +24,5 @@ it('keeps a new block when an older response arrives later', async () => {
   })
   await getBlackList()
   expect(isBlocked(8)).toBe(true)
-  expect(getOwned('blacklistedList', 9)).toEqual([5])
+  expect(getItemOwnedBy('blacklistedList', 9)).toEqual([5])
 })

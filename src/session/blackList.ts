@@ -4,20 +4,20 @@ import { shallowRef } from 'vue'
 import { addBlackList, getBlackList as askServer, deleteBlackList } from '@/api/friend'
 import { sameId } from '@/common/ids'
 import { deleteMomentsOf } from '@/data/moments'
-import { getOwned, setOwned } from '@/store/cache'
+import { getItemOwnedBy, setItemOwnedBy } from '@/store/cache'
 import { useUser } from '@/store/user'
 
 /** Triggers updates of what displays `isBlocked`. */
 const changeCount = shallowRef(0)
 
 function saveList(key: 'blacklist' | 'blacklistedList', owner: number, ids: number[]): void {
-  setOwned(key, owner, ids)
+  setItemOwnedBy(key, owner, ids)
   changeCount.value++
 }
 
 /** Creates a function that saves a fetched list, unless it has been changed on this device meanwhile. */
 function createListSaver(key: 'blacklist' | 'blacklistedList', owner: number) {
-  const serializeSaved = () => JSON.stringify(getOwned(key, owner))
+  const serializeSaved = () => JSON.stringify(getItemOwnedBy(key, owner))
   const before = serializeSaved()
   return (people: UserRecord[]) => serializeSaved() === before && saveList(key, owner, people.map(({ id }) => id))
 }
@@ -35,7 +35,7 @@ export async function getBlackList(): Promise<UserRecord[]> {
   return myBlackList
 }
 
-const blockedUsersOf = (me: number) => getOwned('blacklist', me) ?? []
+const blockedUsersOf = (me: number) => getItemOwnedBy('blacklist', me) ?? []
 
 /** Whether the signed-in user has blocked this user */
 export function isBlocked(id: Id): boolean {

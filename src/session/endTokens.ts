@@ -24,7 +24,7 @@ async function tryToEndToken(token: string, quiet = false): Promise<boolean> {
 }
 
 /** Invalidates a token, or remembers to do it later if offline. Rejects if the server refuses. */
-export async function endToken(token: string): Promise<void> {
+export async function invalidateToken(token: string): Promise<void> {
   if (!await tryToEndToken(token))
     setItem('openTokens', [...getItem('openTokens') ?? [], token])
 }

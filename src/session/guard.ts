@@ -1,4 +1,4 @@
-import { interceptNavigation } from '@/frame/stack/stack'
+import { setNavigationGuard } from '@/frame/stack/stack'
 import { useRoot } from '@/store/root'
 import { useUser } from '@/store/user'
 import { remove_user } from './signOut'
@@ -29,7 +29,7 @@ export function isPublicRoute(url: string): boolean {
 export function RouteGuard(): void {
   const root = useRoot()
   const user = useUser()
-  interceptNavigation(({ url }) => {
+  setNavigationGuard(({ url }) => {
     root.plusCircleIndex_show = false
     if (!url || isPublicRoute(url))
       return true

@@ -1,12 +1,12 @@
 import { loginQuick } from '@/api/login'
 import { get_mobile_js } from '@/common/texts/masks'
 import { confirm, hint_text, withLoadingMask } from '@/frame/overlays'
-import { requestCarrierProof, simNumber } from '@/platform/oneTap'
+import { getSimPhoneNumber, requestCarrierProof } from '@/platform/oneTap'
 import { login_call_back } from './signIn'
 
 /** Signs in with the number of the phone's SIM card, verified by the carrier. */
 export async function get_quick(): Promise<void> {
-  const number = simNumber()
+  const number = getSimPhoneNumber()
   if (!number)
     return hint_text('未检测到本机号码，请使用其他方式登录')
   const agreed = await confirm(`${get_mobile_js(number)}\n登录即表示同意《隐私政策》和《用户协议》`, { title: '本机号码', confirmText: '一键登录' })

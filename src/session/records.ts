@@ -3,7 +3,7 @@ import { generateKvt } from '@/api/login'
 import { getUserInfo, getUserInfoRegister, getUserVipByUid, getVipUserInfo, kvtUser } from '@/api/user'
 import { applyLatestOnly } from '@/common/flow/latestOnly'
 import { readDevice } from '@/platform/device'
-import { getItem, setItem, setOwned } from '@/store/cache'
+import { getItem, setItem, setItemOwnedBy } from '@/store/cache'
 import { useRoot } from '@/store/root'
 import { setUserAlls } from '@/store/token'
 import { useUser } from '@/store/user'
@@ -73,7 +73,7 @@ export async function get_generateKvt(): Promise<string | undefined> {
 export async function saveMiniProgramUser(): Promise<void> {
   const { user } = useUser()
   if (user)
-    setOwned('userRegister', user.id, (await getUserInfoRegister()).data)
+    setItemOwnedBy('userRegister', user.id, (await getUserInfoRegister()).data)
 }
 
 /** Whether the user is a Daresk member */

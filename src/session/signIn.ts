@@ -13,8 +13,8 @@ import { getBlackList } from './blackList'
 import { get_kvt_user } from './records'
 import { sessionServices } from './services'
 import { sessionState, showAsFetching } from './sessionState'
-import { clearSession, closeServices } from './signOut'
-import { hasAccountData, loadAccountData, showRefusal } from './syncAccount'
+import { closeServices, signOutLocally } from './signOut'
+import { hasAccountData, loadAccountDataOnce, toastIfRefused } from './syncAccount'
 
 /** After this time the chat list is shown while messages are still arriving. */
 const CATCH_UP_TIMEOUT_MS = 3000
@@ -38,7 +38,7 @@ async function changeAccount(token: string, account: CurrentUser): Promise<void>
   const hideLoading = showLoading(SWITCHING_ACCOUNT)
   const previous = { token: user.token, user: user.user! }
   try {
-    await clearSession()
+    await signOutLocally()
     user.isChangeAccount = true
     // Closes all pages of the previous account.
     navigate('reLaunch', WELCOME_PAGE)
@@ -65,7 +65,7 @@ async function openAccount(token: string, account: CurrentUser, notice = '初始
     user.SET_TOKEN(token)
     user.SET_USER(account)
     await openStore(account)
-    await loadAccountData(account.id).catch(error => canWorkOffline(error, account) || cancelSignIn(error))
+    await loadAccountDataOnce(account.id).catch(error => canWorkOffline(error, account) || cancelSignIn(error))
     // Saved only now, so that a failed sign-in isn't offered in the account list.
     setUserAll({ ...account, token })
     sessionState.phase = 'ready'
@@ -100,12 +100,12 @@ async function openStore(account: CurrentUser): Promise<void> {
 
 /** Signs out again if the contacts couldn't be loaded or stored. */
 async function cancelSignIn(error: unknown): Promise<never> {
-  await clearSession()
+  await signOutLocally()
   if (!(error instanceof ApiError)) {
     console.error('account data', error)
     throw showError(error instanceof DatabaseFull ? STORAGE_FULL : '本地数据没有保存，请重试')
   }
-  showRefusal(error)
+  toastIfRefused(error)
   throw error
 }
 

@@ -9,12 +9,12 @@ import { setTabBadge, tabBar } from '@/frame/tabBar/tabBar'
 import { deleteDownloads } from '@/platform/downloads'
 import { deleteIndexedDb, outboxNameOf } from '@/platform/indexedDb'
 import { clearNotifications } from '@/platform/notifications'
-import { removeItemsOfAccount, removeItemsOfUser } from '@/store/cache'
+import { removeItemsOfAccount, removeSessionItems } from '@/store/cache'
 import { resetStores } from '@/store/resetStores'
 import { removeSavedAccount } from '@/store/token'
 import { useUser } from '@/store/user'
 import { enqueueAccountChange } from './accountQueue'
-import { endToken } from './endTokens'
+import { invalidateToken } from './endTokens'
 import { sessionServices } from './services'
 import { sessionState } from './sessionState'
 
@@ -37,9 +37,9 @@ export async function closeServices(): Promise<void> {
 }
 
 /** Signs out on this device. Call it only within `enqueueAccountChange`. */
-export async function clearSession(): Promise<void> {
+export async function signOutLocally(): Promise<void> {
   await closeServices()
-  removeItemsOfUser()
+  removeSessionItems()
   resetStores()
   tabBar.list.forEach((_, tab) => setTabBadge(tab, 0))
   emitAppEvent('setAppBadge', 0)
@@ -61,7 +61,7 @@ export function remove_user_no(): Promise<void> {
     // Another user may have signed in meanwhile.
     if (user.token !== token)
       return
-    await clearSession()
+    await signOutLocally()
   })
 }
 
@@ -101,7 +101,7 @@ async function runSignOut(work: () => Promise<void>): Promise<void> {
 const LAST_REQUESTS_TIMEOUT_MS = 3000
 const lastRequests: (() => Promise<unknown>)[] = []
 /** Registers a request that must be sent before the user's token becomes invalid. */
-export const beforeLogout = (work: () => Promise<unknown>): void => void lastRequests.push(work)
+export const runBeforeLogout = (work: () => Promise<unknown>): void => void lastRequests.push(work)
 
 async function sendLastRequests(): Promise<void> {
   const timeout = new Promise(resolve => setTimeout(resolve, LAST_REQUESTS_TIMEOUT_MS))
@@ -111,7 +111,7 @@ async function sendLastRequests(): Promise<void> {
 /** Signs out at the user's request: also invalidates the token on the server and removes the account from the saved ones. */
 export const logout = (): Promise<void> => runSignOut(async () => {
   const { user, token } = useUser()
-  await withLoadingMask('退出登录中...', sendLastRequests().then(() => endToken(token)))
+  await withLoadingMask('退出登录中...', sendLastRequests().then(() => invalidateToken(token)))
   if (user)
     removeSavedAccount(user.id)
   await remove_user()

@@ -16,7 +16,7 @@ import { isPublicRoute, RouteGuard } from './guard'
 import { sessionServices } from './services'
 import { sessionState, showAsFetching } from './sessionState'
 import { logout, remove_user } from './signOut'
-import { hasAccountData, loadAccountData, refreshAccount } from './syncAccount'
+import { hasAccountData, loadAccountDataOnce, refreshAccount } from './syncAccount'
 
 const REBUILD_DATABASE = '本地数据一直无法打开。重新建立后，能读取的内容会保留，聊天记录会从服务器恢复。'
 
@@ -90,7 +90,7 @@ async function fetchContacts(quiet: boolean): Promise<void> {
   // A background attempt must not hide the retry button.
   missingContacts.value = { ...missing, isLoading: !quiet || !missingContacts.value }
   try {
-    await loadAccountData(user.id, quiet)
+    await loadAccountDataOnce(user.id, quiet)
     missingContacts.value = undefined
   }
   catch (error) {

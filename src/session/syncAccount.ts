@@ -34,7 +34,7 @@ async function fetchAccountData(quiet: boolean) {
 }
 
 /** Fetches the account's contacts and stores them if this device doesn't have them yet. */
-export async function loadAccountData(userId: number, quiet = false): Promise<void> {
+export async function loadAccountDataOnce(userId: number, quiet = false): Promise<void> {
   const db = database()
   const data = await fetchAccountData(quiet)
   if (hasAccountData(userId))
@@ -44,7 +44,7 @@ export async function loadAccountData(userId: number, quiet = false): Promise<vo
 }
 
 /** Asks the user to sign in again after a refusal, which means that the server no longer knows the account. */
-export function showRefusal(error: unknown): void {
+export function toastIfRefused(error: unknown): void {
   if (isRefusal(error))
     toast('验证失败，请重新登录。')
 }
@@ -54,7 +54,7 @@ export async function reloadAccountData(): Promise<void> {
   const db = database()
   getBlackList().catch(error => console.debug('block lists', error))
   const data = await fetchAccountData(false).catch((error) => {
-    showRefusal(error)
+    toastIfRefused(error)
     throw error
   })
   await storeAccountData(data, db)

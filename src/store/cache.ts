@@ -71,7 +71,7 @@ const DEVICE_KEYS = new Set(['answeredAddresses', 'parts', 'userAll', 'openToken
 const SHARED_OR_OWNED = /^(?:avatar|group)_|^\d+_/
 
 /** Removes the stored values of the user who signs out: everything not listed above. */
-export function removeItemsOfUser(): void {
+export function removeSessionItems(): void {
   for (const key of storedKeys()) {
     if (!DEVICE_KEYS.has(key) && !SHARED_OR_OWNED.test(key))
       removeStorage(key)
@@ -86,11 +86,11 @@ export function removeItemsOfAccount(id: number): void {
 type OwnedKey = 'blacklist' | 'blacklistedList' | 'userRegister'
 
 /** Returns the stored value if it belongs to this user. */
-export function getOwned<K extends OwnedKey>(key: K, owner: number): StoredValues[K]['value'] | undefined {
+export function getItemOwnedBy<K extends OwnedKey>(key: K, owner: number): StoredValues[K]['value'] | undefined {
   const stored = getItem(key)
   return stored?.owner === owner ? stored.value : undefined
 }
 
-export function setOwned<K extends OwnedKey>(key: K, owner: number, value: StoredValues[K]['value']): void {
+export function setItemOwnedBy<K extends OwnedKey>(key: K, owner: number, value: StoredValues[K]['value']): void {
   setItem(key, { owner, value } as StoredValues[K])
 }

@@ -103,7 +103,7 @@ export const moneyLogEntry = record({ id: optional(id), businessName: text, payT
 export type MoneyLogEntry = Infer<typeof moneyLogEntry>
 
 /** One month of a log, such as "2027-01" */
-export const monthSchema = <Of extends Schema>(entry: Of) => record({ time: key, gfLogVoList: list(entry) })
+export const monthlyLogSchema = <Of extends Schema>(entry: Of) => record({ time: key, gfLogVoList: list(entry) })
 export interface LogMonth<Entry> {
   time: string
   gfLogVoList: Entry[]

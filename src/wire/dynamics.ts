@@ -45,7 +45,7 @@ export interface DynamicListPage<T> {
   totalElements: number
   currentPage: number
 }
-export const pageSchema = <Of extends Schema>(of: Of) =>
+export const dynamicsPageSchema = <Of extends Schema>(of: Of) =>
   record({ content: list(of), totalElements: number, currentPage: number }) as Schema as Schema<DynamicListPage<Infer<Of>>>
 
 const { likeNum, isLike, commentNum, transpondNum, collectNum, isCollect, isFollow } = dynamicPost.entries

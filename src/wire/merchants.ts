@@ -41,7 +41,7 @@ export type StoreRecord = Infer<typeof storeRecord>
 /** Maps don't include the poles. */
 const MAX_LATITUDE = 85
 /** Excludes invalid coordinates, which would zoom the map out to the whole world. */
-export const isOnMap = ({ lat, lng }: Record<'lat' | 'lng', number>): boolean =>
+export const hasValidCoordinates = ({ lat, lng }: Record<'lat' | 'lng', number>): boolean =>
   Math.abs(lat) <= MAX_LATITUDE && Math.abs(lng) <= 180 && (lat !== 0 || lng !== 0)
 
 /** Documents that only the owner and the reviewers can see */

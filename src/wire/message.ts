@@ -52,7 +52,7 @@ export const groupStatus = record({
 })
 export type GroupStatus = Infer<typeof groupStatus>
 
-/** Packets are validated later by `readPacket`. */
+/** Packets are validated later by `normalisePacket`. */
 export const packets = list(anyRecord as Schema<unknown> as Schema<SocketPacket>)
 
 /** The backlog: packets that arrived while the app was away. Any list may be missing. */

@@ -40,8 +40,8 @@ interface OrderCosts {
 }
 
 /** The discount of a coupon, at most the amount itself */
-export const discountOf = (sum: Big.BigSource, coupon: Big.BigSource = 0): Big => new Big(coupon).gt(sum) ? new Big(sum) : new Big(coupon)
-const subtractCoupon = (sum: Big.BigSource, coupon?: Big.BigSource) => new Big(sum).minus(discountOf(sum, coupon))
+export const calculateDiscount = (sum: Big.BigSource, coupon: Big.BigSource = 0): Big => new Big(coupon).gt(sum) ? new Big(sum) : new Big(coupon)
+const subtractCoupon = (sum: Big.BigSource, coupon?: Big.BigSource) => new Big(sum).minus(calculateDiscount(sum, coupon))
 
 /** The price of an order. Fare coupons reduce only fares, service coupons only the service fee. */
-export const orderTotal = ({ fares, fees, voucher, service }: OrderCosts): Big => subtractCoupon(fares, voucher).plus(subtractCoupon(fees, service))
+export const calculateOrderTotal = ({ fares, fees, voucher, service }: OrderCosts): Big => subtractCoupon(fares, voucher).plus(subtractCoupon(fees, service))

@@ -60,7 +60,7 @@ export const wheelAssist = record({ userIcon: text, userName: name, time: text, 
 export type WheelAssist = Infer<typeof wheelAssist>
 
 /** The response of the prize wheel's endpoints. Errors also have code 200 but `status` false. */
-export const wheelReply = <Of extends Schema>(of: Of) => record({ status: flag, msg: text, data: optional(of) })
+export const wheelReplySchema = <Of extends Schema>(of: Of) => record({ status: flag, msg: text, data: optional(of) })
 export interface WheelReply<T> {
   status: boolean
   msg: string

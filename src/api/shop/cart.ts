@@ -1,4 +1,4 @@
-import { list, listEntries, number, record } from '@/common/schema'
+import { list, number, objectEntries, record } from '@/common/schema'
 import { cartItem } from '@/wire/shop'
 import { clearPending } from '../writes/pendingWrites'
 import { shop } from './client'
@@ -19,7 +19,7 @@ export interface CartChange extends Pick<CartChoice, 'skuId' | 'quantity' | 'val
 
 const MAX_ITEMS = 200
 /** The cart's items, grouped by shop */
-const cartPage = record({ data: listEntries(list(cartItem)), total: number })
+const cartPage = record({ data: objectEntries(list(cartItem)), total: number })
 
 export const cartGetCount = () => shop({ url: '/api/cart/cart/getCount', reads: number, quiet: true })
 export async function cartList(page: number, size: number, quiet = false) {

@@ -7,7 +7,7 @@ import { serverNow } from '@/common/time/serverTime'
 import { PAYMENT_DEADLINE_MS } from '@/wire/bank'
 import { afterSale, createdOrder, orderPreview, SHOP_ORDER_STATUS, SHOP_PAY_STATUS, shopOrder, shopPage } from '@/wire/shop'
 import { isRefusal } from '../client'
-import { clearPending, clearPendingAfter, findPublished, FIRST_APPLICATION_KEPT } from '../writes/pendingWrites'
+import { clearPending, clearPendingAfter, findRecordCreatedBy, FIRST_APPLICATION_KEPT } from '../writes/pendingWrites'
 import { shop } from './client'
 import { toCountedPage, toShopPage } from './paging'
 
@@ -52,7 +52,7 @@ const createOrderWrite = (product: number | undefined, toReply: (orders: Created
   what: 'order',
   async findExisting(earlier) {
     const { content = [] } = await orderList({ pageNum: 1, pageSize: 20 }, 1)
-    const fresh = content.filter(one => one.orderStatus !== SHOP_ORDER_STATUS.cancelled && (product ?? one.productId) === one.productId && findPublished([{ createTime: one.createTime }], earlier))
+    const fresh = content.filter(one => one.orderStatus !== SHOP_ORDER_STATUS.cancelled && (product ?? one.productId) === one.productId && findRecordCreatedBy([{ createTime: one.createTime }], earlier))
     return fresh.length ? { data: toReply(fresh) } : undefined
   },
 })

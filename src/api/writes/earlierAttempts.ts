@@ -1,6 +1,6 @@
 import type { PendingWrite } from './pendingWrites'
 import type { Attempt } from './write'
-import { restoreLost } from './pendingWrites'
+import { restoreLostAttempts } from './pendingWrites'
 import { ALREADY_DONE } from './repeatDialogs'
 import { undefinedIfRefused } from './write'
 
@@ -30,7 +30,7 @@ export interface NextStep<Result> {
 
 export async function checkEarlierAttempts<Result extends object>(attempt: Attempt<Result>): Promise<NextStep<Result>> {
   const { server, newWrite, lostAttempts } = attempt
-  const found = await findExistingRecord(attempt).finally(() => restoreLost(server.owner, lostAttempts))
+  const found = await findExistingRecord(attempt).finally(() => restoreLostAttempts(server.owner, lostAttempts))
   if (!found)
     return { write: reuseEarlierKey(attempt) }
   const { earlier: { isRetry }, existing } = found

@@ -43,7 +43,7 @@ const MAX_PENDING = 100
 const TIME_TOLERANCE_MS = 2000
 const THIS_RUN = uniqueName()
 
-export function digest(text: string): string {
+export function hashText(text: string): string {
   let [one, other] = [0xDEADBEEF, 0x41C6CE57]
   for (let at = 0; at < text.length; at++) {
     const code = text.charCodeAt(at)
@@ -53,7 +53,7 @@ export function digest(text: string): string {
   return (one >>> 0).toString(36) + (other >>> 0).toString(36) + text.length.toString(36)
 }
 
-const digestMark = (mark: string) => digest(mark.trim())
+const digestMark = (mark: string) => hashText(mark.trim())
 
 /** Pending writes by user. Also kept in memory, because the storage may be full. */
 const pendingBy = new Map<number | undefined, PendingWrite[]>()
@@ -68,7 +68,7 @@ function savePending(owner: number | undefined, pending: PendingWrite[]): void {
 }
 
 export const createPendingWrite = (what: string, content: string, mark: string, pageKey?: number): PendingWrite =>
-  ({ what, number: uniqueName(), content: digest(content), mark: digestMark(mark), at: serverNow(), by: THIS_RUN, page: `${THIS_RUN} ${pageKey}` })
+  ({ what, number: uniqueName(), content: hashText(content), mark: digestMark(mark), at: serverNow(), by: THIS_RUN, page: `${THIS_RUN} ${pageKey}` })
 
 const isLost = ({ by }: PendingWrite) => by !== THIS_RUN
 
@@ -90,13 +90,13 @@ export function markLost(owner: number | undefined, { number }: PendingWrite): v
 }
 
 /** Restores lost attempts that `findExisting` has cleared by fetching a list, which the user hasn't seen. */
-export function restoreLost(owner: number | undefined, lost: EarlierAttempt[]): void {
+export function restoreLostAttempts(owner: number | undefined, lost: EarlierAttempt[]): void {
   const others = pendingOf(owner).filter(({ number }) => lost.every(write => write.number !== number))
   if (lost.length)
     savePending(owner, [...lost.map(({ isSame, isRetry, ...write }) => write).reverse(), ...others])
 }
 
-export function removePending(owner: number | undefined, { number }: PendingWrite): void {
+export function removePendingWrite(owner: number | undefined, { number }: PendingWrite): void {
   savePending(owner, pendingOf(owner).filter(write => write.number !== number))
 }
 
@@ -137,14 +137,14 @@ export const FIRST_APPLICATION_KEPT = '刚才的申请已经提交，这次的�
 /** For writes whose result no list shows: equal content is retried with the same key; for changed content, the user is asked. */
 export const askIfChanged = async ({ isSame }: EarlierAttempt) => isSame ? undefined : { question: MAYBE_DONE }
 
-export const isSince = (time: TimeValue, { at }: PendingWrite): boolean => parseTime(time) > at - TIME_TOLERANCE_MS
+export const isAfterWrite = (time: TimeValue, { at }: PendingWrite): boolean => parseTime(time) > at - TIME_TOLERANCE_MS
 
 /** Whether this text or price belongs to the pending write */
-export const hasMark = (text: string, { mark }: PendingWrite): boolean => digestMark(text) === mark
+export const matchesPendingWrite = (text: string, { mark }: PendingWrite): boolean => digestMark(text) === mark
 
 /**
  * Finds what a lost attempt has created among the user's records. Without a date, it may be an older one, so the user
  * is asked.
  */
-export const findPublished = <One extends Published>(own: One[] = [], write: PendingWrite & Partial<EarlierAttempt>): One | undefined =>
-  own.find(({ text = '', createTime = write.isRetry === false ? write.at : 0 }) => hasMark(text, write) && isSince(createTime, write))
+export const findRecordCreatedBy = <One extends Published>(own: One[] = [], write: PendingWrite & Partial<EarlierAttempt>): One | undefined =>
+  own.find(({ text = '', createTime = write.isRetry === false ? write.at : 0 }) => matchesPendingWrite(text, write) && isAfterWrite(createTime, write))

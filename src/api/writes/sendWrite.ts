@@ -1,6 +1,6 @@
 import type { PendingWrite } from './pendingWrites'
 import type { Attempt } from './write'
-import { markLost, removeLostAttempts, removePending, savePendingWrite } from './pendingWrites'
+import { markLost, removeLostAttempts, removePendingWrite, savePendingWrite } from './pendingWrites'
 import { undefinedIfRefused } from './write'
 
 /** Sends a write, which is stored as pending until its response arrives. */
@@ -9,7 +9,7 @@ export async function sendWrite<Result>({ server, dialogs, newWrite, lostAttempt
   savePendingWrite(owner, write)
   try {
     const result = await server.send(hasKey ? write.number : undefined)
-    removePending(owner, write)
+    removePendingWrite(owner, write)
     removeLostAttempts(owner, write.what)
     return result
   }
@@ -20,7 +20,7 @@ export async function sendWrite<Result>({ server, dialogs, newWrite, lostAttempt
     const isSet = lostAttempts.length > 0 && isDone && await undefinedIfRefused(server, isDone())
     // The refusal of a retry doesn't tell whether the first attempt has worked, so that one stays pending.
     if (write.number === newWrite.number || !hasKey)
-      removePending(owner, write)
+      removePendingWrite(owner, write)
     if (!isSet)
       throw error
     removeLostAttempts(owner, write.what)

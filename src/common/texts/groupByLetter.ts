@@ -13,16 +13,16 @@ export interface LetterGroup<Person> {
   data: Person[]
 }
 
-export const displayedName = ({ alias, name }: Contact): string => alias || name
+export const aliasOrName = ({ alias, name }: Contact): string => alias || name
 
 /** Groups people by the first letter of their displayed name, without the signed-in user. */
 export function groupByLetter<Person extends Contact>(people: readonly Person[], me: Id | undefined): LetterGroup<Person>[] {
   const groups = new Map<string, Person[]>()
   const sorted = people
     .filter(person => !sameId(person.id, me))
-    .sort((one, other) => nameCollator.compare(displayedName(one), displayedName(other)))
+    .sort((one, other) => nameCollator.compare(aliasOrName(one), aliasOrName(other)))
   for (const person of sorted) {
-    const letter = getWordsCode(displayedName(person))
+    const letter = getWordsCode(aliasOrName(person))
     const known = groups.get(letter)
     if (known)
       known.push(person)

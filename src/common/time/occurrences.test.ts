@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { nextOccurrence, occurrences } from './occurrences'
+import { calculateOccurrences, nextOccurrence } from './occurrences'
 
 const asked = (openRoomTime: string, expirationTime: string, repeatTime: string) => ({ openRoomTime: `${openRoomTime}+08:00`, expirationTime: `${expirationTime}+08:00`, repeatTime })
 const days = (times: number[]) => times.map(time => new Date(time + 8 * 3600_000).toISOString().slice(5, 16))
@@ -12,7 +12,7 @@ it.each([
   [asked('2024-05-08 20:00:00', '2024-05-01 00:00:00', '3'), []],
   [asked('2024-05-08 20:00:00', '2024-05-15 00:00:00', '0'), ['05-08T20:00']],
 ])('finds the start times of %o', (foreshow, expected) => {
-  expect(days(occurrences(foreshow))).toEqual(expected)
+  expect(days(calculateOccurrences(foreshow))).toEqual(expected)
 })
 
 it('finds the next start after the first date', () => {
@@ -22,6 +22,6 @@ it('finds the next start after the first date', () => {
 })
 
 it('ends with invalid times and those in the far future', () => {
-  expect(occurrences(asked('2024-05-08 20:00:00', '9999-12-31 00:00:00', '1,2,3,4,5,6,7'))).toHaveLength(366)
-  expect(occurrences({ openRoomTime: '2024-05-08 20:00:00', expirationTime: 'soon', repeatTime: '3' })).toEqual([])
+  expect(calculateOccurrences(asked('2024-05-08 20:00:00', '9999-12-31 00:00:00', '1,2,3,4,5,6,7'))).toHaveLength(366)
+  expect(calculateOccurrences({ openRoomTime: '2024-05-08 20:00:00', expirationTime: 'soon', repeatTime: '3' })).toEqual([])
 })

@@ -12,7 +12,7 @@ export interface RepeatedBroadcast {
 const MAX_DAYS = 366
 
 /** The start times of a scheduled broadcast: once, or on each selected weekday in China until it expires */
-export function occurrences({ openRoomTime, expirationTime, repeatTime }: RepeatedBroadcast): number[] {
+export function calculateOccurrences({ openRoomTime, expirationTime, repeatTime }: RepeatedBroadcast): number[] {
   const [start, end] = [parseTime(openRoomTime), parseTime(expirationTime)]
   const days = new Set(repeatTime.split(',').filter(day => /^[1-7]$/.test(day)).map(day => Number(day) % 7))
   if (!days.size)
@@ -33,4 +33,4 @@ export function occurrences({ openRoomTime, expirationTime, repeatTime }: Repeat
 
 /** The next start time, if any. The first one counts whatever its weekday. */
 export const nextOccurrence = (repeated: RepeatedBroadcast, now: number): number | undefined =>
-  [parseTime(repeated.openRoomTime), ...occurrences(repeated)].find(time => time > now)
+  [parseTime(repeated.openRoomTime), ...calculateOccurrences(repeated)].find(time => time > now)

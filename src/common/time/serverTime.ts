@@ -20,7 +20,7 @@ export const serverNow = (): number => Math.round(offset === undefined ? Date.no
  * Estimates the server time from a packet if no response has provided it: packets are never sent in the future, and
  * transient ones have just been sent.
  */
-export function estimateServerTime(time: number, isTransient: boolean): void {
+export function updateServerTimeFromPacket(time: number, isTransient: boolean): void {
   if (!isFromResponse && time > 0 && (isTransient || time > serverNow()))
     offset = time - performance.now()
 }

@@ -7,7 +7,7 @@ import { createLocalFile } from '@/common/files'
 import { siteinfo } from '@/config/siteinfo'
 import { PERMISSION_CARD_INDEX, PERMISSION_CARDS, withPermission } from '@/frame/above/permissions'
 import { showActionSheet, toast } from '@/frame/overlays'
-import { isSimulated } from '@/platform/permissions'
+import { isPermissionSimulated } from '@/platform/permissions'
 import { canOpenCamera, pickFiles } from '@/platform/pickFiles'
 import { isNativeApp, platform } from '@/platform/platform'
 import { readVideoInfo } from '@/platform/videos'
@@ -49,7 +49,7 @@ async function chooseSource(mode: PickMode, kind: 'image' | 'video'): Promise<bo
 async function pick(mode: PickMode, kind: 'image' | 'video', count: number): Promise<Picked> {
   const index = mode === 0 ? PERMISSION_CARD_INDEX.photos : PERMISSION_CARD_INDEX.camera
   // File pickers in browsers need no permission.
-  const needsPermission = isNativeApp || isSimulated(PERMISSION_CARDS[index].permission)
+  const needsPermission = isNativeApp || isPermissionSimulated(PERMISSION_CARDS[index].permission)
   const runWithPermission = <T>(work: () => Promise<T>) => needsPermission ? withPermission(index, work) : work()
   const open = async (camera?: boolean): Promise<Picked> =>
     camera === undefined ? { files: [], isNew: false } : { files: await pickFiles({ kind, camera, multiple: count > 1 }), isNew: camera }

@@ -12,7 +12,7 @@ const FROM_OTHERS = `(type NOT IN ('group', 'official') OR extra <> ? OR action 
 export const UNREAD = `unread = 1 AND ${FROM_OTHERS} AND (type <> 'group' OR action NOT IN ${NOT_COUNTED})`
 
 /** Selects the unread messages in a chat that others have sent. */
-export function unreadMessagesOfChat({ type, id }: ChatKey, me: number): Clause {
+export function createUnreadMessagesClause({ type, id }: ChatKey, me: number): Clause {
   return {
     sql: `unread = 1 AND type = ? AND sender = ? AND ${FROM_OTHERS}`,
     values: [type, id, me],

@@ -77,13 +77,13 @@ function updateMentions({ unseenMessages, names }: ChatUpdate, symbols: string):
   return marks.length ? JSON.stringify(marks) : symbols
 }
 
-export const createBadgeUpdate = (chats: ChatKey[], me: number): Statement => ({
+export const createBadgeStatement = (chats: ChatKey[], me: number): Statement => ({
   sql: `UPDATE Replys SET badge = (SELECT count(*) FROM Messages WHERE type = ? AND sender = ? AND ${UNREAD}) WHERE type = ? AND sender = ?`,
   rows: chats.map(({ type, id }) => [type, id, me, type, id]),
 })
 
 export async function updateBadges(chats: ChatKey[], db: Database): Promise<void> {
-  await db.batch([createBadgeUpdate(chats, db.userId)])
+  await db.batch([createBadgeStatement(chats, db.userId)])
 }
 
 async function loadExistingChats(touched: Map<string, ChatUpdate>, db: Database): Promise<Map<string, ReplyRow>> {

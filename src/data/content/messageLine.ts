@@ -22,5 +22,5 @@ function shortTextOf(message: Content): string {
 const MAX_LENGTH = 300
 
 /** Creates one line with the author and the text of a message, or its kind in brackets. */
-export const createMessageLine = (author: string, message: Content): TextPiece[] =>
+export const createLineWithAuthor = (author: string, message: Content): TextPiece[] =>
   [{ kind: 'text', text: `${author}: ` }, ...splitText(shortTextOf(message).slice(0, MAX_LENGTH).replace(/\s*\n\s*/g, ' '))]

@@ -8,7 +8,7 @@ import { database } from '@/db/currentDatabase'
 import { MessageTable, UNSENT } from '@/db/messageTables'
 import { FORMAT } from '@/wire/formats'
 import { toSqlList } from '@/wire/packets'
-import { messagesOfChat } from '../chats/chatFilter'
+import { createChatMessagesClause } from '../chats/chatFilter'
 import { createChatKey } from '../chats/chatKind'
 import { SELECT_MESSAGE_WITH_FILE } from './messageWithFile'
 
@@ -52,7 +52,7 @@ const isGiven = (value: unknown) => value !== undefined && value !== ''
 /** Loads a page of messages. Takes equally long in large and small chats. */
 export async function GetMessageList(peer: Id, action: Id, query: MessageQuery = {}, db = database()): Promise<MessagePage> {
   const { before, after, limit, keyword, format, author, onlyText, condition, isSelective } = query
-  const chat = messagesOfChat(createChatKey(peer, action), db.userId)
+  const chat = createChatMessagesClause(createChatKey(peer, action), db.userId)
   const { sql, values } = combineClauses([
     isSelective ? { ...chat, sql: `(${chat.sql}) IS TRUE` } : chat,
     !!before && { sql: '(timestamp, Messages.id) < (?, ?)', values: [before.timestamp, before.id] },
@@ -97,7 +97,7 @@ export async function getMsg(where: Where<typeof MessageTable>, db = database())
  * table instead of using the chat's index.
  */
 export function findMessagesStoredAfter(peer: Id, action: Id, since: number, limit: number, db = database()): Promise<MessageWithFile[]> {
-  const { sql, values } = messagesOfChat(createChatKey(peer, action), db.userId)
+  const { sql, values } = createChatMessagesClause(createChatKey(peer, action), db.userId)
   return db.all(
     `${SELECT_MESSAGE_WITH_FILE} WHERE Messages.id IN (SELECT id FROM Messages NOT INDEXED WHERE id > ? AND ${sql} LIMIT ?) ORDER BY Messages.id`,
     [since, ...values, limit],
@@ -129,7 +129,7 @@ export function GetFileListByMessage(db = database()): Promise<MessageWithFile[]
 
 /** The days with messages in a chat, newest first, such as "2024-05-01" in the device's time zone */
 export async function GetMessageDate(peer: Id, action: Id, db = database()): Promise<string[]> {
-  const { sql, values } = messagesOfChat(createChatKey(peer, action), db.userId)
+  const { sql, values } = createChatMessagesClause(createChatKey(peer, action), db.userId)
   const days: string[] = []
   let before = Number.MAX_SAFE_INTEGER
   for (;;) {
@@ -146,7 +146,7 @@ export async function GetMessageDate(peer: Id, action: Id, db = database()): Pro
 
 /** The first message of a day in a chat */
 export async function GetMessageDateID(peer: Id, action: Id, day: string, db = database()): Promise<MessageRow | undefined> {
-  const { sql, values } = messagesOfChat(createChatKey(peer, action), db.userId)
+  const { sql, values } = createChatMessagesClause(createChatKey(peer, action), db.userId)
   const [first] = await db.all<MessageRow>(
     `SELECT * FROM Messages WHERE ${sql} AND action = ? AND timestamp >= ? ORDER BY timestamp, id LIMIT 1`,
     [...values, String(action), new Date(`${day}T00:00`).getTime()],

@@ -10,7 +10,7 @@ import { database } from '@/db/currentDatabase'
 import { ChatappendixTable, MessageTable } from '@/db/messageTables'
 import { insert, insertIfNew, remove, selectFirst, update } from '@/db/queries'
 import { ACTION } from '@/wire/packets'
-import { messagesOfChat } from '../chats/chatFilter'
+import { createChatMessagesClause } from '../chats/chatFilter'
 import { chatOf, createChatKey } from '../chats/chatKind'
 import { updateBadges } from '../chats/updateChatSummaries'
 import { addMissingQuotes } from './earlyReplies'
@@ -31,7 +31,7 @@ export async function insertFile(file: Omit<ChatappendixRow, 'id'>, db = databas
 
 /** Updates the latest message of a chat in the chat list. Returns false if the list lacks the chat. */
 export async function updateLatestMessage({ type, id }: ChatKey, db = database()): Promise<boolean> {
-  const { sql, values } = messagesOfChat({ type, id }, db.userId)
+  const { sql, values } = createChatMessagesClause({ type, id }, db.userId)
   const { changes } = await db.run(`UPDATE Replys SET (messageId, updatetime) = (SELECT messageId, timestamp FROM Messages WHERE ${sql} ORDER BY timestamp DESC, id DESC LIMIT 1)
     WHERE type = ? AND sender = ? AND EXISTS (SELECT 1 FROM Messages WHERE ${sql})`, [...values, type, id, ...values])
   return changes > 0
@@ -39,7 +39,7 @@ export async function updateLatestMessage({ type, id }: ChatKey, db = database()
 
 /** Keeps the user's newer unsent messages below one that has just got its server time. Returns the ids of the moved messages. */
 async function moveUnsentBelow({ id, timestamp }: MessageRow, writtenAt: number, chat: ChatKey, tx: Database): Promise<number[]> {
-  const { sql, values } = messagesOfChat(chat, tx.userId)
+  const { sql, values } = createChatMessagesClause(chat, tx.userId)
   const moved = await tx.all<{ messageId: number }>(
     `UPDATE Messages SET timestamp = ? + id WHERE ${sql} AND timestamp >= ? AND timestamp <= ? + id AND id > ?
       AND loading = 1 AND CASE type WHEN 'group' THEN extra ELSE sender END = ? RETURNING messageId`,
@@ -96,7 +96,7 @@ const LATEST_IS_DELETED = 'NOT EXISTS (SELECT 1 FROM Messages WHERE messageId = 
 /** Updates the latest message and badge of chats after messages were deleted. */
 async function updateChatsAfterDeleting(chats: ChatKey[], tx: Database): Promise<void> {
   await tx.batch(chats.map((chat) => {
-    const { sql, values } = messagesOfChat(chat, tx.userId)
+    const { sql, values } = createChatMessagesClause(chat, tx.userId)
     return {
       sql: `UPDATE Replys SET messageId = coalesce((SELECT messageId FROM Messages WHERE ${sql} ORDER BY timestamp DESC, id DESC LIMIT 1), -1)
         WHERE type = ? AND sender = ? AND ${LATEST_IS_DELETED}`,
@@ -117,7 +117,7 @@ export async function deleteMessages(ids: number[], chat: ChatKey, db = database
 /** Deletes all messages of a chat and resets its badge. */
 export async function deleteMessage(peer: Id, action: Id, db = database()): Promise<void> {
   const chat = createChatKey(peer, action)
-  const { sql, values } = messagesOfChat(chat, db.userId)
+  const { sql, values } = createChatMessagesClause(chat, db.userId)
   await db.transaction(async (tx) => {
     await tx.run(`DELETE FROM Messages WHERE ${sql}`, values)
     await tx.run(`UPDATE Replys SET symbols = '' WHERE type = ? AND sender = ?`, [chat.type, chat.id])
@@ -153,7 +153,7 @@ export async function updateRecall(messageId: Id, action: Action<'recalled' | 'g
       WHERE messageId = ? AND type = ? AND sender = coalesce(?, sender) AND action <> ? RETURNING *`, [action, Number(messageId), createChatKey(0, action).type, sender === undefined ? null : Number(sender), action])
     if (!recalled)
       return []
-    const { sql, values } = messagesOfChat(chatOf(recalled, tx.userId), tx.userId)
+    const { sql, values } = createChatMessagesClause(chatOf(recalled, tx.userId), tx.userId)
     const replies = await tx.all<{ messageId: number }>(`UPDATE Messages
       SET quote = json_set(quote, '$.action', ?, '$.extra', ?, '$.format', 0, '$.content', '${RECALLED_TEXT}')
       WHERE ${sql} AND timestamp >= ? AND CASE quote WHEN '' THEN 0 ELSE quote ->> 'messageId' = ? END RETURNING messageId`, [action, recalled.extra, ...values, recalled.timestamp, recalled.messageId])

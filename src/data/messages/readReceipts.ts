@@ -6,8 +6,8 @@ import { database } from '@/db/currentDatabase'
 import { MessageTable, readCountTable } from '@/db/messageTables'
 import { insert, select } from '@/db/queries'
 import { createChatKey } from '../chats/chatKind'
-import { unreadMessagesOfChat } from '../chats/unread'
-import { createBadgeUpdate } from '../chats/updateChatSummaries'
+import { createUnreadMessagesClause } from '../chats/unread'
+import { createBadgeStatement } from '../chats/updateChatSummaries'
 
 const toIdList = (ids: Id[]) => toJsonList(ids.map(Number))
 
@@ -17,12 +17,12 @@ const toIdList = (ids: Id[]) => toJsonList(ids.map(Number))
  */
 export async function updateUnReads(peer: Id, action: Id, time = serverNow(), db = database()): Promise<Pick<MessageRow, 'messageId' | 'extra'>[]> {
   const chat = createChatKey(peer, action)
-  const { sql, values } = unreadMessagesOfChat(chat, db.userId)
+  const { sql, values } = createUnreadMessagesClause(chat, db.userId)
   const rows = await db.all<Pick<MessageRow, 'messageId' | 'extra'>>(`SELECT messageId, extra FROM Messages WHERE ${sql}`, values)
   await db.batch([
     // Messages that have arrived since the query stay unread, because their authors need receipts, too.
     { sql: `UPDATE Messages SET unread = 0, ageBegineTime = ? WHERE messageId ${IN_LIST}`, values: [time, toIdList(rows.map(({ messageId }) => messageId))] },
-    createBadgeUpdate([chat], db.userId),
+    createBadgeStatement([chat], db.userId),
   ])
   return rows
 }

@@ -71,10 +71,10 @@ export function findRobots(groupId: Id, db = database()): Promise<GroupRobotRow[
 }
 
 /** Marks records from the server as not removed. */
-export const markAsCurrent = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
+export const markNotRemoved = <Item extends object>(items: Item[]) => items.map(item => ({ ...item, remove: 0 }))
 
 /** Replaces all members of a group. */
-export function setMembers(id: Id, members: MemberRecord[], db = database()): Promise<void> {
+export function replaceMembers(id: Id, members: MemberRecord[], db = database()): Promise<void> {
   return db.transaction(async (tx) => {
     await remove(MemeberTable, { groupId: id }, tx)
     await joinGroupMember(members, id, tx)
@@ -84,7 +84,7 @@ export function setMembers(id: Id, members: MemberRecord[], db = database()): Pr
 /** Saves the first page of members, which may lack some, so the other stored ones stay. */
 async function storePage(id: Id, { content, totalElements }: MemberPage, tx: Database): Promise<void> {
   if (totalElements === content.length)
-    await setMembers(id, content, tx)
+    await replaceMembers(id, content, tx)
   else
     await joinGroupMember(content, id, tx)
 }
@@ -148,7 +148,7 @@ export async function setGroupAllowjoin(id: Id, allowjoin: 0 | 1, db = database(
 }
 
 export async function joinGroupMember(members: MemberRecord[], groupId: Id, db = database()): Promise<void> {
-  await insert(MemeberTable, markAsCurrent(members.map(member => ({ ...member, groupId }))), db)
+  await insert(MemeberTable, markNotRemoved(members.map(member => ({ ...member, groupId }))), db)
 }
 
 /** Without `uids`, deletes all members. */
@@ -171,13 +171,13 @@ export async function setAllMemberAlias(uid: Id, alias: string, db = database())
 }
 
 export async function insertRobot(robot: RobotRecord, db = database()): Promise<void> {
-  await insert(GroupRobotTable, markAsCurrent([robot]), db)
+  await insert(GroupRobotTable, markNotRemoved([robot]), db)
 }
 
 export async function refreshGroupRobot(groupId: Id, robots: RobotRecord[], db = database()): Promise<void> {
   await db.transaction(async (tx) => {
     await remove(GroupRobotTable, { groupId }, tx)
-    await insert(GroupRobotTable, markAsCurrent(robots), tx)
+    await insert(GroupRobotTable, markNotRemoved(robots), tx)
   })
 }
 

@@ -5,7 +5,7 @@ import { database } from '@/db/currentDatabase'
 import { MessageTable } from '@/db/messageTables'
 import { insert, insertIfNew } from '@/db/queries'
 import { ACTION } from '@/wire/packets'
-import { messagesOfChat } from '../chats/chatFilter'
+import { createChatMessagesClause } from '../chats/chatFilter'
 import { deleteReply, editReply } from '../chats/conversations'
 import { updateChatSummaries } from '../chats/updateChatSummaries'
 import { deleteMessage } from '../messages/messages'
@@ -26,7 +26,7 @@ export function endGroupChat(id: Id, db = database()): Promise<void> {
  */
 export function deleteGroupChat(id: Id, db = database(), since = Number.MAX_SAFE_INTEGER): Promise<void> {
   return db.transaction(async (tx) => {
-    const { sql, values } = messagesOfChat({ type: 'group', id: Number(id) }, tx.userId)
+    const { sql, values } = createChatMessagesClause({ type: 'group', id: Number(id) }, tx.userId)
     const later = await tx.all<MessageRow>(`SELECT * FROM Messages WHERE ${sql} AND timestamp > ?`, [...values, since])
     await deleteGroup(id, tx)
     await deleteReply(id, ACTION.groupMessage, tx)

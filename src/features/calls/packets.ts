@@ -3,7 +3,7 @@ import type { SocketPacket } from '@/wire/packet'
 import { watch } from 'vue'
 import { busyCall, busyCalls } from '@/api/webrtc'
 import { serverNow } from '@/common/time/serverTime'
-import { acknowledge } from '@/messaging/connection/acknowledge'
+import { confirmNewPacket } from '@/messaging/connection/acknowledge'
 import { enqueuePacket } from '@/messaging/receiveQueue'
 import { useUser } from '@/store/user'
 import { ACTION, createPacketMatcher, packetKindOf } from '@/wire/packets'
@@ -40,7 +40,7 @@ const hasAlreadyEnded = (packet: SocketPacket) => {
   return at >= Number(packet.timestamp) && serverNow() - at < MAX_DELAY_MS
 }
 
-const confirmReceipt = (packet: SocketPacket) => void acknowledge(packet).catch(error => console.debug('invitation', error))
+const confirmReceipt = (packet: SocketPacket) => void confirmNewPacket(packet).catch(error => console.debug('invitation', error))
 
 /**
  * Confirms an invitation to the server only when it no longer rings: until then, the user's other devices and a

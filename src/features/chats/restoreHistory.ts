@@ -16,7 +16,7 @@ import { CHAT_OF_MESSAGE } from '@/db/messageTables'
 import { fileStateOf } from '@/db/upkeep/openOrRepair'
 import { showAlert } from '@/frame/overlays'
 import { catchUp } from '@/messaging/backlog/catchUp'
-import { isPacket, readPacket } from '@/messaging/connection/readPacket'
+import { hasValidPacketId, normalisePacket } from '@/messaging/connection/readPacket'
 import { eventQueue } from '@/messaging/queues'
 import { setItem } from '@/store/cache'
 
@@ -44,7 +44,7 @@ async function restoreChat({ type, id }: ChatKey, before: number, db: Database):
   })
   const isMine = ({ sender, extra }: SocketPacket) => sameId(type === 'group' ? extra : sender, db.userId)
   // The server doesn't report whether the other side has read the user's messages, so they count as read.
-  const packets = data.filter(isPacket).map(readPacket).filter(({ timestamp }) => Number(timestamp) < before).map((packet): SocketPacket => ({ ...packet, unread: isMine(packet) ? 1 : 0, loading: 0 }))
+  const packets = data.filter(hasValidPacketId).map(normalisePacket).filter(({ timestamp }) => Number(timestamp) < before).map((packet): SocketPacket => ({ ...packet, unread: isMine(packet) ? 1 : 0, loading: 0 }))
   await eventQueue(async () => {
     await matchOwnMessages(packets.filter(isMine), db)
     await storeMessages(packets, db)

@@ -2,7 +2,7 @@ import type { CalendarEvent } from '@/platform/calendar'
 import type { ImRoomForeshow } from '@/wire/liveHall'
 import { createQueue } from '@/common/flow/createQueue'
 import { sameId } from '@/common/ids'
-import { occurrences } from '@/common/time/occurrences'
+import { calculateOccurrences } from '@/common/time/occurrences'
 import { serverNow } from '@/common/time/serverTime'
 import { parseTime } from '@/common/time/time'
 import { confirm, toast } from '@/frame/overlays'
@@ -61,7 +61,7 @@ async function deleteEntries(id: number): Promise<void> {
 
 async function writeEntries(foreshow: AnnouncedBroadcast): Promise<void> {
   const { id, userId, openRoomTime, expirationTime, foreshowContent } = foreshow
-  const found = occurrences(foreshow)
+  const found = calculateOccurrences(foreshow)
   // The anchor gets at least the first date, even if the repetition yields no day; viewers don't.
   const coming = (!found.length && isOwn(foreshow) ? [parseTime(openRoomTime)] : found).filter(time => time > serverNow())
   await deleteEntries(id)

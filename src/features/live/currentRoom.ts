@@ -14,7 +14,7 @@ import { beforePageCloses } from '@/platform/appLifecycle'
 import { keepScreenOn } from '@/platform/keepScreenOn'
 import { setRoomChangeGuard } from '@/session/links/jumpLive'
 import { sessionState as session } from '@/session/sessionState'
-import { beforeLogout } from '@/session/signOut'
+import { runBeforeLogout } from '@/session/signOut'
 import { useUser } from '@/store/user'
 import { ROOM_TYPE } from '@/wire/live'
 import { endBroadcast } from './endBroadcast'
@@ -254,7 +254,7 @@ beforePageCloses(() => currentRoom.value && !currentRoom.value.isAnchor && curre
 watch(() => session.phase, phase => phase === 'out' && currentRoom.value?.leave())
 // Ends the broadcast before signing out: afterwards the server would refuse the request, and the room would stay live
 // without its anchor.
-beforeLogout(async () => {
+runBeforeLogout(async () => {
   const room = currentRoom.value
   if (!room?.isAnchor || !isOpen(room))
     return

@@ -50,7 +50,7 @@ let [requestCount, appliedRequest] = [0, 0]
  * Sends a gift and updates the balance. When no response comes, checks the balance to find out whether the gift was
  * paid, so that the user needn't risk paying twice.
  */
-export async function payWithDiamonds(price: number, sendGift: () => Promise<GiftAccount>): Promise<void> {
+export async function payGiftWithDiamonds(price: number, sendGift: () => Promise<GiftAccount>): Promise<void> {
   const requestId = ++requestCount
   const [before, paidBefore, wasDoubtful] = [gifts.account?.integralBalance ?? 0, totalSpent, isBalanceUncertain]
   const account = await sendGift().catch(async (error) => {

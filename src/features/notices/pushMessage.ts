@@ -6,7 +6,7 @@ import { findDisturbs } from '@/data/chats/muting'
 import { onAppEvent } from '@/frame/appEvents'
 import { confirm } from '@/frame/overlays'
 import { isAppInFront } from '@/frame/stack/stack'
-import { isRecall, isRecalled, recallsAmong } from '@/messaging/handling/recalls'
+import { findRecalls, isRecall, matchesRecall } from '@/messaging/handling/recalls'
 import { callPlugin } from '@/platform/callPlugin'
 import { clearNotifications, closeNotification, showNotification } from '@/platform/notifications'
 import { getPermissionState, requestPermission } from '@/platform/permissions'
@@ -62,7 +62,7 @@ async function notify(packet: SocketPacket): Promise<void> {
 /** Removes recalled messages from the notifications; the previous message appears again. */
 async function removeRecalled(recalls: Recall[]): Promise<void> {
   for (const [chat, notices] of shownByChat) {
-    const left = notices.filter(({ packet }) => !isRecalled(packet, recalls))
+    const left = notices.filter(({ packet }) => !matchesRecall(packet, recalls))
     const [shown, last] = [notices.at(-1), left.at(-1)]
     shownByChat.set(chat, left)
     if (last && last !== shown)
@@ -76,7 +76,7 @@ const inTurn = createQueue()
 
 /** Shows a notification about a packet while the app is in the background. */
 export function pushMessage(packet: SocketPacket): Promise<void> {
-  return inTurn(() => isRecall(packet) ? removeRecalled(recallsAmong([packet])) : notify(packet))
+  return inTurn(() => isRecall(packet) ? removeRecalled(findRecalls([packet])) : notify(packet))
 }
 
 /** Asks once whether to allow notifications, when the user returns and has missed something. */

@@ -6,7 +6,7 @@ import { getUserCouponList } from '@/api/coupon'
 import { queryLeftTicket } from '@/api/trains'
 import { parse } from '@/common/schema'
 import { trainListing, trainOrder } from '@/wire/trains'
-import { orderTotal } from '@/wire/trainTicketRules'
+import { calculateOrderTotal } from '@/wire/trainTicketRules'
 import { amountDueOf, trainOrderStateOf } from './orderState'
 import { formatCountdown, formatJourneyTime, formatTicketsLeft, formatTravelTime } from './trainTimes'
 import { useCoupons } from './useCoupons'
@@ -91,7 +91,7 @@ it('lets the user select as many seats or berths as there are passengers', () =>
 })
 
 it('calculates totals to the cent and never below zero', () => {
-  const total = (costs: Parameters<typeof orderTotal>[0]) => orderTotal(costs).toString()
+  const total = (costs: Parameters<typeof calculateOrderTotal>[0]) => calculateOrderTotal(costs).toString()
   expect(total({ fares: 111, fees: 10, voucher: 10 })).toBe('111')
   expect(total({ fares: '0.1', fees: '0.2' })).toBe('0.3')
   expect(total({ fares: 9.5, fees: 5, voucher: 20, service: 3 })).toBe('2')

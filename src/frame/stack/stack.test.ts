@@ -1,12 +1,12 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { get_current_pages, jump_url, openPageForResult } from '../navigation'
-import { back, inactiveTabs, interceptNavigation, markPageReady, navigate, openInitialPages, pages, runBackHandlers, setAppInFront, topPage } from './stack'
+import { back, inactiveTabs, markPageReady, navigate, openInitialPages, pages, runBackHandlers, setAppInFront, setNavigationGuard, topPage } from './stack'
 
 const open = () => pages.map(page => page.route.path)
 
 beforeEach(() => {
   vi.useFakeTimers()
-  interceptNavigation(() => true)
+  setNavigationGuard(() => true)
   pages.splice(0)
   inactiveTabs.splice(0)
   openInitialPages('')
@@ -60,9 +60,9 @@ it('shows only the top page, and only while the app is in front', () => {
 
 it('lets guards cancel navigation and pages refuse to close', () => {
   navigate('navigateTo', '/pages/dialog/index')
-  interceptNavigation(() => false)
+  setNavigationGuard(() => false)
   expect([navigate('navigateTo', '/pages/search/index'), navigate('switchTab', '/pages/index/center'), back()]).toEqual([false, false, false])
-  interceptNavigation(() => true)
+  setNavigationGuard(() => true)
   topPage()!.backHandlers.push(() => false)
   expect(runBackHandlers()).toBe(false)
   expect(back()).toBe(true)

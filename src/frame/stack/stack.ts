@@ -64,7 +64,7 @@ let lastKey = 0
 let interceptor: (request: NavigationRequest) => boolean = () => true
 
 /** Sets a guard that is called before every navigation; returning false cancels it. */
-export function interceptNavigation(guard: (request: NavigationRequest) => boolean): void {
+export function setNavigationGuard(guard: (request: NavigationRequest) => boolean): void {
   interceptor = guard
 }
 

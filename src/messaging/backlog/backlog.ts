@@ -3,14 +3,14 @@ import type { OfflineMessages } from '@/wire/message'
 import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
 import { readFields } from '@/common/schema'
-import { estimateServerTime, serverNow } from '@/common/time/serverTime'
+import { serverNow, updateServerTimeFromPacket } from '@/common/time/serverTime'
 import { chatType, formatChatKey } from '@/data/chats/chatKind'
 import { filterUnhandled, findUnhandledPackets, markHandled } from '@/data/messages/inbox'
 import { packetKindOf } from '@/wire/packets'
-import { isPacket, readPacket } from '../connection/readPacket'
+import { hasValidPacketId, normalisePacket } from '../connection/readPacket'
 import { featureHandlers, hasNotification, notifyUser } from '../featureHandlers'
 import { handlePackets } from '../handling/handlePackets'
-import { isRecall, isRecalled, recallsAmong } from '../handling/recalls'
+import { findRecalls, isRecall, matchesRecall } from '../handling/recalls'
 import { persistPackets, usesMessageQueue } from '../handling/unhandled'
 import { eventQueue, hasSessionEnded } from '../queues'
 import { confirmBacklog } from './confirmBacklog'
@@ -48,15 +48,15 @@ function sortPackets(backlog: OfflineMessages): SocketPacket[] {
   return [...Object.values(lists), ...groupMessageList ?? []]
     .filter(list => Array.isArray(list))
     .flat()
-    .filter(isPacket)
-    .map(readPacket)
+    .filter(hasValidPacketId)
+    .map(normalisePacket)
     .sort(compareByServerTime)
 }
 
 /** Shows system notifications for the latest message of each chat, at most `MAX_NOTIFICATIONS`. */
 function showNotifications(packets: SocketPacket[], recalls: Recall[]): void {
   const latest = new Map<string, SocketPacket>()
-  for (const packet of packets.filter(packet => hasNotification(packet) && !isRecalled(packet, recalls))) {
+  for (const packet of packets.filter(packet => hasNotification(packet) && !matchesRecall(packet, recalls))) {
     const chat = formatChatKey({ type: chatType(packet), id: Number(packet.sender) })
     latest.delete(chat)
     latest.set(chat, packet)
@@ -67,13 +67,13 @@ function showNotifications(packets: SocketPacket[], recalls: Recall[]): void {
 
 async function handleBatch(packets: SocketPacket[], later: SocketPacket[]): Promise<void> {
   const relevant = packets.filter(packet => !isOutdated(packet))
-  const unhandledPackets = (await findUnhandledPackets()).map(readPacket)
+  const unhandledPackets = (await findUnhandledPackets()).map(normalisePacket)
   // Packets stored earlier but not handled yet are missing in this backlog: handle them in their order, too.
   const olderPackets = unhandledPackets.filter(packet => !usesMessageQueue(packet) && compareByServerTime(packet, packets.at(-1)!) < 0)
   const pending = (await filterUnhandled([...relevant, ...olderPackets])).sort(compareByServerTime)
   // Recalls and read receipts that have arrived in the meantime may concern these packets.
   const next = [...later, ...unhandledPackets].filter(isRecall)
-  showNotifications(pending, recallsAmong([...pending, ...next]))
+  showNotifications(pending, findRecalls([...pending, ...next]))
   const failed = await handlePackets(pending, next)
   // The server forgets confirmed packets, so failed ones are stored here for a retry.
   await persistPackets([...failed])
@@ -85,7 +85,7 @@ export async function filterMessage(backlog: OfflineMessages): Promise<void> {
   const packets = sortPackets(backlog)
   if (!packets.length)
     return
-  estimateServerTime(Number(packets.at(-1)!.timestamp), false)
+  updateServerTimeFromPacket(Number(packets.at(-1)!.timestamp), false)
   const calls = packets.filter(isForCalls)
   // Calls are handled first, so that an incoming call rings without delay.
   const callsHandled = Promise.all(calls.map(packet => featureHandlers.checkCall(packet)))

@@ -3,8 +3,8 @@ import { isRefusal } from '@/api/client'
 import { receivedAll } from '@/api/message'
 import { waitForNetworkOrTimeout } from '@/frame/waitForNetwork'
 import { createPacketMatcher } from '@/wire/packets'
-import { confirmPacket, isConfirmed, markConfirmed, unmarkConfirmed } from '../connection/acknowledge'
-import { accountDisabled } from '../connection/forcedSignOut'
+import { isConfirmed, markConfirmed, sendPacketConfirmation, unmarkConfirmed } from '../connection/acknowledge'
+import { signOutDisabledAccount } from '../connection/forcedSignOut'
 import { sessionSignal, withTimeout } from '../queues'
 
 /** Parallel confirmations; few, so that the user's own requests aren't slowed down */
@@ -41,7 +41,7 @@ async function confirmEach(packets: SocketPacket[], signIn: AbortSignal): Promis
   const left = packets.values()
   await Promise.all(Array.from({ length: MAX_PARALLEL }, async () => {
     for (const packet of left)
-      await retryUntilAnswered(() => confirmPacket(packet), signIn) || refused.push(packet)
+      await retryUntilAnswered(() => sendPacketConfirmation(packet), signIn) || refused.push(packet)
   }))
   return refused
 }
@@ -57,5 +57,5 @@ export async function confirmBacklog(packets: SocketPacket[], until: number | un
     unmarkConfirmed(packets)
   // Handled last, because it signs the user out and the confirmation needs the sign-in.
   if (!signIn.aborted && packets.some(createPacketMatcher('accountDisabled')))
-    accountDisabled()
+    signOutDisabledAccount()
 }

@@ -20,7 +20,7 @@ export const unmarkConfirmed = (packets: SocketPacket[]): void => packets.forEac
 export const clearConfirmed = (): void => confirmed.clear()
 
 /** Confirms a packet over the connection or by a request, depending on its kind. */
-export async function confirmPacket({ id, action }: SocketPacket): Promise<void> {
+export async function sendPacketConfirmation({ id, action }: SocketPacket): Promise<void> {
   const confirmedBy = packetKindOf({ action })?.confirmedBy
   if (!id)
     return
@@ -38,7 +38,7 @@ function scheduleRetry(packet: SocketPacket): void {
 
 async function tryToConfirm(packet: SocketPacket): Promise<boolean> {
   try {
-    await confirmPacket(packet)
+    await sendPacketConfirmation(packet)
     return true
   }
   catch (error) {
@@ -54,7 +54,7 @@ async function tryToConfirm(packet: SocketPacket): Promise<boolean> {
 }
 
 /** Confirms a packet that has just arrived. Returns false if the server refuses and therefore keeps the packet. */
-export function acknowledge(packet: SocketPacket): Promise<boolean> {
+export function confirmNewPacket(packet: SocketPacket): Promise<boolean> {
   markConfirmed([packet])
   return Promise.race([tryToConfirm(packet), new Promise<true>(resolve => setTimeout(resolve, TIMEOUT_MS, true))])
 }

@@ -7,7 +7,7 @@ import { closeConnection } from './connection'
 
 const TITLE = { title: '登录提示' }
 
-export async function signedInElsewhere({ timestamp, content }: SocketPacket): Promise<void> {
+export async function signOutAfterOtherSignIn({ timestamp, content }: SocketPacket): Promise<void> {
   // The server has closed the connection and would refuse another one.
   closeConnection()
   await remove_user_no()
@@ -17,7 +17,7 @@ export async function signedInElsewhere({ timestamp, content }: SocketPacket): P
     openWelcomePage()
 }
 
-export async function accountDisabled(): Promise<void> {
+export async function signOutDisabledAccount(): Promise<void> {
   await remove_user_no()
   await showAlert('您的账号您的账号已被系统禁用，将会退出登录，具体原因请联系管理员！', TITLE)
   await remove_user()

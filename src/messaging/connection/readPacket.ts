@@ -15,11 +15,11 @@ function toTime(value: unknown): number | undefined {
 }
 
 /** Packets without a valid numeric id can't be confirmed and are ignored. */
-export const isPacket = ({ id }: SocketPacket): boolean =>
+export const hasValidPacketId = ({ id }: SocketPacket): boolean =>
   id === undefined || id === null || id === '' || (typeof id !== 'object' && Number.isSafeInteger(Number(id)))
 
 /** Normalises a packet: ids and texts become strings, invalid times become undefined. */
-export const readPacket = (packet: SocketPacket): SocketPacket => ({
+export const normalisePacket = (packet: SocketPacket): SocketPacket => ({
   ...packet,
   action: String(packet.action),
   title: toText(packet.title),

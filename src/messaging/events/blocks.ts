@@ -1,7 +1,7 @@
 import type { SocketPacket } from '@/wire/packet'
 import { sameId } from '@/common/ids'
 import { deleteMomentsOf } from '@/data/moments'
-import { getOwned, setOwned } from '@/store/cache'
+import { getItemOwnedBy, setItemOwnedBy } from '@/store/cache'
 import { useUser } from '@/store/user'
 
 /** Updates the cached list of users who have blocked the signed-in user. */
@@ -9,9 +9,9 @@ function updateBlockedBy({ sender }: SocketPacket, change: (others: number[], pl
   const { user } = useUser()
   if (!user)
     return
-  const others = getOwned('blacklistedList', user.id) ?? []
+  const others = getItemOwnedBy('blacklistedList', user.id) ?? []
   change(others, others.findIndex(id => sameId(id, sender)))
-  setOwned('blacklistedList', user.id, others)
+  setItemOwnedBy('blacklistedList', user.id, others)
 }
 
 export async function onBlocked(packet: SocketPacket): Promise<void> {

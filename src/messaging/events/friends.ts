@@ -13,7 +13,7 @@ import { useUser } from '@/store/user'
 import { REQUEST_ACCEPTED } from '@/wire/friend'
 import { ACTION } from '@/wire/packets'
 import { withTimeout } from '../queues'
-import { idsOf } from './packetContent'
+import { parsePacketIds } from './packetContent'
 
 /** The other user of a friendship event. The sender is the signed-in user if the event comes from another device. */
 const peerOf = ({ sender, receiver }: SocketPacket) => Number(sameId(sender, useUser().user?.id) ? receiver : sender)
@@ -22,14 +22,14 @@ const notifyChat = (peer: number, changed: number[]) => emitAppEvent('updateMess
 
 /** The friend has read messages of the signed-in user. */
 export async function onMessagesRead(packet: SocketPacket): Promise<void> {
-  const ids = idsOf(packet)
+  const ids = parsePacketIds(packet)
   const peer = Number(packet.sender)
   await applyReceipt(ids, { type: 'chat', id: peer }, () => updateUnRead(ids, serverNow(), peer))
     .finally(() => notifyChat(peer, ids))
 }
 
 export async function onMessageRecalled(packet: SocketPacket): Promise<void> {
-  const [id] = idsOf(packet)
+  const [id] = parsePacketIds(packet)
   const changed = await updateRecall(id, ACTION.recalled, packet.sender)
   if (changed.length)
     notifyChat(peerOf(packet), changed)

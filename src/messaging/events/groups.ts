@@ -19,7 +19,7 @@ import { ACTION, createPacketMatcher, packetKindOf } from '@/wire/packets'
 import { withTimeout } from '../queues'
 import { createGroupNotice } from './groupNotice'
 import { loadGroup } from './loadNewGroups'
-import { idsOf, usersOf } from './packetContent'
+import { parsePacketIds, parsePacketUsers } from './packetContent'
 
 /** Handles a group event, whose sender is always the group. May return a notice for the group's chat. */
 type GroupEventHandler = (packet: SocketPacket, group: number) => Promise<SocketPacket | void>
@@ -63,7 +63,7 @@ async function onMemberLeft(packet: SocketPacket, group: number): Promise<Socket
   // The user left the group on another device.
   if (sameId(packet.content, useUser().user?.id))
     return deleteGroupChat(group, undefined, Number(packet.timestamp))
-  await groups.deleteGroupMember(group, idsOf(packet))
+  await groups.deleteGroupMember(group, parsePacketIds(packet))
   return createGroupNotice({ ...packet, extra: packet.content })
 }
 
@@ -89,25 +89,25 @@ const onMuteChanged = (state: 0 | 1): GroupEventHandler => async (_, group) => {
 }
 
 async function onMessageRecalled(packet: SocketPacket, group: number): Promise<void> {
-  const changed = await updateRecall(idsOf(packet)[0], ACTION.groupRecalled, group)
+  const changed = await updateRecall(parsePacketIds(packet)[0], ACTION.groupRecalled, group)
   if (changed.length)
     emitAppEvent('updateMessageList', { ...groupChat(group), changed })
 }
 
 async function onMessagesRead(packet: SocketPacket, group: number): Promise<void> {
-  const changed = idsOf(packet)
+  const changed = parsePacketIds(packet)
   await applyReceipt(changed, groupChat(group), () => setReadCount(changed, packet.extra!, group))
     .finally(() => emitAppEvent('updateMessageList', { ...groupChat(group), changed }))
 }
 
 async function onMembersJoined(packet: SocketPacket, group: number): Promise<SocketPacket> {
   const createtime = serverNow()
-  await groups.joinGroupMember(usersOf(packet).map(([uid, name]) => ({ groupId: group, uid, name, type: MEMBER, createtime })), group)
+  await groups.joinGroupMember(parsePacketUsers(packet).map(([uid, name]) => ({ groupId: group, uid, name, type: MEMBER, createtime })), group)
   return createGroupNotice(packet)
 }
 
 async function onMembersRemoved(packet: SocketPacket, group: number): Promise<void> {
-  await groups.deleteGroupMember(group, idsOf(packet))
+  await groups.deleteGroupMember(group, parsePacketIds(packet))
 }
 
 async function onRobotsChanged(_: SocketPacket, group: number): Promise<void> {
@@ -122,7 +122,7 @@ async function onMemberRenamed({ content, extra }: SocketPacket, group: number):
 }
 
 const onRoleChanged = (type: typeof MANAGER | typeof MEMBER): GroupEventHandler => async (packet, group) => {
-  for (const [uid, name] of usersOf(packet)) {
+  for (const [uid, name] of parsePacketUsers(packet)) {
     if (type === MANAGER && !await groups.findMember(uid, group))
       await groups.joinGroupMember([{ groupId: group, uid, name, createtime: Number(packet.timestamp) }], group)
     await groups.setMemberType(uid, group, type)

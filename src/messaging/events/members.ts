@@ -2,7 +2,7 @@ import type { Id } from '@/common/ids'
 import type { Database } from '@/db/database'
 import type { GroupInfo, GroupMember } from '@/wire/group'
 import { get_member_page } from '@/api/group'
-import { setMembers } from '@/data/people/groups'
+import { replaceMembers } from '@/data/people/groups'
 import { database } from '@/db/currentDatabase'
 import { onTablesChanged } from '@/db/tableChanges'
 
@@ -37,7 +37,7 @@ export async function loadRemainingMembers({ id, memberPage }: GroupInfo, db = d
       if (db.closed)
         return
       if (!changed || tries === MAX_ATTEMPTS)
-        return await setMembers(id, members, db)
+        return await replaceMembers(id, members, db)
     }
   }
   finally {

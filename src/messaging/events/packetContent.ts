@@ -4,10 +4,10 @@ import { cleanName } from '@/common/untrusted'
 import { parseMessageTitle } from '@/data/content/messageTitle'
 
 /** The comma-separated ids in a packet's content */
-export const idsOf = ({ content }: SocketPacket): number[] => (content ?? '').split(',').map(Number).filter(Boolean)
+export const parsePacketIds = ({ content }: SocketPacket): number[] => (content ?? '').split(',').map(Number).filter(Boolean)
 
 /** The users in a packet's content, by id */
-export const usersOf = ({ content }: SocketPacket): [id: number, name: string][] =>
+export const parsePacketUsers = ({ content }: SocketPacket): [id: number, name: string][] =>
   Object.entries(readJson<Record<string, string>>(content) ?? {})
     .map(([id, name]): [number, string] => [Number(id), typeof name === 'string' ? cleanName(name) : ''])
     .sort(([one], [other]) => one - other)

@@ -7,7 +7,7 @@ import { createPacketMatcher, packetKindOf } from '@/wire/packets'
 import { handleEvent } from '../events/handleEvent'
 import { loadUnknownGroups } from '../events/loadNewGroups'
 import { hasSessionEnded } from '../queues'
-import { recallsAmong } from './recalls'
+import { findRecalls } from './recalls'
 
 /** Messages, notices, own messages from other devices, and call records from a backlog */
 const isMessage = (packet: SocketPacket) => ['chats', 'calls'].includes(packetKindOf(packet)?.to ?? '')
@@ -22,7 +22,7 @@ const separatesMessages = (packet: SocketPacket) => opensOrClosesChat(packet) ||
  */
 export async function handlePackets(packets: SocketPacket[], next: SocketPacket[] = []): Promise<Set<SocketPacket>> {
   const failed = new Set<SocketPacket>()
-  const recalls = recallsAmong([...packets, ...next])
+  const recalls = findRecalls([...packets, ...next])
   let batch: SocketPacket[] = []
 
   async function attempt(packet: SocketPacket, handle: () => Promise<void>) {

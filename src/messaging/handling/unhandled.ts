@@ -3,7 +3,7 @@ import { cleanUpInbox, findUnhandledPackets, markHandled, savePackets } from '@/
 import { DatabaseFull } from '@/db/database'
 import { hint_text } from '@/frame/overlays'
 import { createPacketMatcher, packetKindOf } from '@/wire/packets'
-import { readPacket } from '../connection/readPacket'
+import { normalisePacket } from '../connection/readPacket'
 import { eventQueue, hasSessionEnded, messageQueue } from '../queues'
 import { handlePackets } from './handlePackets'
 
@@ -86,7 +86,7 @@ export function retryUnhandled(): void {
     // Wait for messages that are just being stored: they aren't unhandled.
     const unhandledPackets = await messageQueue(findUnhandledPackets)
     hasDelayedEvents = isCatchingUp
-    if (await handle(unhandledPackets.map(readPacket)))
+    if (await handle(unhandledPackets.map(normalisePacket)))
       retryDelay = INITIAL_RETRY_DELAY_MS
     else
       scheduleRetry()

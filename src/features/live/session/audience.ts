@@ -12,7 +12,7 @@ import { toast } from '@/frame/overlays'
 import { getAvatar } from '@/store/avatars'
 import { audiencePacket, giftPacket, likePacket, managerPacket, welcomePacket } from '@/wire/live'
 import { ACTION } from '@/wire/packets'
-import { gifts, payWithDiamonds } from '../gifts'
+import { gifts, payGiftWithDiamonds } from '../gifts'
 
 const MIN_BANNER_GRADE = 20
 const DIAMONDS_INTERVAL_MS = 5000
@@ -108,7 +108,7 @@ export function createAudience(context: LiveSessionContext, chat: RoomChat) {
     },
     async sendGift(giftId, giftNum) {
       const price = gifts.list.find(gift => gift.id === giftId)?.giftPrice ?? 0
-      await payWithDiamonds(price * giftNum, async () =>
+      await payGiftWithDiamonds(price * giftNum, async () =>
         (await userGiveGift({ giftId, giftNum, receiveKey: get_encryption(String(id)), roomId: id, roomCode: state.info?.roomCode ?? '' })).data)
     },
     async follow(userId, isFollowed) {

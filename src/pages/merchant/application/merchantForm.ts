@@ -1,7 +1,7 @@
 import type { AnyFile } from '@/common/files'
 import type { MerchantApplicationForm, StoreApplication } from '@/wire/merchants'
 import { upload_file } from '@/api/upload'
-import { createStoredFile, releaseFiles } from '@/common/files'
+import { releaseFiles, wrapStoredFileUrl } from '@/common/files'
 import { STORE_LIMITS, STORE_NATURE } from '@/wire/merchants'
 
 export type MerchantTexts = Omit<MerchantApplicationForm, 'avatarImg' | 'cardImgFront' | 'cardImgReverse' | 'businessLicense' | 'photoAlbumList'>
@@ -37,13 +37,13 @@ export function merchantTextsOf(store: StoreApplication): MerchantTexts {
 }
 
 export function merchantPicturesOf(store: StoreApplication): MerchantPictures {
-  const file = (address: string) => address ? createStoredFile(address) : undefined
+  const file = (address: string) => address ? wrapStoredFileUrl(address) : undefined
   return {
     avatarImg: file(store.avatarImg),
     cardImgFront: file(store.cardImgFront),
     cardImgReverse: file(store.cardImgReverse),
     businessLicense: store.storeNature === STORE_NATURE.enterprise ? file(store.businessLicense) : undefined,
-    photoAlbumList: store.photoAlbumList.map(createStoredFile),
+    photoAlbumList: store.photoAlbumList.map(wrapStoredFileUrl),
   }
 }
 
