@@ -88,7 +88,8 @@ test('without a position, the map says so, starts at a searched place and can be
   await expect(topPage(mine).getByText('没有获取到您的位置')).toBeVisible()
   await expect(button(mine, '确认选点')).toBeDisabled()
   await tapLink(button(mine, '返回'))
-  await openMap(mine)
+  // The panel is still open.
+  await button(mine, '位置').click()
 
   await tapLink(button(mine, '搜索地址'))
   const field = topPage(mine).getByPlaceholder('搜索地址')
