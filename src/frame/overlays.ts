@@ -15,7 +15,7 @@ export interface Dialog {
   cancelText: string
   gold?: boolean
   danger?: boolean
-  firm?: boolean
+  ignoresBackKey?: boolean
   key: symbol
   /** Opened right after another dialog, so that a double tap on the first one must not confirm this one */
   isFollowUp: boolean
@@ -171,7 +171,7 @@ export function withLoadingMask<T>(text: string, work: Promise<T>): Promise<T> {
 export function dismissQuestions(): void {
   for (const sheet of [...sheets])
     sheet.close(undefined)
-  for (const dialog of dialogs.filter(({ cancelText, firm }) => cancelText && !firm))
+  for (const dialog of dialogs.filter(({ cancelText, ignoresBackKey }) => cancelText && !ignoresBackKey))
     dialog.close(false)
 }
 
@@ -183,7 +183,7 @@ export function closeTopOverlay(): boolean {
   if (sheet)
     sheet.close(undefined)
   else if (dialog)
-    dialog.cancelText && !dialog.firm && dialog.close(false)
+    dialog.cancelText && !dialog.ignoresBackKey && dialog.close(false)
   else
     loadingTasks.at(-1)?.cancel?.()
   return !!sheet || !!dialog || wasLoading

@@ -6,16 +6,15 @@ export interface HighlightedPiece {
 
 /** Splits a text into matches of a keyword and the rest, ignoring case. */
 export function splitByKeyword(text: string, keyword: string): HighlightedPiece[] {
-  const lowerKeyword = keyword.toLowerCase()
   const lower = text.toLowerCase()
-  // Some characters change their length in lower case; then compare the original text.
-  const searched = lower.length === text.length ? lower : text
+  // Some characters change their length in lower case, which would shift the matches: then the case must be the same.
+  const [searched, wanted] = lower.length === text.length ? [lower, keyword.toLowerCase()] : [text, keyword]
   const pieces: HighlightedPiece[] = []
   let done = 0
-  for (let at = lowerKeyword ? searched.indexOf(lowerKeyword) : -1; at >= 0; at = searched.indexOf(lowerKeyword, done)) {
+  for (let at = wanted ? searched.indexOf(wanted) : -1; at >= 0; at = searched.indexOf(wanted, done)) {
     if (at > done)
       pieces.push({ text: text.slice(done, at), found: false })
-    done = at + lowerKeyword.length
+    done = at + wanted.length
     pieces.push({ text: text.slice(at, done), found: true })
   }
   if (done < text.length || !pieces.length)
