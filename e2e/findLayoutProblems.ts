@@ -69,7 +69,8 @@ export function findLayoutProblems(): string[] {
   while (texts.nextNode()) {
     const text = texts.currentNode
     const element = text.parentElement!
-    if (!text.textContent!.trim() || !isSeen(element) || element.closest('svg, option, style, script'))
+    // The wheel's winners move across the screen's edges.
+    if (!text.textContent!.trim() || !isSeen(element) || element.closest('svg, option, style, script, .ticker'))
       continue
     const size = Number.parseFloat(getComputedStyle(element).fontSize)
     const range = document.createRange()
