@@ -16,9 +16,11 @@ test('a membership is paid by card, and several friends get theirs with one orde
   await tapLink(button(page, '添加银行卡'))
   // The request to the bank fails, so the card must not be reported as invalid.
   await devRequest(request, 'fault', { path: '/ankCard/findCardByName', mode: 'drop', times: 2 })
+  const recognition = page.waitForEvent('requestfailed', request => request.url().includes('findCardByName'))
   await field(page, '请填写银行卡号').fill('6220012345678901')
   await field(page, '请填写姓名').fill('林夏')
   await field(page, '请填写身份证').fill('110101199003070011')
+  await recognition
   await field(page, '请填写手机号').fill('13700000001')
   await button(page, '确定').click()
   await expectHint(page, '网络连接失败，请稍后重试')
