@@ -200,8 +200,8 @@ function groupCallRoutes(route: Routes): void {
   const isParticipating = (call: Readonly<Call>, uid: number) => callMemberOf(call, uid)?.state === 'in' && isInGroupCall(uid, call.tag)
 
   /**
-   * Whether `actor` may invite this user: somebody they may write to, or who shares a group with them. Never somebody
-   * who has blocked them.
+   * Whether `actor` may invite this user: a friend or a member of a shared group, unless that user has blocked
+   * `actor`.
    */
   const mayInvite = (actor: number, uid: number) => {
     if (findBlock(uid, actor))

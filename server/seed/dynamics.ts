@@ -56,7 +56,7 @@ const COMMENTS: [uid: number, text: string, replies?: [uid: number, text: string
   [12, '哈哈哈哈，同感'],
 ]
 
-/** Who follows whom. The first two users have mutual follows, followers and followed users. */
+/** Follows between users. The first two users have mutual follows, followers and followed users. */
 const FOLLOWS: Record<number, number[]> = { 1: [2, 4, 6, 8, 10, 12, 20], 2: [1, 4, 5], 3: [1], 4: [1, 2], 5: [1, 2], 6: [1], 9: [2, 5], 11: [1, 6], 13: [1], 14: [1, 2], 15: [6] }
 
 /** Gives each post a different number of likes or saves. */

@@ -3,7 +3,7 @@ import type { DynamicPost, NewDynamic } from '@/wire/dynamics'
 import { defineCollection } from './collection'
 import { findFriend, hasBlockBetween, momentRulesOf } from './people'
 
-/** Who may see a post: everybody, friends, only the author, chosen friends, or all friends but those */
+/** The audience of a post: everybody, friends, only the author, chosen friends, or all friends but those */
 export const EVERYBODY = 0
 export const FRIENDS = 1
 const AUTHOR = 2

@@ -32,7 +32,7 @@ export interface Manager extends Stored {
 export interface RoomBan extends Stored {
   anchor: number
   uid: number
-  /** Who has banned the user, and when */
+  /** The user that set the ban, and its time */
   by?: number
   time?: number
 }

@@ -52,7 +52,7 @@ const { likeNum, isLike, commentNum, transpondNum, collectNum, isCollect, isFoll
 export const dynamicCounts = record({ likeNum, isLike, commentNum, transpondNum, collectNum, isCollect, isFollow })
 export type DynamicCounts = Infer<typeof dynamicCounts>
 
-/** Who can see a post: everyone, friends, only the author, the chosen friends, or all friends except those */
+/** The audience of a post: everyone, friends, only the author, the chosen friends, or all friends except those */
 export const POST_VISIBILITY = { everybody: 0, friends: 1, author: 2, chosen: 3, notChosen: 4 } as const
 
 export interface NewDynamic {

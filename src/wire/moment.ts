@@ -2,7 +2,7 @@ import type { ApiEnvelope } from './envelope'
 import type { Infer } from '@/common/schema'
 import { flag, id, list, longText, name, number, optional, record, scalar } from '@/common/schema'
 
-/** Who can see a moment: all friends, only the author, the chosen friends, or all friends except those */
+/** The audience of a moment: all friends, only the author, the chosen friends, or all friends except those */
 export const VISIBLE_TO_FRIENDS = 0
 export const VISIBLE_TO_AUTHOR = 1
 export const VISIBLE_TO_CHOSEN = 2
