@@ -101,7 +101,9 @@ it(`charges money and points once and delivers every purchase, whatever fails (F
   const kept = (number: string) => moneyLog.all().filter(line => line.number === number).reduce((sum, { type, sum: amount }) => type === 1 ? sum.plus(amount) : type === 2 ? sum.minus(amount) : sum, new Big(0)).toFixed(2)
   for (const { number, state, sum, returned } of payments.all())
     expect([number, kept(number)]).toEqual([number, state === 'paid' ? new Big(sum).minus(returned).toFixed(2) : '0.00'])
-  expect(payments.all().filter(({ state }) => state === 'paid').length).toBeGreaterThan(PAYMENTS / 10)
+  const allPaid = payments.all().filter(({ state }) => state === 'paid')
+  expect(allPaid.length).toBeGreaterThan(PAYMENTS / 10)
+  expect(allPaid.map(({ area }) => area)).toEqual(expect.arrayContaining(['goods', 'memberships', 'trainTickets']))
   for (const [uid, payer] of payers) {
     const moved = pointsLogOf(uid).reduce((sum, line) => sum.plus(line.sum), new Big(POINTS))
     expect(pointsBalanceOf(uid)).toBe(moved.toFixed(2))
