@@ -447,11 +447,15 @@ it('confirms packets one by one when the backlog has no id', async () => {
 })
 
 it('confirms a redelivered backlog only once on a slow connection', async () => {
+  let releasePackets = () => {}
+  const backlogConfirmed = new Promise<void>(done => releasePackets = done)
   /** Packets over the connection arrive after the backlog has been confirmed. */
   class SlowSocket extends WebSocket {
     override emit(event: string | symbol, ...details: any[]): boolean {
       const isPacket = event === 'message' && !String(details[0]).includes('client_bind')
-      setTimeout(() => super.emit(event, ...details), isPacket ? 1500 : 0)
+      if (!isPacket)
+        return super.emit(event, ...details)
+      backlogConfirmed.then(() => super.emit(event, ...details))
       return true
     }
   }
@@ -467,6 +471,7 @@ it('confirms a redelivered backlog only once on a slow connection', async () => 
   try {
     const app = await me.device.start()
     await upToDate(me, app)
+    releasePackets()
     await friend.phone.post('/message', { uid: me.id, content: '四', format: 0 })
     await vi.waitFor(async () => expect(await lines(app, 'chat', friend.id)).toEqual(['一', '二', '三', '四']), 5000)
     await upToDate(me, app)
